@@ -16,9 +16,13 @@ static bool isUnconfirmed(FactSource source)
 
 static bool isOnlyNameOfGuestKnown(const DocumentOwnerCandidate &guest)
 {
-    const bool isOnlyNameBooked =
-        isUnconfirmed(guest.nameSource) && (guest.dataInForm.idNo.isEmpty() || guest.hasOtherRooms);
-    return isUnconfirmed(guest.idNoSource) && (isOnlyNameBooked || guest.isNameBeingTyped);
+    if (!isUnconfirmed(guest.idNoSource))
+        return false;
+    if (guest.isNameBeingTyped)
+        return true;
+    // A booker's ID number is in all booked rooms, but the booker only stays in one of them.
+    const bool hasOwnIdNo = !guest.dataInForm.idNo.isEmpty() && !guest.hasOtherRooms;
+    return isUnconfirmed(guest.nameSource) && !hasOwnIdNo;
 }
 
 bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
@@ -28,10 +32,14 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
         return true;
     if (isOnlyNameOfGuestKnown(guest) && !guest.hasUserRefusedReplacement)
         return true;
-    const bool isDocumentMissing =
-        (guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
     const bool livesInOtherRoom = guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom;
-    return livesInOtherRoom || (isDocumentMissing && !guest.hasTypedMobile);
+    if (livesInOtherRoom)
+        return true;
+    if (guest.hasTypedMobile) // the document's holder must not get this guest's phone number
+        return false;
+    const bool isRequiredDocumentMissing = guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing;
+    const bool isFirstDocument = guest.isScanTarget && person.idNo.isEmpty();
+    return isRequiredDocumentMissing || isFirstDocument;
 }
 
 DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<DocumentOwnerCandidate> &guests,
@@ -41,14 +49,14 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
     const auto hasSameIdNo = [&](Guest guest) {
         return !holder.idNo.isEmpty() && guest.dataInForm.idNo == holder.idNo;
     };
-    const auto hasSameName = [&](Guest guest) { return isSameGuest(guest.dataInForm, holder); };
+    const auto hasSameNameAndNoOtherBirthday = [&](Guest guest) { return isSameGuest(guest.dataInForm, holder); };
     const auto hasSameNameAndBirthday = [&](Guest guest) {
         const bool haveBirthdays = holder.birth.isValid() && guest.dataInForm.birth.isValid();
-        return haveBirthdays && hasSameName(guest); // isSameGuest() also compares the birthdays
+        return haveBirthdays && hasSameNameAndNoOtherBirthday(guest);
     };
     // Whether this is the guest's first document, or a newer one that the user has scanned for this guest.
     const auto isExpectedDocument = [&](Guest guest) {
-        return hasSameName(guest) && (!guest.isDocumentScanned || guest.isScanTarget);
+        return hasSameNameAndNoOtherBirthday(guest) && (!guest.isDocumentScanned || guest.isScanTarget);
     };
     const auto hasTypo = [&](Guest guest) {
         const auto &name = guest.dataInForm.name;
@@ -58,9 +66,12 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
     const auto hasSimilarName = [&](Guest guest) {
         if (guest.dataInForm.idNo.isEmpty() && isPartialNameOf(guest.dataInForm, holder))
             return true;
-        // In a short name, a different character may mean another person.
-        const bool isLongName = holder.name.size() > 4;
-        return hasTypo(guest) && (isLongName || guest.requiresIdNoForCheckIn || isGuestReplaceableWithoutAsking(guest));
+        if (!hasTypo(guest))
+            return false;
+        // In a short name, a different character may mean another person. But if a guest still has to show a document,
+        // it is probably this one.
+        const bool isLongName = holder.name.size() > 4, isDocumentExpected = guest.requiresIdNoForCheckIn;
+        return isLongName || isDocumentExpected || isGuestReplaceableWithoutAsking(guest);
     };
     // Whether the names are so similar that the user has to decide. If the document has no Latin name, "Zhou Min" may
     // or may not be 周敏.
@@ -83,16 +94,16 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         {AnyGuest, isExpectedDocument, AssignToGuest},
         {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // a further document of the guest, such as a passport
         // This is a second document of the guest, or belongs to another person with the same name.
-        {AnyGuest, hasSameName, AskUserToReplaceOrAdd},
+        {AnyGuest, hasSameNameAndNoOtherBirthday, AskUserToReplaceOrAdd},
         {ShownGuest, hasNoName, AssignToGuest}, // before hasSimilarName: a son's name is similar to his father's
         {AnyGuest, hasSimilarName, AssignToGuest},
         {ShownGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUserToReplaceOrAdd},
-        // In the form, another guest's document has replaced the guest who booked. Now the guest who booked arrives,
-        // too.
+        // The holder has booked, but another guest has taken the holder's place in the form. So both have arrived.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, hasNoName, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
+        // This guest would be replaced without a question, but the user has refused that before.
         {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isOnlyNameOfGuestKnown(guest); },
          AskUserToReplaceOrAdd},
         // The guest's document hasn't been scanned yet.

@@ -40,8 +40,9 @@ QString reservedStayTextSearchCondition(const QString &searchText, const QString
     const QString reserved = " AND " + stayAlias + ".sta = 'R'";
     if (searchText.trimmed().isEmpty())
         return reserved;
-    const QVariant exactText = searchText, prefix = QString(searchText + u'%'),
-                   substring = QString(u'%' + searchText + u'%');
+    const QVariant exactText = searchText;
+    const QVariant prefix = QString(searchText + u'%');
+    const QVariant substring = QString(u'%' + searchText + u'%');
     return reserved + bindSqlValues(QStringLiteral(" AND (%1.rmno = ? OR %2.name2 LIKE ? OR %2.name LIKE ? OR "
                                                    "%2.name_combine LIKE ? OR %1.rsv_man LIKE ? OR %2.mobile LIKE ? OR "
                                                    "%1.rsv_no LIKE ? OR %1.crs_no LIKE ?)")
@@ -87,7 +88,8 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
 
 void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
 {
-    const auto pendingReplies = std::make_shared<int>(1); // 1 until all requests have been sent
+    // Begins with 1, which the last line subtracts after all requests have been sent.
+    const auto pendingReplies = std::make_shared<int>(1);
     const Callback<> countReply{UserManager::sessionContext(), [=] {
                                     if (--*pendingReplies == 0)
                                         done();
@@ -96,7 +98,8 @@ void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
     for (const auto &key : keys) {
         const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
         const auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));
-        if (!scan.accnt.isEmpty()) {
+        const bool hasGuestCheckedIn = !scan.accnt.isEmpty(); // `accnt` is the id of the stay
+        if (hasGuestCheckedIn) {
             ++*pendingReplies;
             linkFaceScanToStayOnServer(key, scan, countReply);
             continue;

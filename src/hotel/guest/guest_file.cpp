@@ -52,13 +52,15 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
                           {"membershipNo", "membershipType", "membershipLevel"}});
     if (street.isEmpty())
         street = other.street;
-    if (guestType.sysCat == other.guestType.sysCat) {
+    const bool haveSameCategory = guestType.sysCat == other.guestType.sysCat;
+    if (haveSameCategory) { // `vip` and `latency` only apply to guests of certain categories
         const bool isNoVip = guestType.vip == u"0";
         if (isNoVip && !other.guestType.vip.isEmpty())
             guestType.vip = other.guestType.vip;
         fillEmptyFieldGroups(guestType, other.guestType, {{"vip"}, {"latency"}});
     }
-    if (!GuestMatching::isBlackListed(QVariant::fromValue<GuestInfoDto>(other)))
+    const bool isOtherBlackListed = GuestMatching::isBlackListed(QVariant::fromValue<GuestInfoDto>(other));
+    if (!isOtherBlackListed)
         return;
     guestType.sysCat = GuestCategory::BLACKLISTED;
     if (!other.guestBlack)

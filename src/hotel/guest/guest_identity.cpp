@@ -31,14 +31,18 @@ const QByteArrayList &trackedFields()
 
 bool isEmpty(const QVariant &value)
 {
-    return value.toString().isEmpty() || (value.typeId() == QMetaType::Double && !(value.toDouble() > 0));
+    if (value.typeId() == QMetaType::Double) { // an id; 0 or NaN if there is none
+        const bool isId = value.toDouble() > 0;
+        return !isId;
+    }
+    return value.toString().isEmpty();
 }
 
 // Whether the ID numbers are equal, except for one character that may have been misread.
 bool isSameIdNoDespiteTypo(const QString &number, const QString &other)
 {
-    return number == other ||
-           (std::min(number.size(), other.size()) > 5 && GuestMatching::differsByOneTypo(number, other));
+    const bool areLongEnoughForTypo = std::min(number.size(), other.size()) > 5;
+    return number == other || (areLongEnoughForTypo && GuestMatching::differsByOneTypo(number, other));
 }
 
 // Whether the names differ by a typing error. If the birthdays are different, too, it is another person, such as a
@@ -154,8 +158,8 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
     if (!next.hasName()) {
         // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such
         // as a brother.
-        const bool isBirthdayOlderThanInput = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-        const bool isBrother = isNameFrom(FactSource::UserInput) && isBirthdayOlderThanInput && haveDifferentBirthdays;
+        const bool isBirthdayLoaded = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
+        const bool isBrother = isNameFrom(FactSource::UserInput) && isBirthdayLoaded && haveDifferentBirthdays;
         return isBrother || areDifferentPeople(knownGuest, found) ? IdentityMatch::Different : IdentityMatch::Same;
     }
     const bool isKnownDocument = !knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
@@ -163,16 +167,10 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
     if (isKnownDocument)
         return IdentityMatch::Same;
 
-    // Two people with the same name, but different birthdays and documents. Only checked if the name comes from the
-    // booking, because the birthday of a guest in house may have been entered wrongly. So may that of a profile without
-    // an ID number. The guest's document corrects it, and so does the member record of the booked card.
-    const auto cardNo = value(MemberCardNoField).toString();
-    const bool hasSameCard = !cardNo.isEmpty() && next.values.value(MemberCardNoField) == cardNo;
-    const bool isBirthdayCorrection =
-        knownGuest.idNo.isEmpty() && (next.source == FactSource::ScannedOrSelected || hasSameCard);
-    const bool isNamesake = isNameFromBooking() && !isBirthdayCorrection &&
-                            !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) && knownGuest.birth.isValid() &&
-                            haveDifferentBirthdays;
+    // Whether the booking is for another person with the same name. In house, different birthdays don't show that,
+    // because the user may have entered a wrong one.
+    const bool isNamesake = isNameFromBooking() && knownGuest.birth.isValid() && haveDifferentBirthdays &&
+                            !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) && !mayCorrectUnconfirmedBirthday(next);
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
     if (mayBeSameName(knownGuest, found) && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
@@ -181,11 +179,12 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
     const auto typedGuest = toMasterGuest(tentativeFacts);
     const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
     if (next.source == FactSource::MemberCard) {
-        const bool isNameOverwritten = tentativeFacts.contains(NameField) &&
-                                       (typedGuest.name.isEmpty() || GuestMatching::isSameName(typedGuest, found));
-        const bool isTypedIdNo = !typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo;
+        const bool isNameTyped = tentativeFacts.contains(NameField);
+        const bool isNameCleared = isNameTyped && typedGuest.name.isEmpty();
+        const bool isHoldersNameTyped = isNameTyped && GuestMatching::isSameName(typedGuest, found);
+        const bool isHoldersIdNoTyped = !typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo;
         const bool isOnlyNameKnown = !isIdentified && !hasFactFrom(FactSource::Stay);
-        const bool isReplacedByHolder = isNameOverwritten || isTypedIdNo || isOnlyNameKnown;
+        const bool isReplacedByHolder = isNameCleared || isHoldersNameTyped || isHoldersIdNoTyped || isOnlyNameKnown;
         return isReplacedByHolder ? IdentityMatch::Different : IdentityMatch::Unsure; // if unsure, the user decides
     }
     const bool isFirstDocument = next.source == FactSource::ScannedOrSelected && !isIdentified &&
@@ -193,6 +192,15 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
                                  !hasFactFrom(FactSource::ScannedOrSelected);
     const bool isEnteredNameCorrected = isFirstDocument && !isNameFromBooking();
     return isEnteredNameCorrected ? IdentityMatch::Same : IdentityMatch::Different;
+}
+
+// Whether the new facts may correct the known birthday, because it wasn't confirmed by an ID number.
+bool GuestIdentity::mayCorrectUnconfirmedBirthday(const GuestFacts &next) const
+{
+    const auto cardNo = value(MemberCardNoField).toString();
+    const bool isFromBookedCard = !cardNo.isEmpty() && next.values.value(MemberCardNoField) == cardNo;
+    return toMasterGuest(knownFacts).idNo.isEmpty() &&
+           (next.source == FactSource::ScannedOrSelected || isFromBookedCard);
 }
 
 void GuestIdentity::addFacts(const GuestFacts &next)
@@ -210,6 +218,7 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
 
     if (isOtherGuest) {
+        // The user has entered the ID number of the guest whom the card's holder replaces.
         const bool isIdNoOfReplacedGuest = next.source == FactSource::MemberCard && !tentativeFacts.contains(NameField);
         if (isIdNoOfReplacedGuest)
             std::erase_if(tentativeFacts, [](const auto &entry) {
@@ -249,8 +258,10 @@ bool GuestIdentity::isTentative(const GuestFacts &next) const
         return false;
     if (next.source != FactSource::UserInput)
         return tentativeFacts.contains(IdNoField);
+    const bool continuesTentativeInput = !tentativeFacts.empty();
+    const bool isGuestFromOtherSource = !isNameFrom(FactSource::UserInput);
     const bool isIdNoReplaced = next.values.contains(IdNoField) && knownFacts.contains(IdNoField);
-    return !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced;
+    return continuesTentativeInput || isGuestFromOtherSource || isIdNoReplaced;
 }
 
 void GuestIdentity::storeValues(const GuestFacts &next, FactsByField &facts)
@@ -286,7 +297,8 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
             return next.hasName();
         const bool isEnteredForNewGuest = fact.source == FactSource::UserInput &&
                                           (next.source == FactSource::IdNumber || contactFields.contains(field));
-        return field != "idCode" && fact.source != FactSource::FormDefault && !isEnteredForNewGuest;
+        const bool isDefaultForNewGuest = field == "idCode" || fact.source == FactSource::FormDefault;
+        return !isDefaultForNewGuest && !isEnteredForNewGuest;
     });
     if (const auto name = knownFacts.find(NameField); name != knownFacts.end())
         name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
@@ -298,8 +310,11 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
         return false;
     const bool isNewValueEmpty = isEmpty(next.values[field]);
     const bool isFoundByIdNoOrCard = next.source == FactSource::IdNumber || next.source == FactSource::MemberCard;
-    if (!isFoundByIdNoOrCard)
-        return isNewValueEmpty && (field == LatinNameField || field == "birth" || field == "profileId");
+    if (!isFoundByIdNoOrCard) {
+        // A document may not contain these fields. Other empty values replace the current ones.
+        const bool mayBeMissing = field == LatinNameField || field == "birth" || field == "profileId";
+        return isNewValueEmpty && mayBeMissing;
+    }
     if (isNewValueEmpty)
         return true;
 
@@ -310,8 +325,9 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
     const bool hasCurrentValue = !isEmpty(value(field));
     const bool isIdNoEntered = !isEmpty(idNo) && sourceOf(IdNoField) == FactSource::UserInput;
     const bool isIdNoFromOtherSource = !isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source;
+    const bool isLatinNameMissing = field == LatinNameField && !hasCurrentValue;
     // Data from a scanned document is kept.
-    if (isIdNoFromOtherSource && GuestMatching::isDocumentField(field) && (field != LatinNameField || hasCurrentValue))
+    if (isIdNoFromOtherSource && GuestMatching::isDocumentField(field) && !isLatinNameMissing)
         return true;
     if (field == "street" && !next.hasName() && hasCurrentValue) // an ID number only contains the region
         return true;
@@ -409,16 +425,17 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
         const auto value = GuestMatching::guestFieldValue(guest, field);
         if (field == NameField || field == IdNoField || value == identity.value(field))
             continue;
-        const bool isLoaded = value == GuestMatching::guestFieldValue(loaded, field);
-        if (isLoaded)
+        const bool isLoadedValue = value == GuestMatching::guestFieldValue(loaded, field);
+        if (isLoadedValue)
             entries.first().values[field] = value;
-        // If the form still has the loaded value although the log has a later one, the user must have entered the
-        // loaded value again. This isn't true for member cards, because the form keeps the loaded card if the guest has
-        // none.
-        if (!isLoaded || (field != MemberCardNoField && currentIdentity().value(field) != value))
+        // The log has a later value than the loaded one, so the user must have entered the loaded one again. Only a
+        // member card can also be in the form because the current guest has none.
+        const bool isLoadedValueEnteredAgain =
+            isLoadedValue && field != MemberCardNoField && currentIdentity().value(field) != value;
+        if (!isLoadedValue || isLoadedValueEnteredAgain)
             edits.values[field] = value;
     }
-    if (source == FactSource::ScannedOrSelected)
+    if (source == FactSource::ScannedOrSelected) // otherwise, these fields would count as another document
         edits.values[IdNoField] = identity.value(IdNoField);
     if (!edits.values.isEmpty())
         entries << edits;
@@ -464,10 +481,11 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
         return false;
 
     const auto belongsToLaterGuest = [&](const GuestFacts &entry) {
-        const bool isOverwritten = field == NameField && entry.values.contains(NameField);
-        return entry.source != FactSource::FormDefault &&
-               (entry.values.contains(IdNoField) || entry.values.contains("idCode") || isOverwritten ||
-                hasUserConfirmedOtherGuest(entry));
+        if (entry.source == FactSource::FormDefault)
+            return false;
+        const bool hasDocument = entry.values.contains(IdNoField) || entry.values.contains("idCode");
+        const bool hasReplacedName = field == NameField && entry.values.contains(NameField);
+        return hasDocument || hasReplacedName || hasUserConfirmedOtherGuest(entry);
     };
     auto laterEntries = entries.sliced(indexOfEarlierGuest + 1);
     laterEntries.removeIf(belongsToLaterGuest);
@@ -478,10 +496,8 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
     return isRestored;
 }
 
-// Removes the ID number that the user has entered before, and the data that was found by it. If the found data belongs
-// to the guest whose name was entered, it is kept, because this guest only has a new document. It is also kept if no
-// name was entered. But the next number may belong to another person then, so the profile is removed, and in short
-// forms also the birthday and the street, which these forms don't show.
+// Removes the ID number that the user has entered before, and the data that was found by it. If that data belongs to
+// the guest whose name was entered, it is kept: this guest only has a new document.
 void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
     const auto identity = currentIdentity();
@@ -526,8 +542,11 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
         [&](const GuestFacts &entry) { return isFoundByOldIdNo(entry) && !(isNameOfHolder && entry.hasName()); });
     if (!name.isEmpty())
         return;
+    // Without a name, the next number may belong to another person. The user can only correct fields that the form
+    // shows, so the others are removed.
     const auto mayBelongToOther = [&](const auto &fact) {
-        return fact.key() == "profileId" || (!isFullForm && (fact.key() == "birth" || fact.key() == "street"));
+        const bool isHiddenInShortForm = fact.key() == "birth" || fact.key() == "street";
+        return fact.key() == "profileId" || (!isFullForm && isHiddenInShortForm);
     };
     for (auto &entry : entries)
         if (hasOldIdNo(entry))
@@ -743,9 +762,9 @@ void GuestMatching::applyFoundGuestData(FMasterDto &guest, const FMasterDto &gue
                                         const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
-    const bool isFoundByCard = source == GuestDataSource::Member;
+    const bool isMemberFoundByCard = source == GuestDataSource::Member;
     const auto sourceFacts =
-        GuestFacts::fromSourceData(source, sourceData, isFoundByCard ? "" : guestAtQuery.masterGuest.idNo);
+        GuestFacts::fromSourceData(source, sourceData, isMemberFoundByCard ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();

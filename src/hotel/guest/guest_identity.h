@@ -4,7 +4,7 @@
 
 // Where a value in a guest's data comes from. IdNumber and the sources after it identify a certain person.
 enum class FactSource {
-    FormDefault, // a form's default, the booker's contact data or another guest's card; kept if the guest is replaced
+    FormDefault, // not about this guest, but a default value, or the phone number of the person who booked
     Booking,     // the booking; the guest who arrives may be another person
     Stay,        // the stay of a guest in house
     UserInput,
@@ -31,7 +31,8 @@ class GuestIdentity
 public:
     QVariant value(const QByteArray &field) const { return findFact(field).value; }
     FactSource sourceOf(const QByteArray &field) const { return findFact(field).source; }
-    // Whether the user has to be asked if a newly entered name corrects the old one or belongs to another guest.
+    // Whether the user has entered a name of which it isn't clear whether it corrects the old one or belongs to another
+    // guest. Such a name is one of the `tentativeFacts`.
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString knownName() const { return toMasterGuest(knownFacts).name; }
     bool hasFactsFromStayOrBooking() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
@@ -50,6 +51,7 @@ private:
     using FactsByField = std::map<QByteArray, Fact>;
     IdentityMatch compareTypedFacts(const GuestFacts &next) const;
     IdentityMatch compareScannedOrFoundFacts(const GuestFacts &next) const;
+    bool mayCorrectUnconfirmedBirthday(const GuestFacts &next) const;
     bool isTentative(const GuestFacts &next) const;
     void storeValues(const GuestFacts &next, FactsByField &facts);
     static FactsByField mergeFacts(FactsByField facts, const GuestFacts &next);
@@ -81,6 +83,7 @@ public:
     // the booker, and is kept if the guest is replaced.
     static bool isWholeReservation(const MasterBase &base);
 
+    // Whether the log was created for a guest. The default constructor only adds an empty entry.
     bool isInitialized() const { return entries.size() > 1; }
     GuestIdentity currentIdentity() const { return currentIdentity(entries); }
     // Adds the fields that the user has edited, except for name and ID number.

@@ -77,6 +77,7 @@ std::pair<const RecordField *, const void *> findGuestFieldByName(const FMasterD
 // Núñez-O'Hara.
 QString normalizedName(const QString &name)
 {
+    // The ignored characters include blanks between Chinese characters.
     static const QRegularExpression accents("(?<=\\p{Latin})\\p{M}+"), separators("[-/]"),
         ignoredCharacters("[,'’‘`]|(?<=\\p{Han})\\p{Z}+(?=\\p{Han})");
     auto plain = name.toLower().normalized(QString::NormalizationForm_D).remove(accents).remove(ignoredCharacters);
@@ -129,8 +130,9 @@ bool containsNameWords(const QString &name, const QString &part)
 // name, and another person than 郭明辉.
 bool isFamilyNameOf(const QString &part, const QString &whole)
 {
+    const bool isSingleCharacter = part.size() <= 1; // never a whole name
     const bool hasGivenNameOfTwoCharacters = whole.size() >= part.size() + 2;
-    return whole.startsWith(part) && (part.size() <= 1 || hasGivenNameOfTwoCharacters);
+    return whole.startsWith(part) && (isSingleCharacter || hasGivenNameOfTwoCharacters);
 }
 
 } // namespace
@@ -153,6 +155,7 @@ const QByteArrayList &GuestMatching::guestFieldNames()
         QByteArrayList fields;
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             fields << field.name;
+        // MasterBase lists those of its fields that belong to the guest, not to the room.
         for (const auto &field : RecordType::of<MasterBase>().fieldsInQtClassInfo("guest"))
             fields << stayFieldPrefix + field.name;
         return fields;
@@ -164,15 +167,17 @@ const char *GuestMatching::fieldCaptionKey(QByteArrayView name)
 {
     const auto &meta = name.startsWith(stayFieldPrefix) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
     const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
+    // Each field that forms show has a Q_CLASSINFO with its name and text key.
     return meta.classInfo(meta.indexOfClassInfo(field)).value();
 }
 
 QStringList GuestMatching::normalizedSpellings(const QString &name)
 {
     const auto normalized = normalizedName(name);
-    const auto joinWords = [](QString names) { return u' ' + names.remove(u' '); };
-    return {normalized.section(u' ', 0, 0) + joinWords(normalized.section(u' ', 1)),
-            normalized.section(u' ', -1) + joinWords(normalized.section(u' ', 0, -2))};
+    const auto joinWords = [](QString names) { return names.remove(u' '); };
+    const auto firstWord = normalized.section(u' ', 0, 0), wordsAfterFirst = normalized.section(u' ', 1);
+    const auto lastWord = normalized.section(u' ', -1), wordsBeforeLast = normalized.section(u' ', 0, -2);
+    return {firstWord + u' ' + joinWords(wordsAfterFirst), lastWord + u' ' + joinWords(wordsBeforeLast)};
 }
 
 bool GuestMatching::isSameName(const QString &a, const QString &b)
@@ -210,7 +215,8 @@ bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const MasterGuest
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     QString sex;
     if (MasterUtil::birthDateFromIdNo(guest).isValid()) {
-        const bool isSexReadable = guest.idNo[16].digitValue() >= 0; // false for "99010119880312****"
+        const auto digitForSex = guest.idNo[16];
+        const bool isSexReadable = digitForSex.digitValue() >= 0; // false for "99010119880312****"
         if (isSexReadable)
             sex = MasterUtil::sexFromIdNo(guest.idNo);
     } else if (guest.birth.isValid()) { // without a birthday, the sex may be the form's default

@@ -42,6 +42,7 @@ void fillGuestDefaults(MasterGuest &guest, GuestRole role)
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
 
+// `taskData` is the map that sendDataToPolice() stores.
 PoliceReport createPoliceReport(const QVariant &taskData)
 {
     const auto guest = toRecord<FMasterDto>(value(taskData, "guest"));
@@ -66,7 +67,8 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     return report;
 }
 
-const char *const policeReportTaskKind = "police/machine", *const savePoliceReportedFlagTaskKind = "police/reported";
+const char *const policeReportTaskKind = "police/machine";
+const char *const savePoliceReportedFlagTaskKind = "police/reported";
 
 // A later report about a guest replaces a pending one.
 PendingTask pendingReportTask(const PoliceReport &report)
@@ -127,7 +129,8 @@ QDate birthDateFromIdNo(const MasterGuest &guest)
 
 QLatin1String sexFromIdNo(const QString &idNo)
 {
-    const bool isOdd = idNo[16].digitValue() % 2 != 0;
+    const auto digitForSex = idNo[16];
+    const bool isOdd = digitForSex.digitValue() % 2 != 0;
     return isOdd ? StaticConst::SEX_MALE : StaticConst::SEX_FEMALE;
 }
 
@@ -170,7 +173,8 @@ void savePoliceReportedFlag(Num stay, bool isReported)
 void discardPoliceReport(const PoliceReport &report)
 {
     const auto task = pendingReportTask(report);
-    if (createPoliceReport(task.data()) == report)
+    const bool wasReplacedByLaterReport = createPoliceReport(task.data()) != report;
+    if (!wasReplacedByLaterReport)
         task.markDone();
 }
 

@@ -20,9 +20,9 @@ QLatin1String sexFromIdNo(const QString &idNo);
 // Fills in defaults, and the data that the guests' ID numbers contain, such as the birthday.
 void prepareData(FMasterDto &stay);
 
-// isTaoBaoFace(): the order comes from the online marketplace, and is paid after the departure. isCrsOrder(): the
-// reservation comes from the booking centre.
+// Whether the order comes from the online marketplace. Such orders are paid after the departure.
 inline bool isTaoBaoFace(const MasterSub &order) { return order.webClass.contains(u"TAOBAO_FACE"); }
+// Whether the reservation comes from the booking centre.
 inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().isEmpty(); }
 
 // Whether sendDataToPolice() also calls savePoliceReportedFlag().

@@ -33,8 +33,9 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
     TextInputEvent parts;
     if (latin.match(name).hasMatch()) {
         const auto firstBlank = name.indexOf(u' ');
-        parts.firstName = parts.enFirstName = name.left(firstBlank);
-        parts.lastName = parts.enLastName = firstBlank < 0 ? QString() : name.mid(firstBlank).trimmed();
+        const bool isSingleWord = firstBlank < 0;
+        parts.firstName = parts.enFirstName = isSingleWord ? name : name.left(firstBlank);
+        parts.lastName = parts.enLastName = isSingleWord ? QString() : name.mid(firstBlank).trimmed();
         done(parts);
         return;
     }

@@ -9,12 +9,12 @@ struct CodeRentalShowPeriod;
 // capitalised, FL "first name, last name", and LF "last name, first name".
 struct TextInputEvent
 {
-    QString name; // the entered name; empty if it was split locally
-    QString enFirstName, enLastName;
-    QString cnFirstName, cnLastName;
-    QString shortCut;
-    QString firstName, lastName;
-    QVariantMap message;
+    QString name;                    // the entered name; empty if it was split locally
+    QString enFirstName, enLastName; // in Latin letters
+    QString cnFirstName, cnLastName; // in Chinese characters
+    QString shortCut;                // short code for finding the profile
+    QString firstName, lastName;     // as entered
+    QVariantMap message;             // not used by this program
 
     QString enFirstNameLC() const { return enFirstName.toLower(); }
     QString enLastNameLC() const { return enLastName.toLower(); }
@@ -49,6 +49,7 @@ inline constexpr Remote<QVariant(CodeRentalShowPeriod)> saveCodeRentalShowPeriod
 
 namespace NameSplitUtil {
 // Splits names in Latin letters locally, others on the server. If that fails, `done` gets the name without its parts.
+// `pinyin`: the server also transliterates Chinese names.
 void splitName(const QString &name, const Callback<TextInputEvent> &done, bool pinyin = false);
 // Calls `done` with the Latin form of the name, or with an empty text after a short timeout.
 void fetchLatinName(const QString &name, const Callback<QString> &done);
