@@ -24,15 +24,17 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
         const bool isFirstReply = bool(*pendingHandler);
         if (isFirstReply) {
             setBusy(false);
-            std::exchange(*pendingHandler, {})(reply);
+            const auto handler = std::exchange(*pendingHandler, {});
+            handler(reply);
         } else if (late && reply.hasReply) {
             late(reply);
         }
     };
-    const auto operation = command.fields.value(0);
+    const auto operation = command.fields.value(0); // a DoorCardOperation
     const bool isWriteCommand =
         operation == DoorCardOperation::Write || operation == DoorCardOperation::WriteAndReportOverwritten;
     const auto handleTimeout = [=] {
+        // "encoder_silent" tells the user that the card may have been written.
         auto timeoutReply =
             EncoderReply::noReply(Language::text(isWriteCommand ? "encoder_silent" : "encoder_no_answer"));
         timeoutReply.isOutcomeUnknown = isWriteCommand;

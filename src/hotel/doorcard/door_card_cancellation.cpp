@@ -145,7 +145,7 @@ void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::funct
 
 void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
 {
-    const auto operationLock = beginOperation();
+    const auto operationLock = beginOperation(); // other operations are refused until its last copy is destroyed
     if (!operationLock)
         return;
     const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
@@ -220,7 +220,7 @@ void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &operation
             showErrorOfReply(reply, "logout_card_failed");
         else if (reply.isDone)
             fetchLockOfCard(reply, cancelCardOfLock);
-        else
+        else // the card can't be read, but may still be cancelled
             cancelCardOfLock({});
     });
 }
@@ -297,12 +297,13 @@ void DoorCardManager::cancelCardOfLockOnServer(const QString &lockNo, const Door
     const auto cancelCardOfRoom = [=, this](const QList<DoorcardReadMasterDto> &guests) {
         chooseGuestAndCancelCardOnServer(guests, owner, operationLock);
     };
-    readDoorcardMapbyLockNo(lockNo, {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                                         if (lock)
-                                             getCardReadMasterByRmno(lock->rmno, {this, cancelCardOfRoom});
-                                         else
-                                             showCancelledCardUnknown();
-                                     }});
+    const auto fetchGuestsOfRoom = [=, this](const std::optional<DoorcardMap> &lock) {
+        if (lock)
+            getCardReadMasterByRmno(lock->rmno, {this, cancelCardOfRoom});
+        else
+            showCancelledCardUnknown();
+    };
+    readDoorcardMapbyLockNo(lockNo, {this, fetchGuestsOfRoom});
 }
 
 void DoorCardManager::chooseGuestAndCancelCardOnServer(const QList<DoorcardReadMasterDto> &guests,
@@ -325,7 +326,7 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
                                                       const DoorCardOwner &owner, const OperationLock &operationLock,
                                                       const Continuation &cancelled)
 {
-    const bool wasCardOnEncoder = owner.end.isValid();
+    const bool wasCardOnEncoder = owner.end.isValid(); // otherwise, the guest has lost the card
     const auto showResult = [=, this](const std::optional<DoorcardMakeDto> &row) {
         if (!row && wasCardOnEncoder)
             return showCancelledCardUnknown();
@@ -339,12 +340,11 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
         const auto room = owner.rmno.isEmpty() ? row->rmno : owner.rmno;
         showMessage(validityText(room, owner.begin, owner.end), "logout_card_success");
     };
-    cancelCardByGuest(searchCriteria, {this, showResult},
-                      {this, [=, this](const Fault &) {
-                           promptToRetryRecordingCancellation([=, this] {
-                               cancelCardOnServerAndShowResult(searchCriteria, owner, operationLock, cancelled);
-                           });
-                       }});
+    const auto promptToRetry = [=, this](const Fault &) {
+        promptToRetryRecordingCancellation(
+            [=, this] { cancelCardOnServerAndShowResult(searchCriteria, owner, operationLock, cancelled); });
+    };
+    cancelCardByGuest(searchCriteria, {this, showResult}, {this, promptToRetry});
 }
 
 void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selected)
@@ -375,7 +375,8 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
 
 void DoorCardManager::saveLostCardLocally(const DoorcardMakeDto &card)
 {
-    SealedStore::save(lostCardStorePath(), card.rmno, true);
+    const bool unusedValue = true; // only the key, the room, is used
+    SealedStore::save(lostCardStorePath(), card.rmno, unusedValue);
     Q_EMIT cardLost(card);
 }
 

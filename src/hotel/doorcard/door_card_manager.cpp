@@ -67,20 +67,21 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
         ready();
         return;
     }
-    judgeRightsOfOpenWnd({this, [=, this](const QList<DoorcardStation> &stations) {
-                              if (stations.isEmpty()) {
-                                  showMessage("door_card_no_station");
-                                  refused();
-                                  return;
-                              }
-                              const auto device = encoderForWorkstation(stations[0]);
-                              encoderName = device.descript;
-                              // The server returns the address of the encoder, but not its port, which is a setting of
-                              // this workstation.
-                              const auto port = IntSocketUtil::gatewayAddress(IntSocketUtil::DOORCARD).port;
-                              encoder.directConnectionAddress = {device.ip, port};
-                              ready();
-                          }});
+    const auto findEncoder = [=, this](const QList<DoorcardStation> &stations) {
+        if (stations.isEmpty()) {
+            showMessage("door_card_no_station");
+            refused();
+            return;
+        }
+        const auto &thisWorkstation = stations[0];
+        const auto device = encoderForWorkstation(thisWorkstation);
+        encoderName = device.descript;
+        // The server returns the address of the encoder, but not its port, which is a setting of this workstation.
+        const auto port = IntSocketUtil::gatewayAddress(IntSocketUtil::DOORCARD).port;
+        encoder.directConnectionAddress = {device.ip, port};
+        ready();
+    };
+    judgeRightsOfOpenWnd({this, findEncoder});
 }
 
 DoorCardManager::OperationLock DoorCardManager::beginOperation()
@@ -89,7 +90,7 @@ DoorCardManager::OperationLock DoorCardManager::beginOperation()
         showMessage("encoder_busy");
         return {};
     }
-    const OperationLock operationLock = std::make_shared<int>();
+    const OperationLock operationLock = std::make_shared<int>(); // isBusy() until the last copy is destroyed
     activeOperationLock = operationLock;
     return operationLock;
 }
@@ -130,7 +131,8 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
         for (auto &row : remainingRows)
             if (exceedsLimit(row)) {
                 row.selected = false;
-                Q_EMIT guestCardCountChangedBy(row, 0);
+                constexpr int noCardMade = 0;
+                Q_EMIT guestCardCountChangedBy(row, noCardMade);
             }
         batch->cards = listCardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);
         startNextCard(batch);
@@ -151,28 +153,28 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
     const bool mustHaveCheckedIn = batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn;
     if (batch->card.isTemporary() || !mustHaveCheckedIn)
         return checkCardOwnerAndWriteCard(batch);
-    MasterFacadeService::findMasterBaseByMasterBaseId(
-        batch->card.id.toString(),
-        {this, [=, this](const std::optional<MasterBase> &stay) {
-             static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
-                                                    StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
-             const auto &card = batch->card;
-             const bool hasCheckedIn = stay && allowedStates.contains(stay->sta);
-             if (batch->cardSettings.requiresCheckIn && !hasCheckedIn)
-                 return showMessage("door_card_not_in_house", "write_card_error");
-             const bool isInOtherRoom = stay && !stay->rmno.isEmpty() && stay->rmno != card.rmno;
-             if (!batch->options.isGuestCheckedIn || !isInOtherRoom)
-                 return checkCardOwnerAndWriteCard(batch);
-             // A colleague has moved the guest to another room since the list was loaded.
-             showMessage(Language::text("stay_moved", card.name, stay->rmno), "write_card_error");
-             Q_EMIT guestRoomChangeDetected();
-         }});
+    const auto checkStay = [=, this](const std::optional<MasterBase> &stay) {
+        static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
+                                               StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
+        const auto &card = batch->card;
+        const bool hasCheckedIn = stay && allowedStates.contains(stay->sta);
+        if (batch->cardSettings.requiresCheckIn && !hasCheckedIn)
+            return showMessage("door_card_not_in_house", "write_card_error");
+        const bool isInOtherRoom = stay && !stay->rmno.isEmpty() && stay->rmno != card.rmno;
+        const bool hasMovedSinceListWasLoaded = batch->options.isGuestCheckedIn && isInOtherRoom;
+        if (!hasMovedSinceListWasLoaded)
+            return checkCardOwnerAndWriteCard(batch);
+        showMessage(Language::text("stay_moved", card.name, stay->rmno), "write_card_error");
+        Q_EMIT guestRoomChangeDetected();
+    };
+    MasterFacadeService::findMasterBaseByMasterBaseId(batch->card.id.toString(), {this, checkStay});
 }
 
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
 void DoorCardManager::checkCardOwnerAndWriteCard(const BatchPtr &batch)
 {
-    if (!encoder.directConnectionAddress || !batch->options.increasesGuestCardCount)
+    const bool isExistingCardWrittenAgain = !batch->options.increasesGuestCardCount;
+    if (!encoder.directConnectionAddress || isExistingCardWrittenAgain)
         return fetchDoorLockAndWriteCard(batch);
     const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
     encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
@@ -206,14 +208,13 @@ void DoorCardManager::promptToOverwriteUnknownCard(const BatchPtr &batch)
 
 void DoorCardManager::fetchDoorLockAndWriteCard(const BatchPtr &batch)
 {
-    singalDoorcardRead(batch->card.rmno,
-                       {this, [=, this](const std::optional<DoorcardMap> &lock) {
-                            if (!lock)
-                                return showMessage(Language::text("door_card_no_lock", batch->card.rmno),
-                                                   "write_card_error");
-                            batch->lock = *lock;
-                            promptForCardAndWriteCard(batch);
-                        }});
+    const auto useLock = [=, this](const std::optional<DoorcardMap> &lock) {
+        if (!lock)
+            return showMessage(Language::text("door_card_no_lock", batch->card.rmno), "write_card_error");
+        batch->lock = *lock;
+        promptForCardAndWriteCard(batch);
+    };
+    singalDoorcardRead(batch->card.rmno, {this, useLock});
 }
 
 void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
@@ -253,30 +254,30 @@ void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
     const bool isNewCard = batch->card.cardType;
     const int increment = batch->cardSettings.usesEncoderWithoutGateway ? 0 : 1;
     const auto lastNumberOfRoom = batch->lock.lotNo.toLongLong();
-    batch->cardSeriesNumber = QString::number(lastNumberOfRoom);
-    if (isNewCard && batch->cardSettings.areSeriesNumbersCountedByRoom())
-        batch->cardSeriesNumber = QString::number(lastNumberOfRoom + increment);
-    if (!isNewCard || !batch->cardSettings.areSeriesNumbersCountedByHotel())
+    const bool getsNextNumberOfRoom = isNewCard && batch->cardSettings.areSeriesNumbersCountedByRoom();
+    batch->cardSeriesNumber = QString::number(getsNextNumberOfRoom ? lastNumberOfRoom + increment : lastNumberOfRoom);
+    const bool getsNextNumberOfHotel = isNewCard && batch->cardSettings.areSeriesNumbersCountedByHotel();
+    if (!getsNextNumberOfHotel)
         return writeCard(batch);
-    SysOptionFacadeService::findSysOptionByCatalogItem(
-        "interface", "doorcard_serial_number",
-        {this, [=, this](const std::optional<SysOption> &option) {
-             const auto lastNumberOfHotel = option ? option->setValue : QString();
-             if (lastNumberOfHotel.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
-                 return showMessage("door_card_no_lot", "write_card_error");
-             if (!lastNumberOfHotel.isEmpty())
-                 batch->cardSeriesNumber = QString::number(lastNumberOfHotel.toLongLong() + increment);
-             writeCard(batch);
-         }});
+    const auto useNumberOfHotel = [=, this](const std::optional<SysOption> &option) {
+        const auto lastNumberOfHotel = option ? option->setValue : QString();
+        if (lastNumberOfHotel.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
+            return showMessage("door_card_no_lot", "write_card_error");
+        if (!lastNumberOfHotel.isEmpty())
+            batch->cardSeriesNumber = QString::number(lastNumberOfHotel.toLongLong() + increment);
+        writeCard(batch);
+    };
+    SysOptionFacadeService::findSysOptionByCatalogItem("interface", "doorcard_serial_number", {this, useNumberOfHotel});
 }
 
 void DoorCardManager::writeCard(const BatchPtr &batch)
 {
     const auto &card = batch->card;
     const auto &lock = batch->lock;
+    const bool isNewCard = card.cardType;
     const DoorCardData job{.rmno = card.rmno,
                            .lockNo = lock.lockNo,
-                           .cardType = card.cardType ? "true" : "false",
+                           .cardType = isNewCard ? "true" : "false",
                            .arr = card.arr,
                            .dep = card.dep,
                            .name = card.name,
@@ -300,6 +301,7 @@ void DoorCardManager::handleWriteReply(const BatchPtr &batch, const EncoderReply
         return handleWriteFailure(batch, reply);
     CardWriteJob job = *batch;
     if (job.options.increasesGuestCardCount) {
+        // The reply to an earlier attempt may have arrived late, and counted this card.
         const bool isAlreadyCounted = std::exchange(*job.isWritten, true);
         job.options.increasesGuestCardCount = !isAlreadyCounted;
     }
@@ -317,7 +319,7 @@ void DoorCardManager::handleLateWriteReply(const CardWriteJob &job, const Encode
 
 void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply)
 {
-    if (reply.errorText.isEmpty())
+    if (reply.errorText.isEmpty()) // the user has already got an error message
         return;
     const bool hasNextCard = batch->currentCardIndex + 1 < batch->cards.size();
     const Prompt question{.text = batch->card.rmno + ": " + reply.errorText,
@@ -346,7 +348,8 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     // "door_card_new" tells the user that a new card invalidates all other cards of the room.
     const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                              validityText(card.rmno + u' ' + card.name, begin, end);
-    const auto *title = batch->options.increasesGuestCardCount ? "write_card_success" : "door_card_refreshed";
+    const bool isExistingCardWrittenAgain = !batch->options.increasesGuestCardCount;
+    const auto *title = isExistingCardWrittenAgain ? "door_card_refreshed" : "write_card_success";
     if (isLast)
         return showMessage(successText, title);
     const Prompt question{.text = successText,
@@ -411,14 +414,14 @@ void DoorCardManager::recordOverwrittenCard(const CardWriteJob &job, const Encod
                                     reply.overwrittenCardValidUntil.isValid();
     if (!hasOverwrittenCard)
         return;
-    if (!job.cardSettings.subtractsCancelledCardFromGuest)
-        recordCancellation(
-            createCancelledCardRecord(
-                {.rmno = card.rmno, .begin = reply.overwrittenCardValidFrom, .end = reply.overwrittenCardValidUntil},
-                reply.remark),
-            [] {});
-    else if (card.num.orZero() > 0)
-        recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
+    if (job.cardSettings.subtractsCancelledCardFromGuest) {
+        if (card.num.orZero() > 0)
+            recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
+        return;
+    }
+    const DoorCardOwner overwrittenCard{
+        .rmno = card.rmno, .begin = reply.overwrittenCardValidFrom, .end = reply.overwrittenCardValidUntil};
+    recordCancellation(createCancelledCardRecord(overwrittenCard, reply.remark), [] {});
 }
 
 void DoorCardManager::recordWrittenCard(const CardWriteJob &job, const Continuation &next)

@@ -30,6 +30,7 @@ public:
     };
     enum Answer { Yes, No, Cancel };
     using UserAnswerHandler = std::function<void(Answer)>;
+    // Set by the door-card screens, like askForCardOwner.
     static inline std::function<void(const Prompt &question, const UserAnswerHandler &answered)> showMessageOrQuestion;
     // Lets the user choose a guest of a room. If the user cancels, `chosen` isn't called.
     static inline std::function<void(const QList<DoorcardReadMasterDto> &guests,
@@ -80,8 +81,9 @@ Q_SIGNALS:
     void roomCardCancelled(const QString &rmno);
 
 private:
+    // As long as an operation's callbacks hold a copy of its lock, no other operation can begin.
     using OperationLock = std::shared_ptr<void>;
-    using Continuation = std::function<void()>;
+    using Continuation = std::function<void()>; // the next step of an operation
     // A card that is being made, with all data that was collected for it so far.
     struct CardWriteJob
     {
@@ -94,6 +96,7 @@ private:
         // counted twice.
         std::shared_ptr<bool> isWritten{};
     };
+    // Cards that are made one after the other. The CardWriteJob is that of the current card.
     struct Batch : CardWriteJob
     {
         QList<DoorcardMakeDto> cards;

@@ -40,23 +40,26 @@ void setValidityBegin(DoorcardMakeDto &card, const DoorCardSettings &rules, cons
 DoorCardSettings DoorCardSettings::load()
 {
     DoorCardSettings rules;
+    // The function returns "F" if the option isn't set.
     rules.usesEncoderWithoutGateway =
         SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
+    const bool usesGateway = !rules.usesEncoderWithoutGateway;
     rules.validMinutesBeforeArrival = intSetting("doorcard_early");
     rules.validMinutesAfterDeparture = intSetting("doorcard_later");
     rules.areCardsValidImmediately = isSettingOn("doorcard_begin_date");
-    rules.showsOneRowPerRoom = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_as_rmno");
+    rules.showsOneRowPerRoom = usesGateway && isSettingOn("doorcard_as_rmno");
     rules.maxCardsPerCheckedInGuest = intSetting("doorcard_master_num_limit").value_or(0);
     rules.maxCardsPerExpectedGuest = intSetting("doorcard_resrv_num_limit").value_or(0);
     rules.cardSeriesNumberScope = settingText("doorcard_use_serial");
-    rules.storesSeriesNumberFromEncoder = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_isNew");
-    rules.reportsOverwrittenCard = !rules.usesEncoderWithoutGateway && settingText("doorcard_mode") == u"1";
-    rules.subtractsCancelledCardFromGuest = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_noCard");
-    rules.requiresCheckIn = !rules.usesEncoderWithoutGateway && isSettingOn("doorcard_checkIn");
+    rules.storesSeriesNumberFromEncoder = usesGateway && isSettingOn("doorcard_isNew");
+    rules.reportsOverwrittenCard = usesGateway && settingText("doorcard_mode") == u"1";
+    rules.subtractsCancelledCardFromGuest = usesGateway && isSettingOn("doorcard_noCard");
+    rules.requiresCheckIn = usesGateway && isSettingOn("doorcard_checkIn");
     rules.allowsCardsWithoutGuest = isSettingOn("doorcard_no_temporary");
+    const bool areCardsUnlimited = // an unset limit doesn't count as 0 here
+        intSetting("doorcard_master_num_limit") == 0 && intSetting("doorcard_resrv_num_limit") == 0;
     rules.allowsRefreshingExistingCards =
-        rules.usesEncoderWithoutGateway && intSetting("doorcard_master_num_limit") == 0 &&
-        intSetting("doorcard_resrv_num_limit") == 0 && settingText("doorcard_allow_refresh") != u"F";
+        rules.usesEncoderWithoutGateway && areCardsUnlimited && settingText("doorcard_allow_refresh") != u"F";
     if (const auto time = parseHour(settingText("change_dep_time")); time.isValid())
         rules.lateDepartureTime = time;
     return rules;
@@ -86,9 +89,11 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
             first.num = first.num.orZero() + card.num.orZero();
         });
     QSet<QString> roomsWithCards, seenRooms;
-    for (const auto &card : cards)
-        if (card.num.orZero() != 0 || !card.cardType)
+    for (const auto &card : cards) {
+        const bool isCopy = !card.cardType;
+        if (card.num.orZero() != 0 || isCopy)
             roomsWithCards.insert(card.rmno);
+    }
     int index = 0;
     for (auto &card : cards) {
         card.masterDep = card.dep;
@@ -110,10 +115,11 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
 void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
                                     const QDateTime &now)
 {
-    if (cards[row].cardType)
-        for (auto &card : cards)
-            if (card.rmno == cards[row].rmno)
-                card.cardType = card.uid == cards[row].uid;
+    const auto changedCard = cards[row];
+    const bool isNewCard = changedCard.cardType;
+    for (auto &card : cards)
+        if (isNewCard && card.rmno == changedCard.rmno)
+            card.cardType = card.uid == changedCard.uid; // false for all others, which makes them copies
     if (rules.usesEncoderWithoutGateway)
         for (auto &card : cards)
             if (card.cardType)
@@ -158,8 +164,8 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
         if (card.num.orZero() != 0)
             first.cardType = false;
     });
-    // Calculates how many guests in each room have no card yet. The list doesn't always have a row for each guest, so
-    // the number of adults is used if it is higher.
+    // Calculates the cards to make: one for each guest in the room who has none yet. The list doesn't always have a row
+    // for each guest, so the number of adults is used if it is higher. The result is stored in `adult`, too.
     for (auto &room : rooms) {
         double guestCount = 0, existingCards = 0;
         for (const auto &card : cards)
@@ -172,18 +178,19 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
     return rooms;
 }
 
-QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson)
+QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool makesCardForEachGuest)
 {
     QList<DoorcardMakeDto> cardsToMake;
     for (const auto &card : cards) {
         if (!card.selected)
             continue;
         cardsToMake.append(card);
-        if (!byPerson)
+        if (!makesCardForEachGuest)
             continue;
         auto copyForNextGuest = card;
         copyForNextGuest.cardType = false;
-        for (int cardCount = 1; cardCount < card.adult.orZero(); ++cardCount)
+        const auto guestCount = card.adult.orZero();
+        for (int cardCount = 1; cardCount < guestCount; ++cardCount)
             cardsToMake.append(copyForNextGuest);
     }
     return cardsToMake;

@@ -50,11 +50,13 @@ void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, cons
 // server's log and passes the changed cards. The original may belong to any guest in the room.
 void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
                                         const Callback<QList<DoorcardMakeDto>> &done);
-// Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card.
+// Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card. In the
+// result, `adult` is the number of cards to make.
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
-// Returns the cards for the selected rows. With `byPerson`, adds a copy for each further guest in the room.
-QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool byPerson);
+// Returns the cards for the selected rows. With `makesCardForEachGuest`, adds a copy for each further guest in the
+// room.
+QList<DoorcardMakeDto> listCardsToMakeForSelectedRows(const QList<DoorcardMakeDto> &cards, bool makesCardForEachGuest);
 bool hasGuestReachedCardLimit(const DoorcardMakeDto &card, int limit);
 
 struct RoomAndExistingCardCounts

@@ -12,9 +12,9 @@ struct SkippedReplyField
 {};
 struct DurationReplyField // the validity in minutes, from which `end` is calculated
 {};
-using ReplyFieldTarget =
-    std::variant<SkippedReplyField, DurationReplyField, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using Reply = EncoderReply;
+// The member of EncoderReply in which a field is stored.
+using ReplyFieldTarget = std::variant<SkippedReplyField, DurationReplyField, QString Reply::*, QDateTime Reply::*>;
 
 // A reply such as "206|SUCCESS|10|0301|20240229140000" consists of a number, the result, a code and the code's fields.
 // The first digit of the code is that of the DoorCardOperation. Codes for reading and cancelling cards have several
@@ -80,11 +80,11 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
     case EncoderLink::Gateway:
         return errorField.isEmpty() ? fields.value(codeIndex) : errorField;
     case EncoderLink::WithoutGateway:
-        // If the encoder is defective, the reply contains no code, only an error text.
-        if (errorField.isEmpty() && operation == Reply::Unknown)
-            return fields.value(codeIndex);
         if (!errorField.isEmpty())
             return errorField;
+        // If the encoder is defective, the reply contains no code, only an error text.
+        if (operation == Reply::Unknown)
+            return fields.value(codeIndex);
         if (operation == Reply::WriteCard)
             return Language::text("write_card_fail");
         return Language::text(operation == Reply::ReadCard ? "read_doorcard_failed" : "logout_card_failed");
@@ -92,8 +92,9 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
         break;
     }
     // Staff cards: the error text is the last of seven fields, or follows the operation.
-    if (!fields.value(6).isEmpty())
-        return fields[6];
+    constexpr int seventhFieldIndex = 6;
+    if (!fields.value(seventhFieldIndex).isEmpty())
+        return fields[seventhFieldIndex];
     static const QStringList operations{DoorCardOperation::Write, DoorCardOperation::Read, DoorCardOperation::Cancel};
     const bool hasErrorField = operations.contains(fields.value(codeIndex)) && !errorField.isEmpty();
     return hasErrorField ? errorField : Language::text("instruct_error");
@@ -126,9 +127,9 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
     for (int i = 0; i < format->fields.size(); ++i) {
         const auto value = fields.value(firstFieldIndex + i);
         const auto &target = format->fields[i];
-        if (const auto *textMember = std::get_if<QString EncoderReply::*>(&target))
+        if (const auto *textMember = std::get_if<QString Reply::*>(&target))
             reply.*(*textMember) = value;
-        else if (const auto *timeMember = std::get_if<QDateTime EncoderReply::*>(&target))
+        else if (const auto *timeMember = std::get_if<QDateTime Reply::*>(&target))
             reply.*(*timeMember) = parseTime(value);
         else if (std::holds_alternative<DurationReplyField>(target))
             reply.end = DateUtils::addMinutes(reply.begin, value.toInt());

@@ -20,8 +20,11 @@ struct EncoderReply
     bool isOutcomeUnknown = false; // there was no clear reply, so the card may have been written
     QString errorText;             // error text for the user
 
-    QString lockNo, lotNo, cardNo;
-    QString physicalNo, stay, uniqueFlag; // identify the card
+    QString lockNo;
+    QString lotNo; // a new card and its copies have the same lot number
+    QString cardNo;
+    // Identify the card: its own number, the id of the stay, and a mark that was written on it.
+    QString physicalNo, stay, uniqueFlag;
     QDateTime begin, end;
     QString remark;
     QString staffCardKind;

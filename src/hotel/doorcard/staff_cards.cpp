@@ -25,8 +25,9 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
 
 bool canMakeMoreStaffCards(const DoorcardConfig &rules)
 {
-    const bool isUnlimited = rules.makeNum == 0;
-    return isUnlimited || rules.makedNum == 0 || rules.makedNum < rules.makeNum;
+    const int limit = rules.makeNum, madeCards = rules.makedNum;
+    const bool isUnlimited = limit == 0, isFirstCard = madeCards == 0;
+    return isUnlimited || isFirstCard || madeCards < limit;
 }
 
 void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rules, const EncoderReply &reply,
@@ -45,8 +46,8 @@ void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rule
     }
     // Some encoders return the number of the lock instead of a lot number. That must not be stored.
     const bool hasLotNumber = !reply.lockNo.isEmpty() && !reply.lotNo.isEmpty() && reply.lotNo != reply.lockNo;
-    if (isMade && hasLotNumber && card.settingsCode == lockSettingCardCode &&
-        DoorCardSettings::load().storesSeriesNumberFromEncoder)
+    const bool isLockSettingCard = card.settingsCode == lockSettingCardCode;
+    if (isMade && hasLotNumber && isLockSettingCard && DoorCardSettings::load().storesSeriesNumberFromEncoder)
         updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
     increaseMakedNum(isMade ? CountMadeCard : CountCancelledCard, card.settingsCode, logged);
 }
