@@ -12,9 +12,8 @@ struct AuditProcess : OperationInfo
     FIELD(int, execOrder)
     FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
     FIELD(QDateTime, startTime)
-    // Durations in seconds. `durationPre` is the expected one. In the server's reply after the process has run,
-    // `durationPre` is the actual one.
-    FIELDS(int, duration, durationPre)
+    FIELD(int, duration)    // how long the process took, in seconds
+    FIELD(int, durationPre) // how long it will probably take; in the reply after it has run, how long it took
     FIELD(QString, moduCode, "")
     FIELDS_WITH_DEFAULT(QString, "F", isDone, isRebuild, isHalt)
 };
@@ -56,7 +55,8 @@ struct BizMonth : OperationInfo
     FIELD(QString, remark)
 };
 
-// The figures of the debit and credit report, as decimal strings.
+// The figures of the debit and credit report, as decimal strings. Most of them are parameters of the report with the
+// same names.
 struct JieDaiDto : Record
 {
     Q_GADGET

@@ -8,11 +8,11 @@ struct DoorcardMakeDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(bool, selected, true)
+    FIELD(bool, selected, true) // the user has selected this row: its card is made
     FIELDS(QString, rmno, rmnoSon, name)
-    FIELDS(QDateTime, arr, dep)
-    FIELD(Num, id)  // id of the stay; 0 for a temporary card
-    FIELD(Num, num) // number of cards that the guest already has
+    FIELDS(QDateTime, arr, dep) // the card is valid during this time
+    FIELD(Num, id)              // id of the stay; 0 for a temporary card
+    FIELD(Num, num)             // number of cards that the guest already has
     // True for a new card, which invalidates all earlier cards of the room; false for a copy.
     FIELD(bool, cardType, true)
     FIELDS(Num, rsvId, linkId, masterId)
@@ -21,18 +21,19 @@ struct DoorcardMakeDto : Record
     static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
         BeforeCheckInScreen{"4"};
     FIELD(QString, makeSource, StayScreen)
-    FIELD(QString, cancelMode, "1")
+    FIELD(QString, cancelMode, "1") // not used by this program
     FIELD(QString, rmsta)
     FIELD(QString, cardno, "")
     FIELD(QString, uid) // index of the row in the list of cards
-    FIELD(bool, tag)
+    FIELD(bool, tag)    // not used by this program
     FIELD(QString, rmtype, "")
-    FIELDS(Num, resrvRmnoId, adult)
+    FIELD(Num, resrvRmnoId)
+    FIELD(Num, adult) // number of guests; in a list of rooms, the number of cards to make
     FIELD(QString, remark, "")
-    FIELD(QDateTime, masterDep) // departure of the guest; the card may be valid until a little later (`dep`)
-    FIELD(QString, uniqueFlag)
-    FIELD(QString, cardSta, "I")
-    FIELD(QString, physicalCardNo)
+    FIELD(QDateTime, masterDep)    // departure of the guest; the card may be valid until a little later (`dep`)
+    FIELD(QString, uniqueFlag)     // a mark on the card by which the server finds it later
+    FIELD(QString, cardSta, "I")   // "I" valid
+    FIELD(QString, physicalCardNo) // number of the plastic card, which is used again for other guests
 
     bool isTemporary() const { return id.orZero() == 0; }
     // Returns the data for another card with the same guest, room and dates as `source`.
@@ -49,7 +50,8 @@ struct DoorcardMap : BaseEntity
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELDS(QString, id, hotelId, hotelGroupId, extFlag)
+    FIELDS(QString, id, hotelId, hotelGroupId)
+    FIELD(QString, extFlag) // further data for some encoders
 };
 
 struct DoorcardMapDto : Record
@@ -64,8 +66,11 @@ struct DoorcardMapDto : Record
 struct DoorcardLog : BaseEntity
 {
     Q_GADGET
-    FIELDS(QString, sta, accnt, resrvRmnoId, resrvId, rmno, guestName)
-    FIELDS(QDateTime, arr, dep)
+    FIELD(QString, sta)
+    FIELD(QString, accnt) // id of the stay
+    FIELDS(QString, resrvRmnoId, resrvId, rmno, guestName)
+    FIELDS(QDateTime, arr, dep)                                 // the card is valid during this time
+    static constexpr int NewGuestCard = 1, CopiedGuestCard = 2; // values of `cardType`; staff cards have others
     FIELD(int, cardType)
     FIELD(QString, cardTypeDescript)
     FIELD(int, num) // 1 made, -1 cancelled
@@ -73,7 +78,6 @@ struct DoorcardLog : BaseEntity
     FIELDS(QString, stationCode, cardNo, remark, createUser)
     FIELD(QDateTime, createDatetime)
 
-    static constexpr int NewGuestCard = 1, CopiedGuestCard = 2; // values of `cardType`
     bool isGuestCard() const { return cardType == NewGuestCard || cardType == CopiedGuestCard; }
 };
 
@@ -83,7 +87,8 @@ struct DoorcardBusiness : BaseEntity
     Q_GADGET
     FIELDS(QString, hotelGroupId, hotelId)
     FIELD(QString, cardSta) // "I" valid, "X" cancelled
-    FIELDS(QString, accnt, rmno, guestName)
+    FIELD(QString, accnt)   // id of the stay
+    FIELDS(QString, rmno, guestName)
     FIELD(int, cardType)
     FIELDS(QString, physicalCardNo, uniqueFlag, cardNo, createUser)
     FIELD(QDateTime, createDatetime)
@@ -117,18 +122,20 @@ struct DoorcardStation : BaseEntity
     FIELD(QString, params) // "2" shows the contents of a card in a separate window
 };
 
-// Limits for one kind of staff card. `doorcardType` is "M" for a manager's card, "T" for a card that sets a lock's
-// time, and "S" for one that configures a lock.
+// Limits for one kind of staff card.
 struct DoorcardConfig : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, doorcardType, fangkaType)
-    FIELD(int, makeNum) // maximum number of cards; 0 if unlimited
-    FIELDS(int, makedNum, dayNum)
+    FIELD(QString, doorcardType) // type of the hotel's locks
+    FIELD(QString, fangkaType)   // kind of card: "M" for managers, "T" sets a lock's time, "S" configures a lock
+    FIELD(int, makeNum)          // maximum number of cards; 0 if unlimited
+    FIELD(int, makedNum)         // number of cards made so far
+    FIELD(int, dayNum)           // number of days for which a manager's card is valid
     FIELDS(QDateTime, startDatetime, endDatetime) // the dates are ignored, only the time of day is used
     FIELDS(QString, remark, isHalt)
 };
 
+// The number of staff cards of one kind. Not used by this program.
 struct DoorcardFeatureNumControl : OperationInfo
 {
     Q_GADGET
@@ -136,9 +143,11 @@ struct DoorcardFeatureNumControl : OperationInfo
     FIELD(int, makedNum)
 };
 
+// A log entry for a staff card that was made.
 struct DoorcardManagerLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, cardType, doorType)
+    FIELD(QString, cardType) // kind of card, such as "M" for managers
+    FIELD(QString, doorType) // type of the lock
     FIELD(QString, isHalt, "F")
 };

@@ -6,7 +6,7 @@
 // Status of a face scan.
 namespace FaceScanStatus {
 inline constexpr QLatin1String WITHOUT_STAY{"0"};
-inline constexpr QLatin1String HAS_STAY{"1"};
+inline constexpr QLatin1String HAS_STAY{"1"}; // `accnt` is the id of the guest's stay
 inline constexpr QLatin1String CHECKED_IN{"2"};
 } // namespace FaceScanStatus
 
@@ -14,9 +14,12 @@ inline constexpr QLatin1String CHECKED_IN{"2"};
 struct TaobaoFacescan : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, taoBaoOrderId, orderId, requestID, hotelCode, guestName, certificateType, certificateNum, accnt)
-    FIELD(QString, status)   // one of FaceScanStatus
-    FIELD(QString, muiltSta) // for queries: the requested values of `status`, such as ",0,2"
+    FIELDS(QString, taoBaoOrderId, orderId) // numbers of the order, given by the marketplace and by the hotel
+    FIELDS(QString, requestID, hotelCode, guestName)
+    FIELDS(QString, certificateType, certificateNum) // identity document
+    FIELD(QString, accnt)                            // id of the stay that belongs to the scan; empty until it is known
+    FIELD(QString, status)                           // one of FaceScanStatus
+    FIELD(QString, muiltSta)                         // for queries: the requested values of `status`, such as ",0,2"
     FIELD(bool, success)
     FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)
 };

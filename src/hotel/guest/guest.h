@@ -7,9 +7,13 @@ struct GuestSearchDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS_WITH_DEFAULT(QString, "", name, profileId, idNo, mobile, email, linkMan, manualNo, birth, companyId,
-                        companyName, country, city, marketCode, accoutAR, source, cardNo, street, code1, code2, saleMan)
-    FIELDS_WITH_DEFAULT(QString, "", validBeginFrom, validBeginTo, validEndFrom, validEndTo, flagCat, sysCat)
+    FIELDS_WITH_DEFAULT(QString, "", name, profileId, idNo, mobile, email, linkMan)
+    FIELD(QString, manualNo, "") // short code of the profile
+    FIELDS_WITH_DEFAULT(QString, "", birth, companyId, companyName, country, city, marketCode)
+    FIELD(QString, accoutAR, "") // receivable account
+    FIELDS_WITH_DEFAULT(QString, "", source, cardNo, street, code1, code2, saleMan)
+    FIELDS_WITH_DEFAULT(QString, "", validBeginFrom, validBeginTo, validEndFrom, validEndTo, flagCat)
+    FIELD(QString, sysCat, "") // one of GuestCategory
     FIELD(QString, isSimpleSearch, "F")
     FIELD(QString, searchText, "")
     FIELD(QString, scope, "HOTEL")

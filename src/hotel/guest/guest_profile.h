@@ -12,17 +12,19 @@ inline constexpr QLatin1String BLACKLISTED{"B"};
 struct GuestBase : OperationInfo
 {
     Q_GADGET
-    FIELDS_WITH_DEFAULT(QString, "", name, lastName, firstName, name2, name3, nameCombine)
-    FIELD(QString, isSave, "F")
+    FIELDS_WITH_DEFAULT(QString, "", name, lastName, firstName)
+    FIELDS_WITH_DEFAULT(QString, "", name2, name3) // the name in Latin letters
+    FIELD(QString, nameCombine, "")                // all forms of the name in one text
+    FIELD(QString, isSave, "F")                    // "T" for a permanent profile
     FIELDS_WITH_DEFAULT(QString, "", sex, language, title, salutation)
     FIELD(QDateTime, birth)
     FIELDS_WITH_DEFAULT(QString, "", race, religion, career, occupation)
     FIELD(QString, nation, "CN")
-    FIELDS_WITH_DEFAULT(QString, "", idCode, idNo)
-    FIELD(QDateTime, idEnd)
+    FIELDS_WITH_DEFAULT(QString, "", idCode, idNo) // type and number of the identity document
+    FIELD(QDateTime, idEnd)                        // expiry of the document
     FIELD(Num, companyId)
     FIELDS_WITH_DEFAULT(QString, "", companyName, plateNo)
-    FIELDS(Num, picPhoto, picSign)
+    FIELDS(Num, picPhoto, picSign) // ids of the stored photo and signature
     FIELD(QString, remark, "")
     FIELDS(QString, createHotel, modifyHotel)
 };
@@ -31,18 +33,21 @@ struct GuestType : OperationInfo
 {
     Q_GADGET
     FIELD(Num, guestId)
-    FIELD(QString, sta, "I") // "O" stopped, "X" deleted; "X" and "N" can't be saved
-    FIELD(QString, manualNo, "")
-    FIELD(QString, sysCat, "") // one of GuestCategory
-    // `latency` is the class of a prospective guest.
-    FIELDS_WITH_DEFAULT(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, market, vip,
-                        belongAppCode, membershipType, membershipNo, membershipLevel)
-    FIELD(QString, overRsvsrc, "F")
+    FIELD(QString, sta, "I")                                         // "I" valid, "O" stopped, "X" deleted
+    FIELD(QString, manualNo, "")                                     // short code for finding the profile
+    FIELD(QString, sysCat, "")                                       // one of GuestCategory
+    FIELDS_WITH_DEFAULT(QString, "", flagCat, grade)                 // not used by this program
+    FIELD(QString, latency, "")                                      // class of a prospective guest
+    FIELDS_WITH_DEFAULT(QString, "", class1, class2, class3, class4) // not used by this program
+    FIELDS_WITH_DEFAULT(QString, "", src, market, vip, belongAppCode, membershipType, membershipNo, membershipLevel)
+    FIELD(QString, overRsvsrc, "F") // not used by this program
     FIELDS(QDateTime, validBegin, validEnd)
-    FIELD(QString, code1, "") // rate code
-    FIELDS_WITH_DEFAULT(QString, "", code2, code3, code4, code5, flag, saleman)
-    FIELDS(Num, arNo1, arNo2)
-    FIELDS_WITH_DEFAULT(QString, "", extraFlag, extraInfo, comments)
+    FIELD(QString, code1, "")                                          // rate code
+    FIELDS_WITH_DEFAULT(QString, "", code2, code3, code4, code5, flag) // not used by this program
+    FIELD(QString, saleman, "")
+    FIELDS(Num, arNo1, arNo2)                              // ids of receivable accounts
+    FIELDS_WITH_DEFAULT(QString, "", extraFlag, extraInfo) // not used by this program
+    FIELD(QString, comments, "")
 };
 
 // Codes of the guest's preferences, separated by ",".
@@ -60,7 +65,7 @@ struct GuestBlack : OperationInfo
     Q_GADGET
     FIELD(Num, guestId, 0)
     FIELDS_WITH_DEFAULT(QString, "", blackType, remark)
-    FIELD(QString, isHalt, "F")
+    FIELD(QString, isHalt, "F") // "T" if the entry no longer applies
 };
 
 struct GuestLinkBase : OperationInfo
@@ -104,11 +109,13 @@ struct GuestInfoDto : BaseEntity
     // Returns the default address. If there is none, the first address becomes the default one, or a new one is
     // created.
     GuestLinkAddr &getDefaultAddr();
+    // Sets the street of the default address.
     void setDefaltAddr(const QString &street) { getDefaultAddr().street = street; }
-    // Doesn't change the profile, unlike getDefaultAddr().
+    // Returns the street of the default address, or else of the first one.
     QString street() const;
 };
 
+// A relation between two guest profiles. Not used by this program.
 struct GuestRelation : OperationInfo
 {
     Q_GADGET
@@ -120,6 +127,7 @@ struct GuestRelation : OperationInfo
     FIELD(QString, relationCode)
 };
 
+// A column of a database table. Not used by this program.
 struct GuestCombItem : OperationInfo
 {
     Q_GADGET
@@ -134,6 +142,7 @@ struct Contact : OperationInfo
     FIELD(Num, listOrder, 0)
 };
 
+// The data that the server reads from a national ID number.
 struct IdentityCardVO : Record
 {
     Q_GADGET
@@ -141,7 +150,7 @@ struct IdentityCardVO : Record
     FIELDS(QString, name, sex, nation)
     FIELD(QDateTime, birth)
     FIELDS(QString, country, state, city, address, cardNo)
-    FIELD(QString, cardType, "01")
+    FIELD(QString, cardType, "01") // "01" is an identity card
     FIELDS(QDateTime, idBegin, idEnd)
     FIELD(QByteArray, pic)
     FIELDS(QString, division, divisionDescript)

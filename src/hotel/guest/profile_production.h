@@ -13,7 +13,10 @@ struct ProfileProduction : OperationInfo
     FIELD(QDateTime, lastVisitDate)
     FIELD(QString, lastVisitRoom)
     FIELD(Money, lastVisitRate)
-    FIELD(Money, daysIn, 0)
-    FIELDS(int, timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn)
-    FIELDS_WITH_DEFAULT(Money, 0, productionRm, productionFb, productionEn, productionMt, productionOt, productionTtl)
+    FIELD(Money, daysIn, 0)                     // nights
+    FIELDS(int, timesIn, timesCxl, timesNoshow) // number of stays, cancellations and no-shows
+    FIELDS(int, timesTrans, timesFb, timesEn)   // not used by this program
+    FIELD(Money, productionRm, 0)               // revenue from rooms
+    FIELDS_WITH_DEFAULT(Money, 0, productionFb, productionEn, productionMt, productionOt) // other revenue
+    FIELD(Money, productionTtl, 0)                                                        // total revenue
 };

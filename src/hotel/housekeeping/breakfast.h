@@ -9,32 +9,36 @@ struct PosBfStation : EntityInfo
     Q_GADGET
     FIELD(QString, taCode) // code for charging a breakfast; empty if the workstation isn't configured
     FIELDS(QString, taDescript, taDescriptEn)
-    FIELD(QString, packageCat)
+    FIELD(QString, packageCat) // category of the meals that are checked here
     FIELDS(QString, mac, descript)
+    // Values of `isSound`: how the workstation announces the result of a check.
+    static constexpr QLatin1String NoSound{""}, SoundFiles{"1"}, RoomNumber{"2"}, RoomNumberAlias{"T"};
     FIELD(QString, isSound)
-    static constexpr QLatin1String NoSound{""}, SoundFiles{"1"}, RoomNumber{"2"}; // values of `isSound`
 
     bool playsSoundFiles() const { return isSound == SoundFiles; }
-    bool speaksRoomNumber() const { return isSound == RoomNumber || isSound == u"T"; }
+    bool speaksRoomNumber() const { return isSound == RoomNumber || isSound == RoomNumberAlias; }
 };
 
 // A meal that is included in the price of a stay, for one day.
 struct PackageBfDetail : EntityInfo
 {
     Q_GADGET
-    FIELD(QString, sta) // state of the stay
-    FIELDS(QString, accnt, linkAccnt, rmno, rmnoSon)
-    FIELD(QDateTime, bizDate)
+    FIELD(QString, sta)   // state of the stay
+    FIELD(QString, accnt) // id of the stay
+    FIELDS(QString, linkAccnt, rmno, rmnoSon)
+    FIELD(QDateTime, bizDate) // the day of the meal
     FIELDS(QString, code, codeCategory, descript, descriptEn)
     FIELDS(QDateTime, startingDate, closingDate)
     FIELDS(QString, name, guestType, startingTime, closingTime, taCodes)
-    FIELDS(QString, quantity, quantityUsed, amountLimit, amountUse)
-    FIELD(QString, quantityleft) // computed by this program
+    FIELDS(QString, quantity, quantityUsed) // portions
+    FIELDS(QString, amountLimit, amountUse) // money
+    FIELD(QString, quantityleft)            // computed by this program
 
     // Returns the portions that the guest can still eat, or NaN if the server's quantities aren't numbers.
     double remainingPortions() const;
 };
 
+// The portions of all guests today.
 struct BreakFastNumDto : Record
 {
     Q_GADGET
@@ -43,13 +47,15 @@ struct BreakFastNumDto : Record
     FIELD(QString, bfLeft) // computed by this program
 };
 
+// A guest in the room whose breakfast is checked.
 struct BreakFastGuestInfoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, name, sex, rmno)
     FIELDS(QDateTime, arr, dep)
-    FIELDS(QString, accnt, grpAccnt, companyId, companyDescript, companyRemark, groupName, remark, sta, allowAccnt)
+    FIELD(QString, accnt) // id of the stay
+    FIELDS(QString, grpAccnt, companyId, companyDescript, companyRemark, groupName, remark, sta, allowAccnt)
 };
 
 // A record of the portions that a guest has used.
@@ -61,7 +67,8 @@ struct PosBfCost : OperationInfo
     static constexpr QLatin1String Valid{"I"}, Cancelled{"X"}; // values of `sta`
     FIELDS(QString, rmno, code, codeCategory, quantity, descript)
     FIELD(QDateTime, pbizDate) // the day of the meal
-    FIELDS(QString, accnt, taCode)
+    FIELD(QString, accnt)      // id of the stay
+    FIELD(QString, taCode)
 };
 
 // Returns the difference between two quantities without unnecessary decimals, such as "1" or "0.5".

@@ -7,13 +7,22 @@
 struct LostFoundReg : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, billNo, sta, goodsGrade, goodsClass, goodsName, remark, amount, pickMan, pickAddress)
+    FIELDS(QString, billNo, sta, goodsGrade, goodsClass, goodsName, remark, amount)
+    // Who found the item, where and when.
+    FIELDS(QString, pickMan, pickAddress)
     FIELD(QDateTime, pickDate)
-    FIELDS(QString, pickDescript, repMan)
+    FIELD(QString, pickDescript)
+    // Who handed it in.
+    FIELD(QString, repMan)
     FIELD(QDateTime, repDate)
-    FIELDS(QString, repPhone, repAddress, hostGuestId, hostName, hostMobile, getGuestId, getName, getIdcls, getIdent)
+    FIELDS(QString, repPhone, repAddress)
+    FIELDS(QString, hostGuestId, hostName, hostMobile) // the owner
+    // Who has collected the item. `getIdcls` and `getIdent` are the type and number of this person's document.
+    FIELDS(QString, getGuestId, getName, getIdcls, getIdent)
     FIELD(QDateTime, getDate)
-    FIELDS(QString, getReason, getPhone, getAddress, auditUser, lostFoundRepId, lostFoundRepBillNo)
+    FIELDS(QString, getReason, getPhone, getAddress)
+    FIELD(QString, auditUser)                           // the user who allowed it
+    FIELDS(QString, lostFoundRepId, lostFoundRepBillNo) // the LostFoundRep in which the guest reported the loss
 
     // Converts a row from the server's list, in which one column has another name than the field.
     static LostFoundReg fromListRow(const QVariant &row);
@@ -26,16 +35,22 @@ struct LostFoundRep : OperationInfo
     FIELD(QString, billNo)
     static constexpr QLatin1String StillLost{"I"}, Settled{"O"}, GivenUp{"X"}; // values of `sta`
     FIELD(QString, sta)
-    FIELDS(QString, goodsGrade, goodsClass, goodsName, remark, amount, loseGuestId, loseName, loseMobile, loseAddress)
+    FIELDS(QString, goodsGrade, goodsClass, goodsName, remark, amount)
+    // Who lost the item, where and when.
+    FIELDS(QString, loseGuestId, loseName, loseMobile, loseAddress)
     FIELD(QDateTime, loseDate)
-    FIELDS(QString, loseDescript, repMan)
+    FIELD(QString, loseDescript)
+    // Who reported it.
+    FIELD(QString, repMan)
     FIELD(QDateTime, repDate)
-    FIELDS(QString, repPhone, repAddress, lostFoundRegId, lostFoundRegBillNo)
+    FIELDS(QString, repPhone, repAddress)
+    FIELDS(QString, lostFoundRegId, lostFoundRegBillNo) // the LostFoundReg of the item, once it was found
 
     static LostFoundRep fromListRow(const QVariant &row) { return toRecord<LostFoundRep>(row); }
 };
 
-// The parameter of requests that handle both kinds of records. Only one of the fields is set.
+// The parameter of requests that handle both kinds of records. Only one of the fields is set: `swreg` for a found item,
+// `swrep` for a lost one.
 struct LostAndFoundDto : Record
 {
     Q_GADGET

@@ -15,10 +15,13 @@ struct CodeRentalSort : OperationInfo
     FIELD(QString, isGroup, "F")
 };
 
+// An item that guests can borrow.
 struct CodeRentalPlu : OperationInfo
 {
     Q_GADGET
-    FIELDS_WITH_DEFAULT(QString, "", code, sortCode, descript, descriptEn, sta)
+    FIELD(QString, code, "")
+    FIELD(QString, sortCode, "") // code of its CodeRentalSort
+    FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, sta)
     FIELD(int, quantity)
     FIELD(QString, category, "")
     FIELD(Money, price, 0)
@@ -30,17 +33,18 @@ struct CodeRentalPlu : OperationInfo
     FIELD(QString, codeType)
 };
 
+// An item that a guest has borrowed.
 struct Rental : OperationInfo
 {
     Q_GADGET
     FIELD(QString, accntType, "")
-    FIELD(Num, accnt, 0)
+    FIELD(Num, accnt, 0)                                          // id of the stay
     static constexpr QLatin1String WithGuest{"I"}, Returned{"O"}; // values of `sta`
     FIELD(QString, sta, "R")
-    FIELD(QString, pluCode, "")
+    FIELD(QString, pluCode, "") // code of the CodeRentalPlu
     FIELD(int, quantity)
     FIELDS(QDateTime, bizDate, beginDatetime, endDatetime)
-    FIELDS_WITH_DEFAULT(Money, 0, rackAmount, realAmount)
+    FIELDS_WITH_DEFAULT(Money, 0, rackAmount, realAmount) // listed and charged price
     FIELDS(QString, linkman, phone, remark, reason)
 
     // Returns search criteria for all items that the guest hasn't returned yet, for countRental() and returnRentals().

@@ -7,7 +7,8 @@
 struct RoomCheck : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, checkType, stationId, rmno, accnt)
+    FIELDS(QString, checkType, stationId, rmno)
+    FIELD(QString, accnt) // id of the stay
     // Values of `checkType`: before a check-in, before a check-out, or because a guest is waiting for the room.
     static constexpr QLatin1String CheckIn{"CI"}, CheckOut{"CO"}, CheckOutAlias{"CO2"}, GuestWaiting{"QR"};
     // Values of `sta`. The last two are only for rooms that a guest is waiting for.
@@ -16,7 +17,8 @@ struct RoomCheck : OperationInfo
     FIELDS(QString, remarkAsk, remarkAnswer, answerUser)
     FIELD(QDateTime, answerDatetime)
     FIELD(QString, doneUser)
-    FIELDS(QDateTime, doneDatetime, createDatetime2)
+    FIELD(QDateTime, doneDatetime)
+    FIELD(QDateTime, createDatetime2) // set by the server, and sent back unchanged
 
     static RoomCheck forDeparture(const QString &rmno, Num stay);
 };
@@ -28,9 +30,11 @@ struct RoomCheckReportInfoDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, grpAccnt)
     FIELD(Num, id)
-    FIELDS(QString, groupName, sta, remarkAsk, remarkAnswer, checkType, rmno, isWalkin, allName)
+    FIELDS(QString, groupName, sta, remarkAsk, remarkAnswer, checkType, rmno, isWalkin)
+    FIELD(QString, allName)    // names of all guests in the room
     FIELD(QString, memberType) // "0" if the guest isn't a member
-    FIELDS(QString, rsvClass, creditCompany, createUser)
+    FIELD(QString, rsvClass)   // one of StayClass
+    FIELDS(QString, creditCompany, createUser)
     FIELDS(QDateTime, createDatetime, createDatetime2)
     FIELDS(QString, accnt, answerUser)
     FIELD(QDateTime, answerDatetime)
@@ -39,7 +43,9 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELD(QString, hasInterest)
     FIELD(QString, isRental) // "0" if the guest has borrowed nothing
     FIELDS(QDateTime, arr, dep)
-    FIELDS(QString, stationId, mSta, amenities)
+    FIELD(QString, stationId)
+    FIELD(QString, mSta) // state of the stay
+    FIELD(QString, amenities)
 
     bool isAnswered() const { return sta == RoomCheck::Answered; }
     // Return the record to save after a housekeeper has answered, or after the check is done.
@@ -51,7 +57,11 @@ struct RoomCheckReportInfoDto : BaseEntity
 struct HouseKeepingLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, rmno, masterId, staOld, staNew, staOccOld, staOccNew, houseKeeper, score, taRemark)
+    FIELD(QString, rmno)
+    FIELD(QString, masterId) // id of the stay
+    // State of the room before and after the task: clean or dirty, and (`staOcc...`) vacant or occupied.
+    FIELDS(QString, staOld, staNew, staOccOld, staOccNew)
+    FIELDS(QString, houseKeeper, score, taRemark)
     FIELD(QString, staChg) // kind of the task, a code from the list "house_keep"
     FIELD(QString, type)   // "user" if a user has entered it; only these can be changed
 };

@@ -15,22 +15,22 @@ struct AsyncMessage : OperationInfo
     // The receivers, separated by ",": codes of users, "DEP:" with a department, or workstations. Empty for everybody.
     FIELD(QString, toClient)
     FIELD(QString, body)
-    FIELD(Num, timestamp)  // time of the server's clock, in milliseconds
-    FIELD(Num, timeToLive) // in milliseconds
-
-    // Values of `timeToLive` that aren't a duration. Undelivered: the guest hasn't got the message yet.
+    FIELD(Num, timestamp) // time of the server's clock, in milliseconds
+    // In milliseconds, or one of these states: a user has read the message, or a guest hasn't got it yet.
     static constexpr int Done = 0, Undelivered = -1;
+    FIELD(Num, timeToLive)
+
     bool isDone() const { return timeToLive == Done; }
 };
 
-// A reminder for the front desk, such as for a guest's wake-up call. `times` is the time at which it rings.
+// A reminder for the front desk, such as for a guest's wake-up call.
 struct AlarmClock : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, fromClient, toClient, header, body)
-    FIELD(Num, accnt)
-    FIELD(QDateTime, times)
-    FIELDS(Num, timestamp, timeToLive)
+    FIELD(Num, accnt)                  // id of the stay
+    FIELD(QDateTime, times)            // when it rings
+    FIELDS(Num, timestamp, timeToLive) // as in AsyncMessage
 
     // Updates the room number at the beginning of the text, because the guest may have moved to another room. `guest`
     // is the current room and name, such as "301 Smith".
@@ -44,11 +44,11 @@ struct MessageLocator : OperationInfo
     FIELD(QString, msgType, QStringLiteral(""))
     static constexpr QLatin1String Pending{"I"}; // value of `sta` until the guest has got the message
     FIELD(QString, sta, Pending)
-    FIELD(QString, lamp, QStringLiteral("INIT"))
-    FIELD(QString, accntType, QStringLiteral(""))
+    FIELD(QString, lamp, QStringLiteral("INIT"))  // not used by this program
+    FIELD(QString, accntType, QStringLiteral("")) // "MASTER" if `accnt` is the id of a stay
     FIELD(Num, accnt, 0)
     FIELD(QString, content, QStringLiteral(""))
-    FIELDS(QDateTime, activeBegin, activeEnd)
+    FIELDS(QDateTime, activeBegin, activeEnd) // when the guest should get the message
     FIELD(QString, printUser, QStringLiteral(""))
     FIELD(QDateTime, printDatetime)
 };
@@ -57,7 +57,8 @@ struct MessageLocator : OperationInfo
 struct Alerts : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, sta, masterType)
+    FIELD(QString, sta)
+    FIELD(QString, masterType) // "MASTER" if `masterId` is the id of a stay
     FIELD(Num, masterId)
     FIELDS(QString, alertType, remark, deleteUser)
     FIELD(QDateTime, deleteDatetime)

@@ -3,19 +3,21 @@
 #include "base/entity.h"
 #include "base/record.h"
 
+// A report that the hotel can create: its names and its definition.
 struct ReportCenter : OperationInfo
 {
     Q_GADGET
     FIELD(QString, code, QStringLiteral(""))
-    FIELD(QString, aliasCode)
+    FIELD(QString, aliasCode) // number that users see instead of `code`
     FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, repCategory, repType)
-    FIELD(QString, repDefine)
+    FIELD(QString, repDefine) // the definition: a script or XML
     // Dialog in which the user enters the parameters; empty for the standard dialog.
     FIELD(QString, paramWin, QStringLiteral(""))
     FIELD(QString, remark)
     FIELD(QString, isSys, QStringLiteral("F"))
-    FIELD(QString, isHalt)
+    FIELD(QString, isHalt) // "T" if the report can't be used any more
     FIELD(Num, listOrder, 100)
+    // This program only passes on the remaining fields.
     FIELDS_WITH_DEFAULT(QString, "", allowAppcode, listSplit, licCode)
     FIELDS_WITH_DEFAULT(QString, "F", isDispatch, isOrientation)
     FIELD(QString, countSql)
@@ -30,6 +32,7 @@ struct ReportCategory : OperationInfo
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
 
+// Not used by this program.
 struct ReportExpressCode : OperationInfo
 {
     Q_GADGET
@@ -48,7 +51,7 @@ struct ReportExpressDefine : OperationInfo
     FIELD(int, printNum)
     FIELD(QString, isHalt, QStringLiteral("F"))
     FIELD(int, listOrder, 100)
-    FIELD(QString, categoryCode)
+    FIELD(QString, categoryCode) // such as "EXP_RM" for reports about rooms
     FIELD(QString, isDispatch, QStringLiteral("F"))
 };
 

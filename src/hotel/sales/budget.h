@@ -27,11 +27,12 @@ struct Budget : OperationInfo
 {
     Q_GADGET
     FIELD(QString, budgetDate)
-    FIELD(QString, category) // "rep_jour"
+    FIELD(QString, category) // "rep_jour", the daily report
     FIELDS(QString, item, targetCode)
     FIELD(QString, value, "0.00")
 };
 
+// What a budget value measures, such as revenue, and its unit.
 struct BudgetTarget : OperationInfo
 {
     Q_GADGET
@@ -44,9 +45,10 @@ struct BudgetDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, category) // "rep_jour", or "custom" for items that the hotel has defined
-    FIELDS(QString, group, itemCode, item)
-    FIELD(QString, targetCode) // inputType of the item, if the hotel has defined it
-    FIELD(QString, target)
+    FIELD(QString, group)
+    FIELDS(QString, itemCode, item) // code and name of the item
+    FIELD(QString, targetCode)      // inputType of the item, if the hotel has defined it
+    FIELD(QString, target)          // name of the BudgetTarget
     FIELDS(QString, value1, value2, value3, value4, value5, value6, value7, value8, value9, value10, value11, value12)
     FIELDS(QString, value13, value14, value15, value16, value17, value18, value19, value20, value21, value22, value23,
            value24, value25, value26, value27, value28, value29, value30, value31)

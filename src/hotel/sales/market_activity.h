@@ -7,19 +7,23 @@
 struct MarketActivity : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, code, codeGroup, descript)
+    FIELD(QString, code)
+    FIELD(QString, codeGroup) // group of promotions that share a quota; empty if it belongs to none
+    FIELD(QString, descript)
     FIELD(QString, category)
     static constexpr QLatin1String Offline{"0"}, Online{"1"}, OfflineAndOnline{"2"}; // values of `category`
     FIELD(QString, remark)
     FIELDS(QDateTime, beginDatetime, endDatetime)
-    FIELDS(QString, hotelCalendar, channels, hotels, groupTotal, hotelLimit)
+    FIELDS(QString, hotelCalendar, channels, hotels, groupTotal, hotelLimit) // not used by this program
     // Limits for the number of rooms that a hotel can offer each day, as shares of all its rooms.
     FIELDS(QString, hotelUpperLimitPer, hotelLowerLimitPer)
     FIELDS(QString, rateCat, rateCode, isGroup)
     FIELD(QString, sta) // "R" if it isn't approved yet
-    FIELDS(QString, src, market, channel, canSignUp, tag, flag, listOrder, memberLevel)
+    FIELDS(QString, src, market, channel)
+    FIELD(QString, canSignUp) // "F" if hotels can't sign up any more, or cancel
+    FIELDS(QString, tag, flag, listOrder, memberLevel)
     FIELD(QString, canEditLimit) // "F" if hotels can't change their quota
-    FIELD(QString, grpArId)
+    FIELD(QString, grpArId)      // this program never sends it
 };
 
 struct MarketActivityAuditedDto : MarketActivity

@@ -7,7 +7,7 @@ struct SalesChannel : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, code, descript, descriptEn, channelClass)
-    FIELD(bool, overBook)
+    FIELD(bool, overBook) // not used by this program
     FIELDS(QString, level, remark)
 };
 

@@ -12,9 +12,9 @@ struct SalesMan : OperationInfo
     FIELD(QString, isFulltime)
     FIELDS(QDateTime, joinDate, dateBegin, dateEnd)
     FIELDS(QString, loginUser, lastName, firstName, name2, name3)
-    FIELD(QString, sex, "1")
+    FIELD(QString, sex, "1") // "1" male, "2" female
     FIELDS(QString, idCode, idNo)
-    FIELD(QString, language, "C")
+    FIELD(QString, language, "C") // not used by this program
     FIELD(QDateTime, birth)
     FIELD(QString, nation, "CN")
     FIELDS(QString, country, state, town, street, zipcode, mobile, phone, fax, website, email, remark, picPhoto,
@@ -30,6 +30,7 @@ struct SalesManBusiness : OperationInfo
     FIELDS(QString, salesMan, dept, job, salesGroup, loginUser)
 };
 
+// Stays and revenue of a salesperson's guests.
 struct SalesManProduction : OperationInfo
 {
     Q_GADGET
@@ -38,8 +39,12 @@ struct SalesManProduction : OperationInfo
     FIELDS(QString, firstVisitRoom, firstVisitRate)
     FIELD(QDateTime, lastVisitDate)
     FIELDS(QString, lastVisitRoom, lastVisitRate)
-    FIELDS_WITH_DEFAULT(QString, "0", daysIn, timesIn, timesCxl, timesNoshow, timesTrans, timesFb, timesEn,
-                        productionRm, productionFb, productionEn, productionMt, productionOt, productionTtl)
+    FIELD(QString, daysIn, "0")                                       // nights
+    FIELDS_WITH_DEFAULT(QString, "0", timesIn, timesCxl, timesNoshow) // number of stays, cancellations and no-shows
+    FIELDS_WITH_DEFAULT(QString, "0", timesTrans, timesFb, timesEn)   // not used by this program
+    FIELD(QString, productionRm, "0")                                 // revenue from rooms
+    FIELDS_WITH_DEFAULT(QString, "0", productionFb, productionEn, productionMt, productionOt) // other revenue
+    FIELD(QString, productionTtl, "0")                                                        // total revenue
 };
 
 struct SalesManDto : BaseEntity
