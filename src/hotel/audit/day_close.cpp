@@ -14,7 +14,8 @@ void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<Au
                         const Callback<Fault> &failed)
 {
     const auto fetchProcesses = [=](const QDateTime &today) {
-        if (today > day)
+        const bool isDayClosed = today > day;
+        if (isDayClosed)
             return answer(today, {});
         FAuditFacadeService::findAuditProcessesForAudit(
             UserManager::getWorkStationCode(),
@@ -29,9 +30,12 @@ QString auditRequestKey(const QDateTime &day) { return day.toString("yyyy-MM-dd"
 bool isProcessDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
     const bool isDayClosed = auditRequestKey(today) > request.key;
-    return isDayClosed || std::ranges::any_of(rows, [&](const AuditProcess &row) {
-               return row.isDone == "T" && request.subject == SubjectPrefix::NightAuditRequests + row.id.toString();
-           });
+    if (isDayClosed)
+        return true;
+    const auto isDoneProcessOfRequest = [&](const AuditProcess &row) {
+        return row.isDone == "T" && request.subject == SubjectPrefix::NightAuditRequests + row.id.toString();
+    };
+    return std::ranges::any_of(rows, isDoneProcessOfRequest);
 }
 
 // Discards stored requests for closing earlier days. The server must have executed them, because these days are closed.
@@ -116,7 +120,8 @@ void DayClose::startClosingDay(const QDateTime &dayToClose)
 {
     if (isInProgress())
         return;
-    isResendConfirmed = std::exchange(isResendOffered, false);
+    isResendConfirmed = isResendOffered; // the user has read the offer, and starts again
+    isResendOffered = false;
     dayBeingClosed = dayToClose;
     setState(Running);
     continueWithNextProcess();
@@ -154,7 +159,11 @@ void DayClose::stopOrScheduleRetry(const Fault &fault)
     callAfterDelay(&DayClose::continueWithNextProcess);
 }
 
-void DayClose::callAfterDelay(void (DayClose::*next)()) { QTimer::singleShot(3000, this, ignoreIfOutdated(next)); }
+void DayClose::callAfterDelay(void (DayClose::*next)())
+{
+    constexpr int delayMilliseconds = 3000;
+    QTimer::singleShot(delayMilliseconds, this, ignoreIfOutdated(next));
+}
 
 void DayClose::sendNextProcess()
 {
@@ -166,6 +175,7 @@ void DayClose::sendNextProcess()
                                                    const Callback<std::optional<bool>> &found,
                                                    const Callback<Fault> &failed) {
         const auto reportIfDone = [=](const QDateTime &today, const QList<AuditProcess> &rows) {
+            // SendOnce needs a result. For a process, it is always `true`.
             found(isProcessDone(sent, today, rows) ? std::optional(true) : std::nullopt);
         };
         fetchAuditProgress(day, {UserManager::sessionContext(), reportIfDone}, failed);
@@ -197,7 +207,8 @@ void DayClose::checkForLostReply()
         request.markDone();
         continueWithNextProcess();
     };
-    fetchAuditProgress(dayBeingClosed, {this, continueIfDone}, {this, [](const Fault &) {}});
+    const auto waitForNextCheck = [](const Fault &) {}; // `replyTimer` calls this function again
+    fetchAuditProgress(dayBeingClosed, {this, continueIfDone}, {this, waitForNextCheck});
 }
 
 void DayClose::handleFailure(const Fault &fault)

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr QLatin1String retryLaterFaultCode{"6999"};
-constexpr int maxSecondsToRetry = 60;
+constexpr int maxSecondsUntilRetry = 60;
 bool isRebuildRequestPending = false;
 
 int sumExpectedSeconds(const QList<AuditProcess> &rows)
@@ -72,7 +72,7 @@ void ReportRebuild::runNextAuditProcess()
     // The reply has to reset isRebuildRequestPending even if this object was deleted or the user has logged out
     // meanwhile.
     const QPointer<ReportRebuild> self(this);
-    auto *context = Service::dispatcher();
+    auto *context = Service::dispatcher(); // exists until the program ends
     const auto handleDone = [self](const AuditProcess &answer) {
         isRebuildRequestPending = false;
         if (self)
@@ -107,14 +107,14 @@ void ReportRebuild::handleAuditProcessDone(const AuditProcess &answer)
 void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
 {
     const auto delayText = fault.faultDetail.trimmed();
-    const bool isFromServer = fault.extendedData.value("from") == QVariant("VY");
+    const bool isFromServer = fault.extendedData.value("from") == QVariant("VY"); // "VY" is the hotel's server
     const bool canBeRetried = isFromServer && fault.faultCode == retryLaterFaultCode && !delayText.isEmpty();
     if (!canBeRetried)
         return reportFailure(fault);
-    constexpr double longestShownDelay = 359999; // 99:59:59
+    constexpr double longestShownDelay = 359999; // 99:59:59; the next attempt is made earlier: countDownAndRetry()
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
-    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxSecondsToRetry;
+    secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxSecondsUntilRetry;
     secondsSinceFailure = 0;
     retryTimer.start(1000);
     Q_EMIT progressChanged();
@@ -124,7 +124,8 @@ void ReportRebuild::countDownAndRetry()
 {
     --secondsToRetry;
     ++secondsSinceFailure;
-    if (secondsToRetry > 0 && secondsSinceFailure < maxSecondsToRetry)
+    const bool isWaiting = secondsToRetry > 0 && secondsSinceFailure < maxSecondsUntilRetry;
+    if (isWaiting)
         return Q_EMIT progressChanged();
     retryTimer.stop();
     secondsToRetry = 0;

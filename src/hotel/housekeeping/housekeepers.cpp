@@ -7,27 +7,29 @@
 
 namespace {
 
-constexpr auto catalog = "house", item = "keepingWaiterDept";
+constexpr auto housekeeperSettingCatalog = "house", housekeeperSettingItem = "keepingWaiterDept";
 
 } // namespace
 
 void HousekeeperDeptAndJob::fetchFromHotelSettings(const Callback<HousekeeperDeptAndJob> &found)
 {
-    SysOptionFacadeService::findSysOptionByCatalogItem2(
-        catalog, item, {UserManager::sessionContext(), [found](const auto &option) {
-                            const auto department = option ? option->setValue : QString();
-                            found({department.section(u'|', 0, 0), department.section(u'|', 1, 1)});
-                        }});
+    const auto parseSetting = [found](const std::optional<SysOption> &option) {
+        const auto deptAndJob = option ? option->setValue : QString(); // such as "HK|MAID"
+        found({deptAndJob.section(u'|', 0, 0), deptAndJob.section(u'|', 1, 1)});
+    };
+    SysOptionFacadeService::findSysOptionByCatalogItem2(housekeeperSettingCatalog, housekeeperSettingItem,
+                                                        {UserManager::sessionContext(), parseSetting});
 }
 
 void HousekeeperDeptAndJob::saveToHotelSettings(const Callback<> &saved) const
 {
-    SysOptionFacadeService::updateSysOptionByitem(catalog, item, dept + u'|' + job, saved);
+    SysOptionFacadeService::updateSysOptionByitem(housekeeperSettingCatalog, housekeeperSettingItem, dept + u'|' + job,
+                                                  saved);
 }
 
 QString HousekeeperDeptAndJob::housekeeperUserCondition() const
 {
-    QStringList conditions{" 1=1 "};
+    QStringList conditions{" 1=1 "}; // always true, so that the result isn't empty
     if (!dept.isEmpty())
         conditions << bindSqlValues(u"dept_code = ?", {dept});
     if (!job.isEmpty())
@@ -37,8 +39,8 @@ QString HousekeeperDeptAndJob::housekeeperUserCondition() const
 
 void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeeperDeptAndJob::fetchFromHotelSettings(
-        {UserManager::sessionContext(), [answer](const HousekeeperDeptAndJob &department) {
-             FCommonFacadeService::listBySyslistMeta("list_user_f", department.housekeeperUserCondition(), answer);
-         }});
+    const auto fetchUsers = [answer](const HousekeeperDeptAndJob &housekeepers) {
+        FCommonFacadeService::listBySyslistMeta("list_user_f", housekeepers.housekeeperUserCondition(), answer);
+    };
+    HousekeeperDeptAndJob::fetchFromHotelSettings({UserManager::sessionContext(), fetchUsers});
 }

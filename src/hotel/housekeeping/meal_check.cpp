@@ -16,6 +16,7 @@ using namespace PosInterfaceQuellanFacadeService;
 
 MealCheckSettings MealCheckSettings::load()
 {
+    constexpr QLatin1String hotelGroupWithPointPayments{"KASTRO"};
     const auto isPackageOptionOn = [](const char *item) { return isOptionOn("package", item); };
     return {.usesPortionWithoutAsking = isPackageOptionOn("check_and_use"),
             .confirmsDepartedGuest = isPackageOptionOn("reminder_invalid"),
@@ -23,7 +24,7 @@ MealCheckSettings MealCheckSettings::load()
             .acceptsPoints = isPackageOptionOn("allow_point_exchange"),
             .checksSingleGuest =
                 SysOptionUtil::getStringSysOptionByCatalogAndItem("package", "readCardLinkAccnt") == u"T",
-            .hotelGroupSupportsPoints = UserManager::getHotelGroupCode() == u"KASTRO"};
+            .hotelGroupSupportsPoints = UserManager::getHotelGroupCode() == hotelGroupWithPointPayments};
 }
 
 MealCheckSettings::PaymentOption MealCheckSettings::allowedPayment() const
@@ -46,7 +47,7 @@ MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
         return hasGuestLeft && rules.confirmsDepartedGuest ? ConfirmDepartedGuest : UsePortion;
     }
     if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
-        return ShowMeals;
+        return ShowMeals; // says that the guest has no meals, and doesn't offer to pay
     return rules.allowedPayment() == MealCheckSettings::NotAllowed ? Reject : OfferToPay;
 }
 
@@ -67,13 +68,13 @@ double MealCheck::remainingPortions() const
 
 namespace {
 
-PendingRequest makePendingMealRequest(const QString &subject, const QString &text, const QVariant &what)
+PendingRequest makePendingMealRequest(const QString &subject, const QString &description, const QVariant &sentData)
 {
     PendingRequest request;
     request.subject = subject;
     request.begun = createUniqueTimestamp();
-    request.text = text;
-    request.what = what;
+    request.text = description;
+    request.what = sentData;
     return request;
 }
 
@@ -82,11 +83,13 @@ QString mealRequestSubject(const PackageBfDetail &meal)
     return SubjectPrefix::MealRequests + meal.accnt + ' ' + meal.code;
 }
 
-void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
+// Lists the records of used portions like the one in `sent`, to find out whether a lost request has arrived.
+void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantList> &found,
+                          const Callback<Fault> &failed)
 {
     const auto sentCost = toRecord<PosBfCost>(sent.what);
     const auto filterSimilar = [=](const QList<PosBfCost> &costs) {
-        uses(filterRows(costs, [&](const PosBfCost &cost) {
+        found(filterRows(costs, [&](const PosBfCost &cost) {
             return cost.code == sentCost.code && cost.quantity.toDouble() == sentCost.quantity.toDouble();
         }));
     };
@@ -95,36 +98,36 @@ void fetchSimilarMealUses(const PendingRequest &sent, const Callback<QVariantLis
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
-void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVariantList> &posted,
+void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVariantList> &found,
                                   const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto breakfastCode = value(sent.what, "taCode").toString();
     const auto filterByCode = [=](const QList<Account> &lines) {
-        posted(filterRows(lines, [&](const Account &line) { return line.taCode == breakfastCode; }));
+        found(filterRows(lines, [&](const Account &line) { return line.taCode == breakfastCode; }));
     };
     const auto listLines = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
-            return posted({});
+            return found({});
         AccountFacadeService::listOpenAndSettledLines(guests.first().accnt.toDouble(), {login, filterByCode}, failed);
     };
     bfGuestDetail(value(sent.what, "rmno").toString(), {login, listLines}, failed);
 }
 
-// Sends a request, even if an earlier one for the same guest has failed. If the server has the earlier one after all,
-// calls `done` without sending another. If the earlier one can't arrive any more, this one replaces it.
+// Sends a request. The first attempt fails if the reply to an earlier request for the same guest was lost.
 void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &send,
                               const Callback<> &done, const Callback<Fault> &failed)
 {
-    send(done, {UserManager::sessionContext(), [=](const Fault &fault) {
-                    if (PendingRequest::isDuplicateOfProcessedRequest(fault))
-                        return done();
-                    if (!PendingRequest::isSafeToResend(fault))
-                        return failed(fault);
-                    for (const auto &sent : PendingRequest::find(fault))
-                        sent.deleteFromStore();
-                    send(done, failed);
-                }});
+    const auto resolveEarlierRequest = [=](const Fault &fault) {
+        if (PendingRequest::isDuplicateOfProcessedRequest(fault)) // the server has processed the earlier request
+            return done();
+        if (!PendingRequest::isSafeToResend(fault)) // the earlier request may still arrive
+            return failed(fault);
+        for (const auto &sent : PendingRequest::find(fault))
+            sent.deleteFromStore();
+        send(done, failed);
+    };
+    send(done, {UserManager::sessionContext(), resolveEarlierRequest});
 }
 
 } // namespace
@@ -177,9 +180,11 @@ void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callb
 {
     if (meals.isEmpty())
         return eaten(sum);
+    const auto remainingMeals =
+        meals.mid(1); // this function counts the first meal, and then calls itself for the others
     const auto sent = PendingRequest::find(mealRequestSubject(meals.first()));
     if (!sent || sent->isDone)
-        return countPortionsWithLostReply(meals.mid(1), eaten, failed, sum);
+        return countPortionsWithLostReply(remainingMeals, eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
         int newSum = sum;
         const bool hasServerRequest = !sent->filterRowsCreatedSinceSending(uses).isEmpty();
@@ -187,7 +192,7 @@ void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callb
             sent->deleteFromStore();
             newSum += value(sent->what, "quantity").toInt();
         }
-        countPortionsWithLostReply(meals.mid(1), eaten, failed, newSum);
+        countPortionsWithLostReply(remainingMeals, eaten, failed, newSum);
     };
     fetchSimilarMealUses(*sent, {UserManager::sessionContext(), addPortions}, failed);
 }
@@ -218,7 +223,7 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
         const CardBalanceChangeRequest request{
-            .cardNumber = "breakfast " + rmno + ' ' + cardNo,
+            .cardNumber = "breakfast " + rmno + ' ' + cardNo, // a card can only have one pending change for each text
             .description = Language::text("card_points_of", points, cardNo),
             .formOpenedAt = createUniqueTimestamp(),
             .resultingEntryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),

@@ -44,7 +44,7 @@ class CardChangeDetector
 {
 public:
     // `card` is the complete reply of the card reader. With some hotel settings, isNewRoom() is called, too, to ignore
-    // a second card for the same room.
+    // a second card for the same room. Both functions remember their argument for the next call.
     bool isNew(const QString &card) { return std::exchange(lastCard, card) != card; }
     bool isNewRoom(const QString &rmno) { return std::exchange(lastRoom, rmno) != rmno; }
     void reset() { lastCard = lastRoom = QString(); }

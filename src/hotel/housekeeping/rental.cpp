@@ -16,6 +16,20 @@ Rental Rental::unreturnedItemsCriteria(Num stay)
     return rental;
 }
 
+// Lists the guest's rentals of the same item as in `sent`, to find out whether a lost request has arrived.
+static void fetchSimilarRentals(const PendingRequest &sent, const Callback<QVariantList> &found,
+                                const Callback<Fault> &failed)
+{
+    const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &rentalsWithItems) {
+        QVariantList rentalRows;
+        for (const auto &rentalAndItem : rentalsWithItems)
+            rentalRows << rentalAndItem.toList().value(0);
+        found(filterRows(rentalRows, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
+    };
+    RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
+                                             {UserManager::sessionContext(), filterByItem}, failed);
+}
+
 void Rental::lendItem(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed)
 {
     PendingRequest pending;
@@ -28,17 +42,6 @@ void Rental::lendItem(const Rental &rental, const Callback<> &lent, const Callba
     const auto sendRequest = [rental](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         RentalFacadeService::saveRental(
             rental, {UserManager::sessionContext(), [requestDone](const QVariant &) { requestDone(); }}, requestFailed);
-    };
-    const auto fetchSimilarRentals = [](const PendingRequest &sent, const Callback<QVariantList> &rentals,
-                                        const Callback<Fault> &searchFailed) {
-        const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
-            QVariantList rentalRows;
-            for (const auto &pair : pairs)
-                rentalRows << pair.toList().value(0);
-            rentals(filterRows(rentalRows, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
-        };
-        RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
-                                                 {UserManager::sessionContext(), filterByItem}, searchFailed);
     };
     createRecordOnce(pending, sendRequest, fetchSimilarRentals, lent, failed);
 }

@@ -31,7 +31,7 @@ bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, Gu
     case Group:
         return request.rsvClass == StayClass::GROUP;
     case Member:
-        return int(request.memberType.toDouble()) != 0;
+        return int(request.memberType.toDouble()) != 0; // "0" if the guest isn't a member
     default:
         return true;
     }
@@ -44,7 +44,10 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
     std::array<QSet<QString>, checkKindCount> rooms;
     for (const auto &request : requests) {
         const auto checkKind = kindOf(request);
-        if (!checkKind || !matchesGuestClass(request, guests) || rooms[*checkKind].contains(request.rmno))
+        if (!checkKind || !matchesGuestClass(request, guests))
+            continue;
+        const bool isRoomCounted = rooms[*checkKind].contains(request.rmno);
+        if (isRoomCounted)
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;

@@ -6,7 +6,7 @@
 
 namespace RoomCheckQueue {
 
-// A hotel setting contains one of these values: the kind that is shown first.
+// The numbers are also the values of a hotel setting, which selects the kind that is shown first.
 enum Kind { Departure, Arrival, GuestWaitingForRoom };
 constexpr int checkKindCount = 3;
 enum GuestClass { Anybody, Individual, Group, Member };

@@ -19,6 +19,7 @@ QVariantList currentGroupAndHotelId()
     return {hotel.group.toDouble(), hotel.hotel.toDouble()};
 }
 
+// Converts a message that has to be passed on to a guest to a row with the fields of an AsyncMessage.
 QVariant guestMessageToRow(const QVariant &row)
 {
     const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
@@ -43,30 +44,30 @@ QVariantList guestMessagesToRows(const QVariantList &rows)
 }
 
 // Updates the guests' room numbers in the texts of reminders.
-void updateRoomsInReminders(QList<AlarmClock> calls, const Callback<QList<AlarmClock>> &done)
+void updateRoomsInReminders(QList<AlarmClock> reminders, const Callback<QList<AlarmClock>> &done)
 {
-    QVariantList accounts;
-    for (const auto &call : calls)
-        if (call.accnt > 0)
-            accounts << call.accnt.toId();
-    if (accounts.isEmpty())
-        return done(calls);
+    QVariantList stayIds;
+    for (const auto &reminder : reminders)
+        if (reminder.accnt > 0)
+            stayIds << reminder.accnt.toId();
+    if (stayIds.isEmpty())
+        return done(reminders);
     auto *login = UserManager::sessionContext();
     const auto updateTexts = [=](const QVariantList &stays) mutable {
-        for (auto &call : calls) {
-            const auto staysOfCall = filterRows(
-                stays, [&](const QVariant &row) { return value(row, "id").toDouble() == call.accnt.toDouble(); });
-            const auto stay = staysOfCall.value(0);
-            call.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
+        for (auto &reminder : reminders) {
+            const auto staysOfReminder = filterRows(
+                stays, [&](const QVariant &row) { return value(row, "id").toDouble() == reminder.accnt.toDouble(); });
+            const auto stay = staysOfReminder.value(0);
+            reminder.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Marks the reminder if its guest has already left, because there may be another guest in the room now.
             const bool hasGuestLeft = !stay.isValid() || value(stay, "sta").toString() == StaySta::LEFT_ACCOUNT_OPEN;
-            if (call.accnt > 0 && hasGuestLeft)
-                call.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
+            if (reminder.accnt > 0 && hasGuestLeft)
+                reminder.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
         }
-        done(calls);
+        done(reminders);
     };
-    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", bindSqlValues(u"a.id in (?)", {QVariant(accounts)}),
-                                            {login, updateTexts}, {login, [=](const Fault &) { done(calls); }});
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", bindSqlValues(u"a.id in (?)", {QVariant(stayIds)}),
+                                            {login, updateTexts}, {login, [=](const Fault &) { done(reminders); }});
 }
 
 void updateTimeToLiveOfStoredMessage(AsyncMessage message, Num timeToLive)
@@ -83,6 +84,7 @@ MessageCentre &MessageCentre::getInstance()
     return centre;
 }
 
+// The requests that fetchMessages() sends.
 enum MessageSource { DueAlarms, PastAlarms, UndeliveredGuestMessages, DeliveredGuestMessages, MessageSourceCount };
 
 struct MessageCentre::FetchedMessages
@@ -95,6 +97,7 @@ void MessageCentre::fetchMessages()
 {
     auto *owner = UserManager::sessionContext();
     const auto fetched = std::make_shared<FetchedMessages>();
+    // Does nothing if fetchMessages() was called again meanwhile.
     const auto showIfLatest = latestRefreshRequest([this, fetched, owner] { showFetchedMessages(*fetched, owner); });
     const auto finishRequest = [fetched, showIfLatest] {
         --fetched->pendingReplyCount;
@@ -112,6 +115,7 @@ void MessageCentre::fetchMessages()
         StaticVar::timesArray = due;
         storeRows(DueAlarms, toVariantRows(due));
     });
+    // Also runs in the background, like the request for the reminders.
     const auto fetchRooms = bindToCallContext([=](const QList<AlarmClock> &due) {
         updateRoomsInReminders(due, {owner, storeAlarms});
     });
@@ -232,5 +236,6 @@ void MessageCentre::deleteDoneMessages()
     const auto deleteGuestMessages = [this] {
         MessageLocatorFacadeService::deleteConverMessage({this, [this] { fetchMessages(); }});
     };
-    FAlarmClockFacadeService::deleteAsyncMessageInvalid(0, {this, deleteGuestMessages});
+    constexpr int alwaysZero = 0;
+    FAlarmClockFacadeService::deleteAsyncMessageInvalid(alwaysZero, {this, deleteGuestMessages});
 }

@@ -65,11 +65,12 @@ void NotificationUtil::pollServer()
     SyncDBUtil::clearCacheIfTablesChanged();
     auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(pollTimestampKey());
+    const auto stampOrNull = stamp.isEmpty() ? QString() : stamp; // null before the first message
     const auto handleMessages = [this](const QList<AsyncMessage> &messages) {
         isPollReplyPending = false;
         processMessages(messages);
     };
-    AsyncMessageFacadeService::getMessagesByDate(stamp.isEmpty() ? QString() : stamp, {owner, handleMessages},
+    AsyncMessageFacadeService::getMessagesByDate(stampOrNull, {owner, handleMessages},
                                                  {owner, [this](const Fault &) { isPollReplyPending = false; }});
     Q_EMIT pollRequestSent();
 }

@@ -8,7 +8,7 @@ namespace AsyncMessageUtil {
 
 static constexpr QLatin1String sharedSettingHeader{"LocalStoreDB"}, codeChangeHeader{"CODE_SYNC"};
 static constexpr QLatin1String announcementHeaderPrefix{"MARQUEE"};
-static constexpr auto oneDayInMilliseconds = "86400000";
+static constexpr auto oneDayInMilliseconds = "86400000"; // sent as text
 
 // The positions of the fields in the text of a shared setting.
 enum SharedSettingField {

@@ -22,7 +22,7 @@ int StringHelper::getEndDelimiterIndex(const QString &text, int start, QChar ope
 QString StringHelper::between(const QString &text, QChar open, QChar close)
 {
     const int openingIndex = int(text.indexOf(open));
-    const bool hasKeyword = openingIndex > 0;
+    const bool hasKeyword = openingIndex > 0; // such as "parameter" before "("
     const int begin = openingIndex + 1, end = getEndDelimiterIndex(text, begin, open, close);
     return hasKeyword && end > 0 ? text.mid(begin, end - begin) : QString();
 }
@@ -81,7 +81,8 @@ QString getParamterDialogClazzForSimpleScript(const QString &definition)
         if (!entry.startsWith(QLatin1String("parameterDialog")))
             continue;
         const auto quotedName = entry.section(u'=', 1).trimmed();
-        name = quotedName.mid(1, qMax(qsizetype(0), quotedName.size() - 2));
+        const auto lengthWithoutQuotes = qMax(qsizetype(0), quotedName.size() - 2);
+        name = quotedName.mid(1, lengthWithoutQuotes);
     }
     return name;
 }

@@ -13,10 +13,10 @@ namespace {
 constexpr QLatin1String itemElementNames[] = {QLatin1String("text"), QLatin1String("line"), QLatin1String("picture")};
 constexpr const char *landscapeOrientation = "Landscape";
 
-ReportPageItem readItem(QXmlStreamReader &xml, int kind)
+ReportPageItem readItem(QXmlStreamReader &xml, ReportPageItem::Kind kind)
 {
     ReportPageItem item;
-    item.kind = ReportPageItem::Kind(kind);
+    item.kind = kind;
     for (const auto &field : RecordType::of<ReportPageItem>().fields)
         if (const auto attribute = QLatin1String(field.name); xml.attributes().hasAttribute(attribute))
             field.setValue(&item, xml.attributes().value(attribute).toString());
@@ -68,14 +68,14 @@ std::optional<ReportDocument> ReportDocument::fromXml(const QString &text)
     report.isLandscape = header.value(QLatin1String("orientation")) == QLatin1String(landscapeOrientation);
     report.pageCount = int(headerNumber("pageCount"));
     int page = int(headerNumber("firstPage"));
-    while (xml.readNextStartElement()) {
-        auto &items = report.pages[page++];
+    for (; xml.readNextStartElement(); ++page) {
+        auto &items = report.pages[page];
         while (xml.readNextStartElement()) {
-            const auto kind = std::find(std::begin(itemElementNames), std::end(itemElementNames), xml.name());
-            if (kind == std::end(itemElementNames))
+            const auto name = std::find(std::begin(itemElementNames), std::end(itemElementNames), xml.name());
+            if (name == std::end(itemElementNames))
                 xml.skipCurrentElement();
             else
-                items += readItem(xml, int(kind - std::begin(itemElementNames)));
+                items += readItem(xml, ReportPageItem::Kind(name - std::begin(itemElementNames)));
         }
     }
     if (xml.hasError() || report.pageWidth <= 0 || report.pageHeight <= 0)
@@ -117,6 +117,6 @@ void ReportDocument::addPages(const ReportDocument &more)
 {
     auto mergedPages = pages;
     mergedPages.insert(more.pages);
-    *this = more;
+    *this = more; // the new part has the current number of pages
     pages = std::move(mergedPages);
 }

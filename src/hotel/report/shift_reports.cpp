@@ -22,6 +22,7 @@ void ShiftReports::fetchShiftReportList(const Callback<QVariantList> &reports)
 QVariantList ShiftReports::sortReportsByCategory(const QVariantList &rows)
 {
     QVariantList sortedReports;
+    // Reports about the business day, receivable accounts, rooms and cards.
     for (const auto *category : {"EXP_DAY", "EXP_AR", "EXP_RM", "EXP_CARD"})
         for (const auto &row : rows)
             if (value(row, "category_code").toString() == QLatin1String(category))

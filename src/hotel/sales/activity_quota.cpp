@@ -10,9 +10,11 @@ struct SubstringRange
 {
     int from, width;
 };
+// The columns between these aren't used by this program.
 constexpr SubstringRange roomCountPosition{0, 8}, soldRoomCountPosition{8, 8}, openFlagPosition{16, 1},
     hasQuotaFlagPosition{53, 1};
 
+// Returns a name such as "w0Num" for Sunday.
 QString weekdayFieldName(int day, const char *suffix = "")
 {
     return u'w' + QString::number(day) + QLatin1String(suffix);
@@ -77,9 +79,10 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text)
     return dates;
 }
 
-QString QuotaFormData::encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
+QString QuotaFormData::encodePriceRule(const QVariant &row, const QByteArray &operationField,
+                                       const QByteArray &factorField)
 {
-    const auto ruleText = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
+    const auto ruleText = value(row, operationField).toString() + u'|' + value(row, factorField).toString();
     const bool areBothEmpty = ruleText == u"|";
     return areBothEmpty ? QString() : ruleText;
 }
@@ -102,7 +105,8 @@ QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray 
             continue;
         // If there is no price rule, its two fields must contain empty texts. If they were null, the weekday would have
         // no quota.
-        const auto ruleParts = (weekdayQuotaValues[weekdayFieldName(day)].toString() + u'|').split(u'|');
+        const auto rule = weekdayQuotaValues[weekdayFieldName(day)].toString(); // such as "*|0.9"
+        const auto ruleParts = (rule + u'|').split(u'|'); // has at least two parts, even if the rule is empty
         record.insert({{weekdayFieldName(day), ruleParts[0]},
                        {weekdayFieldName(day, "Value"), ruleParts[1]},
                        {weekdayFieldName(day, "Num"), rooms},

@@ -44,9 +44,10 @@ struct QuotaFormData
     // they can be sold. The keys for Monday begin with "w1", and so on.
     QVariantMap weekdayQuotaValues;
 
-    // Joins two fields of `row` to a price rule such as "*|0.9". `operation` is the name of the field with "*", and
-    // `value` the name of the field with "0.9".
-    static QString encodePriceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value);
+    // Joins two fields of `row` to a price rule such as "*|0.9". `operationField` is the name of the field with "*",
+    // and `factorField` the name of the field with "0.9".
+    static QString encodePriceRule(const QVariant &row, const QByteArray &operationField,
+                                   const QByteArray &factorField);
     // Converts a saved quota, a MarketActivityHotelLimit, to the format of `weekdayQuotaValues`.
     static QVariantMap weekdayValuesFromQuota(const QVariant &quota);
     // Returns the records to save, one for each period. Returns an empty list if no weekday has a number of rooms.

@@ -10,7 +10,7 @@ Money BudgetDto::total() const
 {
     Money total = 0;
     for (const auto &field : RecordType::of<BudgetDto>().fields)
-        if (field.name.startsWith("value"))
+        if (field.name.startsWith("value")) // value1 ... value31
             total += Money(field.value(this).toDouble());
     return total;
 }
@@ -30,7 +30,7 @@ BudgetEnter BudgetDto::createValueRecordForCustomItem(const QString &period, QBy
     record.budgetDate = period;
     record.code = itemCode;
     record.descript = item;
-    record.inputType = targetCode;
+    record.inputType = targetCode; // for such items, the row has the inputType in this field
     record.value = ::value(QVariant::fromValue(*this), field).toDouble();
     return record;
 }

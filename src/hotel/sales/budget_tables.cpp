@@ -4,7 +4,9 @@ QString dailyBudgetSheetName(const QDate &month, const QString &item) { return m
 
 QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field)
 {
-    return sheet.section(u' ', 0, 0) + QString::fromLatin1(field.mid(int(qstrlen("value")))).rightJustified(2, u'0');
+    const auto periodOfSheet = sheet.section(u' ', 0, 0);
+    const auto numberOfColumn = QString::fromLatin1(field.mid(int(qstrlen("value"))));
+    return periodOfSheet + numberOfColumn.rightJustified(2, u'0');
 }
 
 QList<BudgetEnterItemDto> allPossibleBudgetParents(const QList<BudgetEnterDto> &tree)

@@ -5,7 +5,7 @@
 QString salesChannelNamesOfProduct(const QVariant &product, const QList<MetaOtaDto> &channels)
 {
     auto codeText = value(product, "otasText").toString();
-    if (codeText.isEmpty() || codeText == u"null")
+    if (codeText.isEmpty() || codeText == u"null") // the server sends "null" as text
         codeText = value(product, "ota").toString();
     auto codes = codeText.split(u',');
     codes.removeDuplicates();
@@ -43,16 +43,18 @@ QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
         RPVo entry;
         entry.date = readRowDate(row);
         if (!sold.isNull() || !rooms.isNull())
-            entry.price = valueToText(sold) + u'/' + valueToText(rooms);
+            entry.price = valueToText(sold) + u'/' + valueToText(rooms); // the calendar can show any text as price
+        constexpr auto red = "0xFF0000";
         if (isSaleStopped(row))
-            entry.priceColor = "0xFF0000";
+            entry.priceColor = red;
         days << entry;
     }
     return days;
 }
 
 QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, const QDateTime &begin,
-                                                     const QDateTime &end, bool isSaleStop, const QVariantMap &weekdays)
+                                                     const QDateTime &end, bool changesSaleStop,
+                                                     const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> records;
     for (int day = 0; day < 7; ++day) {
@@ -62,15 +64,16 @@ QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, co
         RoomDailyDto record;
         record.productCode = value(product, "productCode").toString();
         record.roomType = value(product, "roomType").toString();
-        record.memberLevel = "000";
+        record.memberLevel = "000"; // this program always sends this level
         record.beginDate = begin;
         record.endDate = end;
         record.weekDay = QString::number(day + 1);
-        if (isSaleStop) {
+        if (changesSaleStop) {
             record.isCloseFlag = input;
         } else {
+            const auto &roomCount = input;
             record.changeType = "D"; // the number of rooms for a day
-            record.saleNum = record.setNum = input;
+            record.saleNum = record.setNum = roomCount;
         }
         records << record;
     }

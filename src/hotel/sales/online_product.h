@@ -14,10 +14,10 @@ QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods
 QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows);
 
 // `weekdays` contains the user's input for each weekday; the key for Sunday is "0". Returns a record to save for each
-// weekday with a value. The value is the number of rooms to sell. If `isSaleStop` is true, it is "T" to stop the sale
-// on that weekday, or "F" to resume it.
+// weekday with a value. The value is the number of rooms to sell. If `changesSaleStop` is true, it is "T" to stop the
+// sale on that weekday, or "F" to resume it.
 QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, const QDateTime &begin,
-                                                     const QDateTime &end, bool isSaleStop,
+                                                     const QDateTime &end, bool changesSaleStop,
                                                      const QVariantMap &weekdays);
 // Whether saving `weekdays` would resume the sale on a day on which it is stopped. `days` are rows from the server.
 bool wouldResumeStoppedRoomSales(const QVariantList &days, const QVariantMap &weekdays);
