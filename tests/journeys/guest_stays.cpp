@@ -706,6 +706,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("yesLabel")));
         QVERIFY(journey.waitForTextGone(uiText("overbooking_house")));
         QCOMPARE(hotel.queryValue("select group_concat(over_quan) from room_type where code in ('SK', 'ST')"), "3,5");
+
+        // "Cancel" updates the availability, too. The simulated failure shows that the request is sent.
+        QVERIFY(journey.click(uiText("super_res_set")));
+        QVERIFY(journey.waitForText(uiText("overbooking_house")));
+        journey.sendHotelCommand("trouble?call=updateRsvLimitToRsvRmtypeTotal&kind=fail");
+        QVERIFY(journey.click(uiText("cancelLabel")));
+        QVERIFY(journey.waitForText("Trouble, as ordered"));
     }
 
     void houseAccountIsOpenedOnce()

@@ -101,10 +101,10 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
     const auto saveEdits = [this](const FormEdits &hotelLimitEdits) {
         const bool isAnyLimitModified = std::ranges::any_of(
             loadedOverbookingLimits.roomTypes, [this](const RoomType &type) { return isLimitModified(type.code); });
-        if (hotelLimitEdits.edits.isEmpty() && !isAnyLimitModified)
-            dismiss();
-        else
-            fetchLimitsAndMergeEdits(hotelLimitEdits);
+        if (!hotelLimitEdits.edits.isEmpty() || isAnyLimitModified)
+            return fetchLimitsAndMergeEdits(hotelLimitEdits);
+        updateAvailability();
+        dismiss();
     };
     FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
 }
@@ -161,12 +161,26 @@ void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &
 
 void EditRoomOverQuanWnd::saveLimits(const RmtypeControlNumDto &limits)
 {
-    QString roomTypes; // each code is followed by a comma
-    for (const auto &type : limits.roomTypes)
-        roomTypes += type.code + u',';
-    const auto updateAvailabilityAndClose = [this, roomTypes] {
-        RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomTypes, {});
+    const auto updateAvailabilityAndClose = [this] {
+        updateAvailability();
         close();
     };
     RoomFacadeService::updateRmtypeControlNumDto(limits, {this, updateAvailabilityAndClose});
+}
+
+// Makes the server compute again how many rooms can be reserved. "Cancel" does so, too, which also corrects the numbers
+// if an earlier update has failed.
+void EditRoomOverQuanWnd::updateAvailability()
+{
+    QString roomTypes; // each code is followed by a comma
+    for (const auto &type : loadedOverbookingLimits.roomTypes)
+        roomTypes += type.code + u',';
+    if (!roomTypes.isEmpty())
+        RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomTypes, {});
+}
+
+void EditRoomOverQuanWnd::handleCloseRequest()
+{
+    updateAvailability();
+    AbstractWnd::handleCloseRequest();
 }

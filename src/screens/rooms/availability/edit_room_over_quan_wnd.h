@@ -22,6 +22,7 @@ public:
 
 protected:
     void opened() override;
+    void handleCloseRequest() override;
 
 private:
     void saveOverbookingLimits();
@@ -32,6 +33,7 @@ private:
     void fetchLimitsAndMergeEdits(const FormEdits &hotelLimitEdits);
     void mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &serverLimits, const FormEdits &hotelLimitEdits);
     void saveLimits(const RmtypeControlNumDto &limits);
+    void updateAvailability();
 
     RmtypeControlNumDto loadedOverbookingLimits;
     Grid *roomTypeGrid;
