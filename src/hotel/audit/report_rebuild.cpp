@@ -111,7 +111,7 @@ void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
     const bool canBeRetried = isFromServer && fault.faultCode == retryLaterFaultCode && !delayText.isEmpty();
     if (!canBeRetried)
         return reportFailure(fault);
-    constexpr double longestShownDelay = 359999; // 99:59:59; the next attempt is made earlier: countDownAndRetry()
+    constexpr double longestShownDelay = 359999; // 99:59:59; but countDownAndRetry() never waits that long
     bool isNumber;
     const double requestedDelay = delayText.toDouble(&isNumber);
     secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxSecondsUntilRetry;

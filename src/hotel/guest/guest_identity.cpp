@@ -106,26 +106,26 @@ GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &so
     return facts;
 }
 
-IdentityMatch GuestIdentity::compareNewFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::compareNewFacts(const GuestFacts &newFacts) const
 {
     const auto knownGuest = toMasterGuest(knownFacts);
-    const bool isUserInput = next.source == FactSource::UserInput;
+    const bool isUserInput = newFacts.source == FactSource::UserInput;
     const bool areNamesComparable = !knownGuest.name.isEmpty() && knownGuest.name != StaticConst::NoName &&
-                                    next.values.value(NameField) != StaticConst::NoName &&
+                                    newFacts.values.value(NameField) != StaticConst::NoName &&
                                     knownFacts.at(NameField).source != FactSource::FormDefault;
     if (areNamesComparable)
-        return isUserInput ? compareTypedFacts(next) : compareScannedOrFoundFacts(next);
+        return isUserInput ? compareTypedFacts(newFacts) : compareScannedOrFoundFacts(newFacts);
     // Without names, only the ID numbers can show that it is another guest.
-    if (!isUserInput && areDifferentPeople(knownGuest, toMasterGuest(next)))
+    if (!isUserInput && areDifferentPeople(knownGuest, toMasterGuest(newFacts)))
         return IdentityMatch::Different;
     return IdentityMatch::Same;
 }
 
 // Compares the known guest with an entered name or number.
-IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &newFacts) const
 {
-    const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(mergeFacts(tentativeFacts, next));
-    const bool isNameEntered = tentativeFacts.contains(NameField) || next.values.contains(NameField);
+    const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(mergeFacts(tentativeFacts, newFacts));
+    const bool isNameEntered = tentativeFacts.contains(NameField) || newFacts.values.contains(NameField);
     if (!isNameEntered || GuestMatching::isSameName(knownGuest, typedGuest))
         return IdentityMatch::Same;
     if (typedGuest.name.isEmpty()) // the user has cleared the name to enter another guest
@@ -133,13 +133,14 @@ IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &next) const
 
     const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest);
     const bool isTypingError = isNameTypo(typedGuest, knownGuest);
-    const bool isOwnTypingErrorCorrected = isTypingError && isNameFrom(FactSource::UserInput);
+    const bool isOwnTypingErrorCorrected = isTypingError && isNameMissingOrFrom(FactSource::UserInput);
     if (isOwnTypingErrorCorrected || (!isIdentified && mayBeSameName(knownGuest, typedGuest)))
         return IdentityMatch::Same;
-    if (isNameFrom(FactSource::Booking) && !isTypingError) // another person may come instead of the guest who booked
+    const bool isOtherThanBookedGuest = isNameMissingOrFrom(FactSource::Booking) && !isTypingError;
+    if (isOtherThanBookedGuest)
         return IdentityMatch::Different;
 
-    const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || next.values.contains(IdNoField);
+    const bool isIdNoEntered = tentativeFacts.contains(IdNoField) || newFacts.values.contains(IdNoField);
     const bool isOtherIdNo =
         isIdNoEntered && !knownGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(typedGuest.idNo, knownGuest.idNo);
     if (isOtherIdNo) // neither name nor number match
@@ -151,15 +152,15 @@ IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &next) const
 }
 
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
-IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) const
+IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFacts) const
 {
-    const auto knownGuest = toMasterGuest(knownFacts), found = toMasterGuest(next);
+    const auto knownGuest = toMasterGuest(knownFacts), found = toMasterGuest(newFacts);
     const bool haveDifferentBirthdays = found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
-    if (!next.hasName()) {
+    if (!newFacts.hasName()) {
         // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such
         // as a brother.
         const bool isBirthdayLoaded = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-        const bool isBrother = isNameFrom(FactSource::UserInput) && isBirthdayLoaded && haveDifferentBirthdays;
+        const bool isBrother = isNameMissingOrFrom(FactSource::UserInput) && isBirthdayLoaded && haveDifferentBirthdays;
         return isBrother || areDifferentPeople(knownGuest, found) ? IdentityMatch::Different : IdentityMatch::Same;
     }
     const bool isKnownDocument = !knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
@@ -170,7 +171,8 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
     // Whether the booking is for another person with the same name. In house, different birthdays don't show that,
     // because the user may have entered a wrong one.
     const bool isNamesake = isNameFromBooking() && knownGuest.birth.isValid() && haveDifferentBirthdays &&
-                            !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) && !mayCorrectUnconfirmedBirthday(next);
+                            !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) &&
+                            !mayCorrectUnconfirmedBirthday(newFacts);
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
     if (mayBeSameName(knownGuest, found) && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
@@ -178,7 +180,7 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
 
     const auto typedGuest = toMasterGuest(tentativeFacts);
     const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest) || !typedGuest.idNo.isEmpty();
-    if (next.source == FactSource::MemberCard) {
+    if (newFacts.source == FactSource::MemberCard) {
         const bool isNameTyped = tentativeFacts.contains(NameField);
         const bool isNameCleared = isNameTyped && typedGuest.name.isEmpty();
         const bool isHoldersNameTyped = isNameTyped && GuestMatching::isSameName(typedGuest, found);
@@ -187,97 +189,99 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &next) 
         const bool isReplacedByHolder = isNameCleared || isHoldersNameTyped || isHoldersIdNoTyped || isOnlyNameKnown;
         return isReplacedByHolder ? IdentityMatch::Different : IdentityMatch::Unsure; // if unsure, the user decides
     }
-    const bool isFirstDocument = next.source == FactSource::ScannedOrSelected && !isIdentified &&
-                                 !hasFactFrom(FactSource::IdNumber) && !hasFactFrom(FactSource::MemberCard) &&
-                                 !hasFactFrom(FactSource::ScannedOrSelected);
+    const bool hasConfirmedFacts = hasFactFrom(FactSource::IdNumber) || hasFactFrom(FactSource::MemberCard) ||
+                                   hasFactFrom(FactSource::ScannedOrSelected);
+    const bool isFirstDocument =
+        newFacts.source == FactSource::ScannedOrSelected && !isIdentified && !hasConfirmedFacts;
     const bool isEnteredNameCorrected = isFirstDocument && !isNameFromBooking();
     return isEnteredNameCorrected ? IdentityMatch::Same : IdentityMatch::Different;
 }
 
 // Whether the new facts may correct the known birthday, because it wasn't confirmed by an ID number.
-bool GuestIdentity::mayCorrectUnconfirmedBirthday(const GuestFacts &next) const
+bool GuestIdentity::mayCorrectUnconfirmedBirthday(const GuestFacts &newFacts) const
 {
     const auto cardNo = value(MemberCardNoField).toString();
-    const bool isFromBookedCard = !cardNo.isEmpty() && next.values.value(MemberCardNoField) == cardNo;
+    const bool isFromBookedCard = !cardNo.isEmpty() && newFacts.values.value(MemberCardNoField) == cardNo;
     return toMasterGuest(knownFacts).idNo.isEmpty() &&
-           (next.source == FactSource::ScannedOrSelected || isFromBookedCard);
+           (newFacts.source == FactSource::ScannedOrSelected || isFromBookedCard);
 }
 
-void GuestIdentity::addFacts(const GuestFacts &next)
+void GuestIdentity::addFacts(const GuestFacts &newFacts)
 {
-    // If the user enters the ID number before the name, only the name shows that the number belongs to another guest.
-    // The former guest's contact data is removed then.
-    const bool isNameUnconfirmed = knownFacts.contains(NameField) && isNameFrom(FactSource::FormDefault);
-    if (next.hasName() && isNameUnconfirmed && !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(next)))
+    // The user may have entered the ID number of another guest. Only the name that follows shows that the contact data
+    // in the form isn't this guest's.
+    const bool isNameUnconfirmed = knownFacts.contains(NameField) && isNameMissingOrFrom(FactSource::FormDefault);
+    if (newFacts.hasName() && isNameUnconfirmed && !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(newFacts)))
         std::erase_if(knownFacts, isContactFromStayOrDocument);
 
-    lastComparisonResult = next.userIdentityDecision.value_or(compareNewFacts(next));
-    if (lastComparisonResult == IdentityMatch::Unsure && next.source != FactSource::UserInput)
+    lastComparisonResult = newFacts.userIdentityDecision.value_or(compareNewFacts(newFacts));
+    if (lastComparisonResult == IdentityMatch::Unsure && newFacts.source != FactSource::UserInput)
         lastComparisonResult = IdentityMatch::Different; // the user has accepted the card's holder
     const bool isSameGuest = lastComparisonResult == IdentityMatch::Same;
     const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
 
     if (isOtherGuest) {
         // The user has entered the ID number of the guest whom the card's holder replaces.
-        const bool isIdNoOfReplacedGuest = next.source == FactSource::MemberCard && !tentativeFacts.contains(NameField);
+        const bool isIdNoOfReplacedGuest =
+            newFacts.source == FactSource::MemberCard && !tentativeFacts.contains(NameField);
         if (isIdNoOfReplacedGuest)
             std::erase_if(tentativeFacts, [](const auto &entry) {
                 const auto &[field, fact] = entry;
                 return field == IdNoField || fact.source != FactSource::UserInput;
             });
-        removeFormerGuestData(next);
+        removeFormerGuestData(newFacts);
     }
-    const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
+    const bool isNamedBySource = newFacts.source != FactSource::UserInput && newFacts.hasName();
     if (isSameGuest && isNamedBySource) { // the source's name replaces the one that the user has entered
         tentativeFacts.erase(NameField);
         tentativeFacts.erase(LatinNameField);
     }
     const bool isNewDocument =
-        next.source == FactSource::ScannedOrSelected && next.values.value(IdNoField) != value(IdNoField);
+        newFacts.source == FactSource::ScannedOrSelected && newFacts.values.value(IdNoField) != value(IdNoField);
     if (isNewDocument) // the old visa isn't valid for it
         std::erase_if(knownFacts, [](const auto &entry) {
             const auto &[field, fact] = entry;
             return fact.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(field);
         });
-    const bool isIdentityDecided = isOtherGuest || (isSameGuest && next.values.contains(NameField));
+    const bool isIdentityDecided = isOtherGuest || (isSameGuest && newFacts.values.contains(NameField));
     if (isIdentityDecided) {
         for (const auto &[field, fact] : tentativeFacts)
             knownFacts[field] = fact;
         tentativeFacts.clear();
     }
-    storeValues(next, isTentative(next) ? tentativeFacts : knownFacts);
+    storeValues(newFacts, isTentative(newFacts) ? tentativeFacts : knownFacts);
 }
 
 // Whether the new values may belong to another guest. If the user overwrites the data of a known guest, only the name
 // that is entered next can show this.
-bool GuestIdentity::isTentative(const GuestFacts &next) const
+bool GuestIdentity::isTentative(const GuestFacts &newFacts) const
 {
     if (lastComparisonResult == IdentityMatch::Unsure)
         return true;
-    if (next.values.contains(NameField))
+    if (newFacts.values.contains(NameField))
         return false;
-    if (next.source != FactSource::UserInput)
+    if (newFacts.source != FactSource::UserInput)
         return tentativeFacts.contains(IdNoField);
     const bool continuesTentativeInput = !tentativeFacts.empty();
-    const bool isGuestFromOtherSource = !isNameFrom(FactSource::UserInput);
-    const bool isIdNoReplaced = next.values.contains(IdNoField) && knownFacts.contains(IdNoField);
+    const bool isGuestFromOtherSource = !isNameMissingOrFrom(FactSource::UserInput);
+    const bool isIdNoReplaced = newFacts.values.contains(IdNoField) && knownFacts.contains(IdNoField);
     return continuesTentativeInput || isGuestFromOtherSource || isIdNoReplaced;
 }
 
-void GuestIdentity::storeValues(const GuestFacts &next, FactsByField &facts)
+void GuestIdentity::storeValues(const GuestFacts &newFacts, FactsByField &facts)
 {
     const auto oldName = value(NameField);
     // All values are filtered before the first one is stored, because the filter compares the old ones.
-    auto newValues = next.values;
-    newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), next); });
+    auto newValues = newFacts.values;
+    newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), newFacts); });
     FMasterDto converted;
     for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
         GuestMatching::setGuestFieldValue(converted, field, newValue); // converts the value to the field's type
-        facts[field] = {GuestMatching::guestFieldValue(converted, field), next.source};
+        facts[field] = {GuestMatching::guestFieldValue(converted, field), newFacts.source};
     }
     const bool isLatinNameOutdated = value(NameField) != oldName && isEmpty(newValues.value(LatinNameField));
     if (isLatinNameOutdated)
-        facts[LatinNameField] = {QString(), next.source};
+        facts[LatinNameField] = {QString(), newFacts.source};
 }
 
 // Removes the former guest's data, but keeps
@@ -285,18 +289,18 @@ void GuestIdentity::storeValues(const GuestFacts &next, FactsByField &facts)
 //     - contact data that the user has entered, because it belongs to the guest at the desk,
 //     - everything that the user has entered, if the new guest was found by the ID number,
 //     - all contact data, if only the ID number is new, because the old number may have been wrong.
-void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
+void GuestIdentity::removeFormerGuestData(const GuestFacts &newFacts)
 {
     isReplaced = true;
-    const bool isOnlyIdNoNew = !tentativeFacts.contains(NameField) && !next.hasName();
+    const bool isOnlyIdNoNew = !tentativeFacts.contains(NameField) && !newFacts.hasName();
     std::erase_if(knownFacts, [&](const auto &entry) {
         const auto &[field, fact] = entry;
         if (isOnlyIdNoNew && isContactFromStayOrDocument(entry))
             return false;
         if (field == NameField || field == LatinNameField)
-            return next.hasName();
+            return newFacts.hasName();
         const bool isEnteredForNewGuest = fact.source == FactSource::UserInput &&
-                                          (next.source == FactSource::IdNumber || contactFields.contains(field));
+                                          (newFacts.source == FactSource::IdNumber || contactFields.contains(field));
         const bool isDefaultForNewGuest = field == "idCode" || fact.source == FactSource::FormDefault;
         return !isDefaultForNewGuest && !isEnteredForNewGuest;
     });
@@ -304,12 +308,13 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
         name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
 }
 
-bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const
+bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts &newFacts) const
 {
-    if (next.source == FactSource::UserInput || next.source == FactSource::FormDefault)
+    if (newFacts.source == FactSource::UserInput || newFacts.source == FactSource::FormDefault)
         return false;
-    const bool isNewValueEmpty = isEmpty(next.values[field]);
-    const bool isFoundByIdNoOrCard = next.source == FactSource::IdNumber || next.source == FactSource::MemberCard;
+    const bool isNewValueEmpty = isEmpty(newFacts.values[field]);
+    const bool isFoundByIdNoOrCard =
+        newFacts.source == FactSource::IdNumber || newFacts.source == FactSource::MemberCard;
     if (!isFoundByIdNoOrCard) {
         // A document may not contain these fields. Other empty values replace the current ones.
         const bool mayBeMissing = field == LatinNameField || field == "birth" || field == "profileId";
@@ -319,17 +324,17 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
         return true;
 
     const auto idNo = value(IdNoField);
-    const bool hasSameIdNo = next.values.value(IdNoField) == idNo;
+    const bool hasSameIdNo = newFacts.values.value(IdNoField) == idNo;
     if (field == "profileId" && hasSameIdNo) // the profile was found by this number
         return true;
     const bool hasCurrentValue = !isEmpty(value(field));
     const bool isIdNoEntered = !isEmpty(idNo) && sourceOf(IdNoField) == FactSource::UserInput;
-    const bool isIdNoFromOtherSource = !isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != next.source;
+    const bool isIdNoFromOtherSource = !isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != newFacts.source;
     const bool isLatinNameMissing = field == LatinNameField && !hasCurrentValue;
     // Data from a scanned document is kept.
     if (isIdNoFromOtherSource && GuestMatching::isDocumentField(field) && !isLatinNameMissing)
         return true;
-    if (field == "street" && !next.hasName() && hasCurrentValue) // an ID number only contains the region
+    if (field == "street" && !newFacts.hasName() && hasCurrentValue) // an ID number only contains the region
         return true;
     // The user has entered the number of a newer document.
     if (isIdNoEntered && (field == IdNoField || (field == "idCode" && !hasSameIdNo)))
@@ -352,20 +357,21 @@ GuestIdentity::Fact GuestIdentity::findFact(const QByteArray &field) const
     return {GuestMatching::guestFieldValue(emptyStay, field)};
 }
 
-bool GuestIdentity::isNameFrom(FactSource source) const
+bool GuestIdentity::isNameMissingOrFrom(FactSource source) const
 {
     return !knownFacts.contains(NameField) || knownFacts.at(NameField).source == source;
 }
 
 bool GuestIdentity::isNameFromBooking() const
 {
-    return isNameFrom(FactSource::Booking) || (isNameFrom(FactSource::Stay) && hasFactFrom(FactSource::Booking));
+    return isNameMissingOrFrom(FactSource::Booking) ||
+           (isNameMissingOrFrom(FactSource::Stay) && hasFactFrom(FactSource::Booking));
 }
 
-GuestIdentity::FactsByField GuestIdentity::mergeFacts(FactsByField facts, const GuestFacts &next)
+GuestIdentity::FactsByField GuestIdentity::mergeFacts(FactsByField facts, const GuestFacts &newFacts)
 {
-    for (const auto &[field, value] : next.values.asKeyValueRange())
-        facts[field] = {value, next.source};
+    for (const auto &[field, value] : newFacts.values.asKeyValueRange())
+        facts[field] = {value, newFacts.source};
     return facts;
 }
 
@@ -538,8 +544,10 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
                                 std::ranges::count_if(entries, isEnteredIdNo) == 1;
     if (!keepsFirstIdNo)
         removeOldIdNoFrom(entries);
-    entries.removeIf(
-        [&](const GuestFacts &entry) { return isFoundByOldIdNo(entry) && !(isNameOfHolder && entry.hasName()); });
+    entries.removeIf([&](const GuestFacts &entry) {
+        const bool isDataOfNamedGuest = isNameOfHolder && entry.hasName();
+        return isFoundByOldIdNo(entry) && !isDataOfNamedGuest;
+    });
     if (!name.isEmpty())
         return;
     // Without a name, the next number may belong to another person. The user can only correct fields that the form
@@ -675,8 +683,8 @@ void GuestFactLog::setLatinName(const QString &name, const QString &latin)
 GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
 {
     GuestIdentity identity;
-    for (const auto &next : facts)
-        identity.addFacts(next);
+    for (const auto &newFacts : facts)
+        identity.addFacts(newFacts);
     return identity;
 }
 

@@ -36,8 +36,8 @@ public:
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString knownName() const { return toMasterGuest(knownFacts).name; }
     bool hasFactsFromStayOrBooking() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
-    IdentityMatch compareNewFacts(const GuestFacts &next) const;
-    void addFacts(const GuestFacts &next);
+    IdentityMatch compareNewFacts(const GuestFacts &newFacts) const;
+    void addFacts(const GuestFacts &newFacts);
 
     IdentityMatch lastComparisonResult = IdentityMatch::Same;
     bool isReplaced = false;
@@ -49,22 +49,22 @@ private:
         FactSource source = FactSource::FormDefault;
     };
     using FactsByField = std::map<QByteArray, Fact>;
-    IdentityMatch compareTypedFacts(const GuestFacts &next) const;
-    IdentityMatch compareScannedOrFoundFacts(const GuestFacts &next) const;
-    bool mayCorrectUnconfirmedBirthday(const GuestFacts &next) const;
-    bool isTentative(const GuestFacts &next) const;
-    void storeValues(const GuestFacts &next, FactsByField &facts);
-    static FactsByField mergeFacts(FactsByField facts, const GuestFacts &next);
+    IdentityMatch compareTypedFacts(const GuestFacts &newFacts) const;
+    IdentityMatch compareScannedOrFoundFacts(const GuestFacts &newFacts) const;
+    bool mayCorrectUnconfirmedBirthday(const GuestFacts &newFacts) const;
+    bool isTentative(const GuestFacts &newFacts) const;
+    void storeValues(const GuestFacts &newFacts, FactsByField &facts);
+    static FactsByField mergeFacts(FactsByField facts, const GuestFacts &newFacts);
     static MasterGuest toMasterGuest(const FactsByField &facts);
     static MasterGuest toMasterGuest(const GuestFacts &facts) { return toMasterGuest(mergeFacts({}, facts)); }
-    bool isNameFrom(FactSource source) const; // also true if there is no name yet
+    bool isNameMissingOrFrom(FactSource source) const;
     // Whether the name comes from the booking. That is possible even in house, because a room may be checked in before
     // its guest arrives.
     bool isNameFromBooking() const;
     bool hasFactFrom(FactSource source) const;
-    void removeFormerGuestData(const GuestFacts &next);
+    void removeFormerGuestData(const GuestFacts &newFacts);
     Fact findFact(const QByteArray &field) const;
-    bool keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const;
+    bool keepsCurrentValue(const QByteArray &field, const GuestFacts &newFacts) const;
 
     FactsByField knownFacts, tentativeFacts;
 };

@@ -35,7 +35,7 @@ void Rental::lendItem(const Rental &rental, const Callback<> &lent, const Callba
     PendingRequest pending;
     // Separate subjects, because a guest may borrow several items at the same time.
     pending.subject = "rental " + rental.accnt.toString() + ' ' + rental.pluCode;
-    pending.key = QString::number(rental.quantity);
+    pending.key = QString::number(rental.quantity); // another quantity is another request
     pending.begun = rental.beginDatetime;
     pending.text = Language::text("rental_thing") + u' ' + rental.pluCode;
     pending.what = QVariant::fromValue(rental);
