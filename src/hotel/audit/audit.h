@@ -18,19 +18,21 @@ struct AuditProcess : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "F", isDone, isRebuild, isHalt)
 };
 
-// A step before the business day is closed: the user checks records, such as guests who should have left. `countNum` is
-// their number. If `isMustZero` is "T", the day can't be closed until no such record is left.
+// A step before the business day is closed: the user checks records, such as guests who should have left.
 struct AuditStep : OperationInfo
 {
     Q_GADGET
     FIELD(int, execOrder)
-    FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, winName, winParm, countScript, countServiceName,
-                        countMethodName)
-    FIELD(int, countNum)
+    FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn)
+    FIELDS_WITH_DEFAULT(QString, "", winName, winParm) // screen that shows the records, and its parameter
+    FIELDS_WITH_DEFAULT(QString, "", countScript, countServiceName, countMethodName) // how the server counts them
+    FIELD(int, countNum) // number of records that still have to be checked
     FIELD(QDateTime, startTime)
-    FIELDS_WITH_DEFAULT(QString, "F", isDone, isHalt, isMustZero)
+    FIELDS_WITH_DEFAULT(QString, "F", isDone, isHalt)
+    FIELD(QString, isMustZero, "F") // "T" if the day can't be closed until `countNum` is 0
 };
 
+// The steps to do before the business day is closed, and whether this workstation can close it.
 struct AuditResultDto : BaseEntity
 {
     Q_GADGET

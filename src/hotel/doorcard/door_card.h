@@ -15,20 +15,21 @@ struct DoorcardMakeDto : Record
     FIELD(Num, num)             // number of cards that the guest already has
     // True for a new card, which invalidates all earlier cards of the room; false for a copy.
     FIELD(bool, cardType, true)
-    FIELDS(Num, rsvId, linkId, masterId)
+    FIELDS(Num, rsvId, linkId) // ids of the reservation and of the set of linked rooms
+    FIELD(Num, masterId)
     FIELD(QString, lotno, "ll") // series number of the card; "ll" until the encoder has reported one
     // Values of `makeSource`: the screen where the card was made.
     static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
         BeforeCheckInScreen{"4"};
     FIELD(QString, makeSource, StayScreen)
     FIELD(QString, cancelMode, "1") // not used by this program
-    FIELD(QString, rmsta)
+    FIELD(QString, rmsta)           // state of the room
     FIELD(QString, cardno, "")
     FIELD(QString, uid) // index of the row in the list of cards
     FIELD(bool, tag)    // not used by this program
     FIELD(QString, rmtype, "")
-    FIELD(Num, resrvRmnoId)
-    FIELD(Num, adult) // number of guests; in a list of rooms, the number of cards to make
+    FIELD(Num, resrvRmnoId) // id of the room in the reservation
+    FIELD(Num, adult)       // number of guests; in a list of rooms, the number of cards to make
     FIELD(QString, remark, "")
     FIELD(QDateTime, masterDep)    // departure of the guest; the card may be valid until a little later (`dep`)
     FIELD(QString, uniqueFlag)     // a mark on the card by which the server finds it later
@@ -54,6 +55,7 @@ struct DoorcardMap : BaseEntity
     FIELD(QString, extFlag) // further data for some encoders
 };
 
+// The lock of a room's door, with the names of the building and the floor.
 struct DoorcardMapDto : Record
 {
     Q_GADGET
@@ -105,12 +107,13 @@ struct DoorcardReadMasterDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, rmno, name)
     FIELDS(QDateTime, arr, dep)
-    FIELD(QString, id)
+    FIELD(QString, id) // id of the stay
     FIELD(QString, rsvClass, "M")
     FIELDS(QString, grpaccnt, vip, packages, balance)
-    FIELD(Num, cardNum)
+    FIELD(Num, cardNum) // number of cards that the guest has
 };
 
+// A workstation that makes door cards. `deviceId` is the id of its encoder.
 struct DoorcardStation : BaseEntity
 {
     Q_GADGET

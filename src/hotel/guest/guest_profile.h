@@ -9,6 +9,7 @@ inline constexpr QLatin1String PROSPECTIVE{"P"};
 inline constexpr QLatin1String BLACKLISTED{"B"};
 } // namespace GuestCategory
 
+// Who the guest is.
 struct GuestBase : OperationInfo
 {
     Q_GADGET
@@ -29,6 +30,7 @@ struct GuestBase : OperationInfo
     FIELDS(QString, createHotel, modifyHotel)
 };
 
+// How the hotel treats the guest: category, membership, prices and salesperson.
 struct GuestType : OperationInfo
 {
     Q_GADGET
@@ -68,6 +70,7 @@ struct GuestBlack : OperationInfo
     FIELD(QString, isHalt, "F") // "T" if the entry no longer applies
 };
 
+// How to reach the guest.
 struct GuestLinkBase : OperationInfo
 {
     Q_GADGET
@@ -75,6 +78,7 @@ struct GuestLinkBase : OperationInfo
     FIELDS(QString, createHotel, modifyHotel)
 };
 
+// One of the guest's addresses.
 struct GuestLinkAddr : OperationInfo
 {
     Q_GADGET
@@ -93,6 +97,7 @@ struct GuestProduction : ProfileProduction
     FIELD(Num, guestId, 0)
 };
 
+// A guest profile with all its parts. Only those declared as PART may be missing.
 struct GuestInfoDto : BaseEntity
 {
     Q_GADGET

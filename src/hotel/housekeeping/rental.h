@@ -54,6 +54,7 @@ struct Rental : OperationInfo
     static void lendItem(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed);
 };
 
+// A borrowed item, with its guest.
 struct RentalInfoDto : Record
 {
     Q_GADGET

@@ -14,8 +14,8 @@ struct ReportCenter : OperationInfo
     // Dialog in which the user enters the parameters; empty for the standard dialog.
     FIELD(QString, paramWin, QStringLiteral(""))
     FIELD(QString, remark)
-    FIELD(QString, isSys, QStringLiteral("F"))
-    FIELD(QString, isHalt) // "T" if the report can't be used any more
+    FIELD(QString, isSys, QStringLiteral("F")) // "T" if users can't change the report
+    FIELD(QString, isHalt)                     // "T" if the report can't be used any more
     FIELD(Num, listOrder, 100)
     // This program only passes on the remaining fields.
     FIELDS_WITH_DEFAULT(QString, "", allowAppcode, listSplit, licCode)
@@ -23,6 +23,7 @@ struct ReportCenter : OperationInfo
     FIELD(QString, countSql)
 };
 
+// A category of reports in the list of all reports.
 struct ReportCategory : OperationInfo
 {
     Q_GADGET

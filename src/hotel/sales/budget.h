@@ -3,8 +3,8 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// Planned values for months or days, such as the expected revenue. A period is a string with the format "YYYY",
-// "YYYYMM" or "YYYYMMDD".
+// Planned values for months or days, such as the expected revenue. `budgetDate` is the period of a value: "YYYYMM" or
+// "YYYYMMDD". For an item without a value, it is a year: "YYYY".
 
 // A budget item that the hotel has defined itself, or the value of such an item for one period.
 struct BudgetEnter : OperationInfo
@@ -61,6 +61,7 @@ struct BudgetDto : Record
     Budget createValueRecordForDailyReportItem(const QString &period, QByteArrayView field) const;
 };
 
+// An item in the tree of the items that the hotel has defined.
 struct BudgetEnterItemDto : Record
 {
     Q_GADGET
@@ -71,6 +72,7 @@ struct BudgetEnterItemDto : Record
     FIELD(QList<BudgetEnterItemDto>, children)
 };
 
+// An item at the top of that tree, and the items below it.
 struct BudgetEnterDto : Record
 {
     Q_GADGET

@@ -26,6 +26,7 @@ struct MarketActivity : OperationInfo
     FIELD(QString, grpArId)      // this program never sends it
 };
 
+// A promotion as a hotel sees it. `signUp`: the hotel has signed up for it.
 struct MarketActivityAuditedDto : MarketActivity
 {
     Q_GADGET

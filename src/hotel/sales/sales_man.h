@@ -47,6 +47,7 @@ struct SalesManProduction : OperationInfo
     FIELD(QString, productionTtl, "0")                                                        // total revenue
 };
 
+// A salesperson with all data.
 struct SalesManDto : BaseEntity
 {
     Q_GADGET
