@@ -78,7 +78,7 @@ PendingTask pendingReportTask(const PoliceReport &report)
 
 void sendPoliceReportedFlag(const PendingTask &task)
 {
-    const auto failed = [=](const Fault &fault) {
+    const auto retryUnlessRefused = [=](const Fault &fault) {
         task.releaseClaim();
         const bool isRefusedByServer = fault.kind == Fault::Business;
         if (isRefusedByServer)
@@ -90,9 +90,10 @@ void sendPoliceReportedFlag(const PendingTask &task)
         // Shows no faults, because the user is already entering the next guest.
         const IgnoreFailuresScope backgroundCallScope;
         const auto taskData = task.data();
-        FMasterFacadeService::updatePoliceSendFlag(
-            value(taskData, "stay").toDouble(), value(taskData, "isSend").toString(),
-            {PoliceReportQueue::instance(), [=] { task.markDone(); }}, {PoliceReportQueue::instance(), failed});
+        FMasterFacadeService::updatePoliceSendFlag(value(taskData, "stay").toDouble(),
+                                                   value(taskData, "isSend").toString(),
+                                                   {PoliceReportQueue::instance(), [=] { task.markDone(); }},
+                                                   {PoliceReportQueue::instance(), retryUnlessRefused});
     });
 }
 
@@ -103,9 +104,11 @@ bool queuePoliceReport(const PendingTask &task, const QVariant &taskData, const 
         if (!isSent)
             return; // the report stays pending until the user has decided
         task.markDone();
-        if (value(taskData, "updateServer").toBool())
-            MasterUtil::savePoliceReportedFlag(toRecord<FMasterDto>(value(taskData, "guest")).masterBase.id,
-                                               !value(taskData, "isLeaving").toBool());
+        if (value(taskData, "updateServer").toBool()) {
+            const auto guest = toRecord<FMasterDto>(value(taskData, "guest"));
+            const bool isRegistered = !value(taskData, "isLeaving").toBool();
+            MasterUtil::savePoliceReportedFlag(guest.masterBase.id, isRegistered);
+        }
         sent();
     };
     return PoliceReportQueue::instance()->add(createPoliceReport(taskData), {PoliceReportQueue::instance(), done});

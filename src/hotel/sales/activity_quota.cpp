@@ -161,7 +161,7 @@ QVariantList groupPromotionsIntoTree(const QVariantList &activities)
             groupRowIndexes[group] = tree.size();
             tree << createPromotionGroupRow(activity);
         }
-        auto row = tree[groupRowIndexes[group]].toMap();
+        auto row = tree[groupRowIndexes[group]].toMap(); // a copy, which replaces the row in the tree below
         row["children"] = row["children"].toList() << activity;
         // The group begins with its first promotion and ends with its last one.
         row["beginDatetime"] =
