@@ -26,7 +26,7 @@ void ArticleReceiptDto::mergeLineEdits(const QList<ArticleReceiptDetail> &before
         currentLines = edited;
         return;
     }
-    // The merge finds lines by their article, so it only works if each article has one line.
+    // The form allows only one line for each article, so lines with the same article are the same line.
     currentLines.removeIf([&](const ArticleReceiptDetail &line) {
         const bool hasUserDeletedLine = findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
         return hasUserDeletedLine;
@@ -79,7 +79,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
         quantity += lines[i].num.orZero();
     }
     head.num = quantity;
-    head.taCode = lines.value(0).taCode;
+    head.taCode = lines.value(0).taCode; // the receipt gets the transaction code of its first article
     const auto sendRequest = [receipt](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, requestDone, requestFailed);
     };
@@ -94,12 +94,13 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     request.text = head.descript;
     request.what = QVariant::fromValue(receipt);
     auto *login = UserManager::sessionContext();
-    const auto sendAndReturnReceipt = [=](const Callback<ArticleReceiptDto> &requestDone,
-                                          const Callback<Fault> &requestFailed) {
+    // SendOnce passes on the saved receipt. The server's reply is empty, so the sent receipt is used instead.
+    const auto sendAndPassReceipt = [=](const Callback<ArticleReceiptDto> &requestDone,
+                                        const Callback<Fault> &requestFailed) {
         sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
     };
     const SendOnce<ArticleReceiptDto> sendReceiptOnce{.request = request,
-                                                      .send = sendAndReturnReceipt,
+                                                      .send = sendAndPassReceipt,
                                                       .fetchSimilarRecords = fetchSimilarReceipts,
                                                       .matchRowWithRequest = fetchReceiptOfRow};
     sendReceiptOnce({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);

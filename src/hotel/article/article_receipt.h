@@ -9,8 +9,11 @@
 struct ArticleReceiptMaster : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, taCode, descript, descriptEn, norm, taNo, lotNo)
-    FIELD(Num, num)
+    FIELD(QString, taCode) // transaction code
+    FIELDS(QString, descript, descriptEn)
+    FIELD(QString, norm)         // specification of the goods
+    FIELDS(QString, taNo, lotNo) // number of the receipt, and of the batch
+    FIELD(Num, num)              // quantity of all articles together
     FIELD(QString, remark)
     FIELDS(QDateTime, productDate, storageDate, bizDate)
 };
@@ -21,7 +24,8 @@ struct ArticleReceiptDetail : OperationInfo
     Q_GADGET
     FIELD(Num, masterId)
     FIELDS(QString, articleCode, descript, descriptEn, unit)
-    FIELDS(Num, price, totalPrice, num, sell, balance)
+    FIELDS(Num, price, totalPrice)
+    FIELDS(Num, num, sell, balance) // quantities: delivered, sold, and still in stock
     FIELDS(QString, taCode, remark)
     FIELD(Num, listOrder)
     FIELD(QDateTime, bizDate)
@@ -53,6 +57,8 @@ struct ArticleReceiptQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, feeCode, articleCode, userCode, taNo)
+    FIELD(QString, feeCode) // transaction code
+    FIELDS(QString, articleCode, userCode)
+    FIELD(QString, taNo) // number of the receipt
     FIELD(QDateTime, bizDate)
 };

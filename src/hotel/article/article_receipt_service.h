@@ -15,7 +15,7 @@ inline constexpr Remote<void(CodeArticle)> saveOrUpdateCodeArticle{destination, 
     deleteCodeArticle{destination, "deleteCodeArticle"};
 } // namespace CodeArticleFacadeService
 
-// Requests for deliveries of goods, and for the remaining stock.
+// Requests for deliveries of goods, and for the remaining stock. `receipt` is the id of a delivery.
 namespace ArticleReceiptFacadeService {
 inline constexpr auto destination = "articleReceiptFacadeService";
 inline constexpr Remote<std::optional<ArticleReceiptDto>(HotelIds, Num receipt)> findArticleReceiptDtoByAccnt{

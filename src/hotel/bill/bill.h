@@ -7,7 +7,9 @@
 struct BillPrinter : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, descript, descriptEn, stationCode, billCode, printer1, printer2, isHalt, listOrder)
+    FIELDS(QString, descript, descriptEn, stationCode, billCode, printer1, printer2)
+    FIELD(QString, isHalt) // "T" if the entry isn't used any more
+    FIELD(QString, listOrder)
 };
 
 // Makes a kind of bill available in one part of the program, its "scene": "RECEPT" is the check-in, "FO_BILL" a guest's
@@ -15,7 +17,8 @@ struct BillPrinter : OperationInfo
 struct BillSceneLink : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, sceneCode, billCode, isDefault, isHalt)
+    FIELDS(QString, sceneCode, billCode, isDefault)
+    FIELD(QString, isHalt) // "T" if the entry isn't used any more
     FIELDS(int, listOrder, copies)
 };
 
@@ -23,7 +26,9 @@ struct BillSceneLink : OperationInfo
 struct BillPrintLog : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, billCode, billDataId, printCount)
+    FIELD(QString, billCode)
+    FIELD(QString, billDataId) // id of the record that the bill is about, such as a stay
+    FIELD(QString, printCount)
 };
 
 inline constexpr QLatin1String chineseBillLanguage{"C"}; // a code of the table "language"
@@ -32,11 +37,14 @@ inline constexpr QLatin1String chineseBillLanguage{"C"}; // a code of the table 
 struct BillView : Record
 {
     Q_GADGET
-    FIELDS(QString, billDataId, billCode, listMetaCode, filterSql)
+    FIELD(QString, billDataId)   // id of the record that the bill is about, such as a stay
+    FIELD(QString, billCode)     // kind of bill
+    FIELD(QString, listMetaCode) // code of the server's list that contains the lines of the bill
+    FIELD(QString, filterSql)    // SQL condition that selects these lines
     FIELD(QVariantMap, parameters)
     FIELD(QString, laguage) // the language; misspelled on the server, too
     FIELD(bool, immediatelyPrint, false)
     FIELD(int, printCount, 1)
-    FIELD(bool, signNow, false)
-    QString name; // not sent to the server
+    FIELD(bool, signNow, false) // whether the guest signs the bill as soon as it is shown
+    QString name;               // not sent to the server
 };

@@ -4,20 +4,23 @@
 
 namespace BillCorrection {
 
-static constexpr QLatin1String reservationBillList{"resBill"};
+// Codes of the server's lists with the lines of bills.
+static constexpr QLatin1String checkOutBillList{"checkoutBill"}, archivedCheckOutBillList{"checkOutBillHis"},
+    reservationBillList{"resBill"};
 
+// Whether the lines contain a date, a time and a text. The lines of other lists only have a code and two amounts.
 static bool hasDetailColumns(const QString &list)
 {
-    return list == u"checkoutBill" || list == u"checkOutBillHis" || list == reservationBillList;
+    return list == checkOutBillList || list == archivedCheckOutBillList || list == reservationBillList;
 }
 
 QString linesSql(QString listSql, const QString &condition)
 {
     if (listSql.isEmpty() || condition.isEmpty())
         return {};
-    // The statement contains "1=1" in place of the condition.
     const auto firstSelect = listSql.section(QStringLiteral("UNION"), 0, 0);
-    return QString(firstSelect).replace(QStringLiteral("1=1"), condition);
+    const auto conditionPlaceholder = QStringLiteral("1=1");
+    return QString(firstSelect).replace(conditionPlaceholder, condition);
 }
 
 QVariantList billLinesFromServerRows(const QString &list, const QVariantList &rows)
@@ -45,7 +48,8 @@ QVariantMap createEmptyBillLine(const QString &list)
 {
     const auto zero = QVariant::fromValue(Money(0));
     QVariantMap line{{"charge", zero}, {"pay", zero}};
-    if (hasDetailColumns(list) && list != reservationBillList)
+    const bool startsWithCurrentTime = list == checkOutBillList || list == archivedCheckOutBillList;
+    if (startsWithCurrentTime)
         line.insert({{"date", DateUtils::serverTime()}, {"time", DateUtils::serverTime()}});
     return line;
 }

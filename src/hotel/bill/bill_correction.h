@@ -16,10 +16,10 @@ struct ChargeAndPaymentSums
 };
 
 // Returns an SQL statement for the lines of one bill. `listSql` is the statement of the server's list for this kind of
-// bill, and `condition` selects the bill. Returns an empty string if one of them is empty.
+// bill; only its first SELECT is used. `condition` selects the bill. Returns an empty string if one of them is empty.
 QString linesSql(QString listSql, const QString &condition);
-// Converts the server's rows to maps. The rows are arrays, whose columns depend on the list: either seven, or only a
-// code and two amounts.
+// Converts the server's rows, which are arrays, to maps. `list` is the code of the server's list: it determines which
+// columns the rows have.
 QVariantList billLinesFromServerRows(const QString &list, const QVariantList &rows);
 QVariantMap createEmptyBillLine(const QString &list);
 ChargeAndPaymentSums sumLines(const QVariantList &lines);

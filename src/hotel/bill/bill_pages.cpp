@@ -13,7 +13,7 @@ void fetchBillPages(const BillView &bill, const ReportDocument::PageRange &pages
     };
     BillFacadeService::getXmlFormat(bill.billDataId, bill.billCode, bill.listMetaCode, bill.filterSql, bill.parameters,
                                     pages.first, BillFacadeService::pageNumberOrNull(pages.last), bill.laguage,
-                                    {answer, passDecompressed});
+                                    {answer.owner(), passDecompressed});
 }
 
 static QVariantList addBillNames(QVariantList billKinds, const QVariantList &bills)
@@ -31,15 +31,16 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
 {
     const auto fetchNames = [found](const QVariantList &billKinds) {
         const auto passWithNames = [=](const QVariantList &bills) { found(addBillNames(billKinds, bills)); };
-        FCommonFacadeService::listBySyslistMeta("billCodeList", {}, {found, passWithNames});
+        FCommonFacadeService::listBySyslistMeta("billCodeList", {}, {found.owner(), passWithNames});
     };
-    FCommonFacadeService::listBySyslistMeta("list_bill_sceneCode_yun", condition, {found, fetchNames});
+    FCommonFacadeService::listBySyslistMeta("list_bill_sceneCode_yun", condition, {found.owner(), fetchNames});
 }
 
 QString billNameWithGuest(const QString &billName, const QVariantMap &parameters)
 {
     QStringList parts{billName};
-    // Registration forms, folio bills and group bills have different parameters.
+    // The parameters for the room and the guest have different names in registration forms, folio bills and group
+    // bills.
     for (const auto *name : {"M_RMNO", "rmno", "M_NAME", "masterName", "GRP_NAME"})
         parts << valueToText(parameters.value(name));
     parts.removeAll(QString());

@@ -20,6 +20,7 @@ using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull lis
 // returned.
 inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*language*/> getXmlFormat{
     destination, "getXmlFormat"};
+// Converts a page number for the argument `last`: 0 stands for all remaining pages, which the server expects as null.
 inline QVariant pageNumberOrNull(int page) { return page > 0 ? QVariant(page) : QVariant(); }
 inline constexpr BillCall<QByteArray, QString /*language*/> getPdfFormat{destination, "getPdfFormat"},
     getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
@@ -42,13 +43,14 @@ inline constexpr BillCall<void, int /*always 0*/, int /*always 0*/, QString /*la
 
 inline constexpr Remote<void(BillPrintLog)> saveBillPrintLog{destination, "saveBillPrintLog"};
 inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{
-    destination, "listBillPrintLog", NoBusyMask};
+    destination, "listBillPrintLog", NoBusyMask}; // not used by this program
 
 // Settings: the printers of a bill, the parts of the program that offer it, and its template.
 inline constexpr Remote<void(BillPrinter)> saveData{destination, "saveData"}, updateData{destination, "updateData"},
     deleteData{destination, "deleteData"};
 inline constexpr Remote<QVariant(BillPrinter)> loadData{destination, "loadData"};
-inline constexpr Remote<QVariant(QString, QString)> getBillPrinterByBillCode{destination, "getBillPrinterByBillCode"};
+inline constexpr Remote<QVariant(QString billCode, QString)> getBillPrinterByBillCode{
+    destination, "getBillPrinterByBillCode"}; // not used by this program
 inline constexpr Remote<void(BillSceneLink)> saveBillSceneLink{destination, "saveBillSceneLink"},
     updateBillSceneLink{destination, "updateBillSceneLink"};
 inline constexpr Remote<QList<BillSceneLink>(BillSceneLink searchCriteria)> listBillSceneLink{destination,

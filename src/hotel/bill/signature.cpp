@@ -57,7 +57,8 @@ void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &plac
 
 void markStayAsSigned(const SignaturePlaceholderParameters &placeholder, const SignatureResultCallback &finished)
 {
-    if (placeholder.extraFlagIndex() <= 0)
+    const bool isFlagMissing = placeholder.extraFlagIndex() <= 0;
+    if (isFlagMissing)
         return reportSignatureError(finished, "sign_flag_missing");
     constexpr auto signedMark = "1";
     MasterFacadeService::updateMasterExtraFlag(
@@ -66,12 +67,13 @@ void markStayAsSigned(const SignaturePlaceholderParameters &placeholder, const S
         {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
 }
 
-// Stores the signature with the guest, then marks the stay as signed.
-void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &placeholder,
-                            const SignatureResultCallback &finished)
+// Stores the signature with the guest, where it replaces an earlier one. Then marks the stay as signed.
+void replaceGuestSignature(Num picture, const SignaturePlaceholderParameters &placeholder,
+                           const SignatureResultCallback &finished)
 {
+    constexpr auto signaturePictureKind = "GUEST_SIG";
     GuestInfoFacadeService::updateGuestSignAndPic(
-        placeholder["baseType"], placeholder["serviceId"], "GUEST_SIG", picture.toString(),
+        placeholder["baseType"], placeholder["serviceId"], signaturePictureKind, picture.toString(),
         {UserManager::sessionContext(), [=] { markStayAsSigned(placeholder, finished); }},
         {UserManager::sessionContext(), [finished](const Fault &) { reportSignatureError(finished); }});
 }
@@ -81,19 +83,23 @@ void linkSignatureWithGuest(Num picture, const SignaturePlaceholderParameters &p
 SignaturePlaceholderParameters SignaturePlaceholderParameters::fromXml(const QString &xml, const QString &serviceName)
 {
     SignaturePlaceholderParameters placeholder;
-    const auto placeholderWithError = [&placeholder](const QString &missingName) {
-        placeholder.error = Language::text("sign_anchor_missing") + u' ' + missingName;
-        return placeholder;
+    const auto setErrorForMissing = [&placeholder](const QString &name) {
+        placeholder.error = Language::text("sign_anchor_missing") + u' ' + name;
     };
     const auto report = ReportDocument::fromXml(xml);
     const auto *item = report ? findSignaturePlaceholder(*report) : nullptr;
-    if (!item)
-        return placeholderWithError(GUEST_SIGN);
+    if (!item) {
+        setErrorForMissing(GUEST_SIGN);
+        return placeholder;
+    }
     for (const auto *name : requiredParameters) {
-        const bool isNameGivenByCaller = !serviceName.isEmpty() && name == QLatin1String("serviceName");
-        const auto value = isNameGivenByCaller ? serviceName : item->parameters.value(QLatin1String(name)).toString();
-        if (value.isEmpty())
-            return placeholderWithError(QLatin1String(name));
+        const bool usesServiceNameOfCaller = name == QLatin1String("serviceName") && !serviceName.isEmpty();
+        const auto value =
+            usesServiceNameOfCaller ? serviceName : item->parameters.value(QLatin1String(name)).toString();
+        if (value.isEmpty()) {
+            setErrorForMissing(QLatin1String(name));
+            return placeholder;
+        }
         placeholder.parameters[QLatin1String(name)] = value;
     }
     return placeholder;
@@ -117,12 +123,12 @@ void storeSignature(const QByteArray &picture, const SignaturePlaceholderParamet
     const auto linkUploadedPicture = [=](Num id) {
         if (id.orZero() <= 0)
             return reportSignatureError(finished);
-        const bool replacesEarlierSignature =
-            SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F";
-        if (replacesEarlierSignature)
-            linkSignatureWithGuest(id, placeholder, finished);
-        else
+        const bool keepsEarlierSignatures =
+            SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") != u"F";
+        if (keepsEarlierSignatures)
             saveSignatureRecord(id, placeholder, finished);
+        else
+            replaceGuestSignature(id, placeholder, finished);
     };
     FileUtil::saveUploadFileForSingleByteArray(
         picture, file,

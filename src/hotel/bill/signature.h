@@ -21,8 +21,9 @@ struct SignaturePlaceholderParameters
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
     // The position in MasterBase::extraFlag that marks the stay as signed. Each kind of bill has its own.
     int extraFlagIndex() const { return (*this)["extraFlagIndex"].toInt(); }
-    bool isOnRegistrationForm() const { return extraFlagIndex() == 20; }
-    bool isOnAccountBill() const { return extraFlagIndex() == 21; }
+    static constexpr int registrationFormFlag = 20, accountBillFlag = 21; // values of extraFlagIndex()
+    bool isOnRegistrationForm() const { return extraFlagIndex() == registrationFormFlag; }
+    bool isOnAccountBill() const { return extraFlagIndex() == accountBillFlag; }
 };
 
 // Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `finished`

@@ -43,6 +43,7 @@ static void fetchInvoicesOfSettlements(const PendingRequest &sent, const Callbac
     const auto request = toRecord<InvoceDto>(sent.what);
     const auto condition =
         bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {request.accntType, QVariant(request.closeIds)});
+    // The id of the invoice is in the field "recepitId". PendingRequest expects it in the field "id".
     const auto passWithIds = [found](const QVariantList &rows) { found(copyFieldToIdOfRows(rows, "recepitId")); };
     FCommonFacadeService::listBySyslistMeta("invoice_list_f", condition, {UserManager::sessionContext(), passWithIds},
                                             failed);
@@ -58,9 +59,9 @@ void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account,
     pending.text = Language::text("invoice_of", request.customerName);
     pending.what = QVariant::fromValue(request);
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto finish = [requestDone](const QVariant &) { requestDone(); };
+        const auto ignoreReply = [requestDone](const QVariant &) { requestDone(); };
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
-                                                     {UserManager::sessionContext(), finish}, requestFailed);
+                                                     {UserManager::sessionContext(), ignoreReply}, requestFailed);
     };
     createRecordOnce(pending, sendRequest, fetchInvoicesOfSettlements, issued, failed);
 }

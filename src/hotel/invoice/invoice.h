@@ -5,14 +5,16 @@
 #include "base/record.h"
 #include "remote/fault.h"
 
-// A request for an official invoice, which is issued through the interface of the tax office.
+// A request for an official invoice, which is issued through the interface of the tax office. This program doesn't set
+// tenantId, taxType, trxCode and TaxDevice.
 struct InvoceDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, accntType, closeId, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel,
-           TaxDevice)
-    FIELD(QVariantList, closeIds)
+    FIELD(QString, accntType)
+    FIELD(QString, closeId) // the first one of `closeIds`
+    FIELDS(QString, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel, TaxDevice)
+    FIELD(QVariantList, closeIds) // numbers of the invoiced settlements
 
     // Requests an invoice. If the reply gets lost and the user tries again, no second invoice is issued. `startedAt` is
     // the time at which the user started the entry; pass the same time if it is repeated.
@@ -29,8 +31,8 @@ struct TaobaoInvoice : OperationInfo
     static constexpr int OrdinaryInvoice = 1, VatInvoice = 2; // values of `invoiceType`
     FIELD(Num, invoiceType)
     FIELDS(QString, invoiceTitle, taxpayerID)
-    FIELD(Num, postType) // 0 front desk, 1 by post, 2 electronic, 3 to the room
-    FIELD(Num, earlyPrepare)
+    FIELD(Num, postType)     // 0 front desk, 1 by post, 2 electronic, 3 to the room
+    FIELD(Num, earlyPrepare) // not used by this program
     FIELDS(QString, regAddress, receiverName, receiverMobile, receiverAddress)
     FIELDS(Num, provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
     FIELDS(QString, wantTime, companyTel, bankName, bankAccount, comment)

@@ -11,9 +11,11 @@ struct Receipt : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "", companyId, companyName)
     static constexpr QLatin1String IssuedAtCheckOut{"1"}, IssuedInAdvance{"2"}, Voided{"3"}; // values of `sta`
     FIELD(QString, sta, "")
-    FIELD(QString, flag, "")
+    FIELD(QString, flag, "")    // always "1"
     FIELD(QString, closeId, "") // number of the invoiced settlement, or "sum" for all settlements
-    FIELDS_WITH_DEFAULT(QString, "", amount, orgAmount, pcId, examineFlag, examineRemark, remark)
+    FIELD(QString, amount, "")
+    FIELD(QString, orgAmount, "") // amount of the invoiced settlement
+    FIELDS_WITH_DEFAULT(QString, "", pcId, examineFlag, examineRemark, remark)
 };
 
 // A single invoice of a Receipt, with its number and amount.

@@ -17,14 +17,14 @@ Money invoiceAmount(const QVariant &row) { return value(row, "amount").toDouble(
 
 Money amountUnlessVoided(const QVariant &row)
 {
-    const bool isVoided = value(row, "receipt_type").toString() == Receipt::Voided;
+    const bool isVoided = value(row, "receipt_type").toString() == Receipt::Voided; // the column contains Receipt::sta
     return isVoided ? Money(0) : invoiceAmount(row);
 }
 
 Num idFromField(const QVariantMap &entry, const char *field)
 {
     const Num id = entry[field].toDouble();
-    return id > 0 ? id : Num();
+    return id > 0 ? id : Num(); // unset for a new invoice
 }
 
 QString invoiceFieldText(const QVariantMap &entry, const char *field)
@@ -41,7 +41,7 @@ Receipt invoiceToReceipt(Num accnt, const QVariantMap &entry)
     receipt.accnt = accnt.toString();
     receipt.companyName = fieldText("company_name");
     receipt.sta = fieldText("receipt_type");
-    receipt.flag = "1";
+    receipt.flag = "1"; // the same for all invoices
     receipt.closeId = fieldText("close_id");
     receipt.amount = invoiceAmount(entry).toString();
     receipt.orgAmount = Money(entry["org_amount"].toDouble()).toString();
@@ -85,7 +85,8 @@ using SavedInvoiceCallback = Callback<QVariantMap>;
 
 void updateInvoice(Num accnt, const QVariantMap &entry, const SavedInvoiceCallback &done, const Callback<Fault> &failed)
 {
-    FAccountSubFacadeService::updateReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)}, "",
+    constexpr auto alwaysEmpty = "";
+    FAccountSubFacadeService::updateReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)}, alwaysEmpty,
                                             {UserManager::sessionContext(), [=] { done(entry); }}, failed);
 }
 
@@ -154,6 +155,7 @@ void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const 
         // The server may already have the invoice, although its reply got lost.
         const bool isReplyMissing = isNew && sent && !sent->isDone;
         const auto existing = isReplyMissing ? findInvoiceCreatedByRequest(*sent, current) : std::nullopt;
+        // With the ids of the existing invoice, its amount isn't counted twice.
         const auto checkedEntry = existing ? copyInvoiceIds(*existing, entry) : entry;
         if (!current.isTotalWithinLimit(checkedEntry))
             return failed(Fault::createLocalBusinessFault(Language::text("dax_invoice_amount_notallowed")));
@@ -189,7 +191,7 @@ Money StayInvoices::remainingAmount() const { return std::max(Money(0), maxSumOf
 
 bool StayInvoices::isTotalWithinLimit(const QVariantMap &entry) const
 {
-    const bool hasLimit = optionValue("account", "invoice_limit") == u"F";
+    const bool hasLimit = optionValue("account", "invoice_limit") == u"F"; // "T" allows any amount
     return !hasLimit || invoicedAmount(entry) + amountUnlessVoided(entry) <= maxSumOfInvoices;
 }
 

@@ -25,7 +25,8 @@ struct StayInvoices
     QVariantList invoicesOfStay() const; // without those for linked stays
     // Returns the sum of all valid invoices except `excluded`.
     Money invoicedAmount(const QVariantMap &excluded = {}) const;
-    // 0 if more was invoiced than allowed, for example because a settlement was reversed later.
+    // Returns the amount for which invoices can still be issued. Returns 0 if more was invoiced than allowed, for
+    // example because a settlement was reversed later.
     Money remainingAmount() const;
     // Whether the sum of all invoices doesn't exceed `maxSumOfInvoices` if `entry` is saved. Always true in hotels
     // without a limit.
