@@ -19,6 +19,6 @@ CodeCms CodeCms::createDefault()
 CodeCms CodeCms::criteriaForAllCodes()
 {
     CodeCms code;
-    code.listOrder = Num();
+    code.listOrder = Num(); // the default, 0, would only match codes with this order
     return code;
 }

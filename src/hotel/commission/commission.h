@@ -15,9 +15,9 @@ struct CodeCms : OperationInfo
     FIELD(QString, rmtypeMode) // "T" if the rules depend on the room type
     FIELDS(QDateTime, dateBegin, dateEnd)
     FIELD(QString, flag)
-    FIELD(QString, isHalt, "")
+    FIELD(QString, isHalt, "") // "T" if the code isn't used any more
     FIELD(Num, listOrder, 0)
-    FIELD(QString, isNego)
+    FIELD(QString, isNego) // "T" if the commission was negotiated
 
     // Returns a new commission code with default values. It is valid for a year from now.
     static CodeCms createDefault();
@@ -35,8 +35,10 @@ struct CodeCmsDetail : OperationInfo
     // Two letters, "T" or "F". They say whether a stay without a night earns a commission: the first one for a whole
     // day, the second one for half a day.
     FIELD(QString, dayuseMode, "FF")
+    // "T" if the commission also includes the service charge, and packages such as breakfast.
     FIELDS_WITH_DEFAULT(QString, "F", isIncSrv, isIncPkg)
-    FIELD(Num, rate) // a fraction, such as 0.1 for 10%, a fixed amount or a base price, depending on `rmrateMode`
+    // Depending on `rmrateMode`: a fraction of the room price (0.1 for 10%), a fixed amount, or a base price.
+    FIELD(Num, rate)
     FIELD(Money, baseRmrate, 0)
     // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
@@ -48,21 +50,22 @@ struct CodeCmsDetail : OperationInfo
     FIELD(int, listOrder)
 };
 
-// The commission for one stay.
+// The commission for one stay. This program doesn't use nightsType, rmpostAccnt, rmpostNum and payId.
 struct CmsList : OperationInfo
 {
     Q_GADGET
     FIELD(QString, sta, "")    // see CommissionSta
     FIELD(QString, isAuto, "") // "F" if entered by hand
     FIELD(QDateTime, bizDate)
-    FIELD(Num, accnt)
-    FIELD(QString, name, "")
+    FIELD(Num, accnt)        // id of the stay
+    FIELD(QString, name, "") // name of the guest
     FIELDS(QDateTime, arr, dep)
     FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno, src, market, rsvType)
     FIELD(QString, channel)
     FIELDS_WITH_DEFAULT(QString, "", ratecode, belongName)
     FIELD(Num, belongId) // the company that gets the commission
     FIELD(QString, cmscode, "")
+    // The company, the travel agent and the booking centre of the stay, with their commission codes.
     FIELD(Num, companyId)
     FIELDS(QString, companyName, companyCmscode)
     FIELD(Num, agentId)
@@ -70,7 +73,10 @@ struct CmsList : OperationInfo
     FIELD(Num, sourceId)
     FIELDS(QString, sourceName, sourceCmscode)
     FIELD(QString, nightsType, "")
-    FIELDS(Money, nights, negoRate, realRate, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeOther)
+    FIELD(Money, nights)              // number of nights
+    FIELDS(Money, negoRate, realRate) // room price before and after the discount
+    // Parts of the room price: total, net, service charge, tax, packages, others.
+    FIELDS(Money, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeOther)
     FIELDS(Num, rmpostAccnt, rmpostNum)
     FIELD(Money, codeAmount) // calculated with the rule of the commission code
     FIELD(Money, amount)     // the amount to pay, which the user can change
@@ -88,7 +94,7 @@ struct CmsPay : OperationInfo
 {
     Q_GADGET
     FIELD(QString, payNo, "")
-    FIELD(QString, sta, "I") // "X" cancelled
+    FIELD(QString, sta, "I") // "X" if the payment was cancelled
     FIELD(QString, companyName, "")
     FIELD(Num, companyId)
     FIELDS(QDateTime, dateBegin, dateEnd)

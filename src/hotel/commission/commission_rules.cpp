@@ -17,11 +17,11 @@ const QList<CommissionStateCommand> &CommissionStateCommand::all()
 {
     // caption, icon, previous states, new state, permission, question
     static const QList<CommissionStateCommand> commands{
-        {"shenhe_lable", "ok", "I", Audited, "cms!list!audit", "cms_shenhe"},
-        {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
-        {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
-        {"delete_label", "delete", "IA", Cancelled, "cms!list!edit", "delete_sure"},
-        {"renew", "back", "X", New, "", "comm_recover"},
+        {"shenhe_lable", "ok", {New}, Audited, "cms!list!audit", "cms_shenhe"},
+        {"cancel_shenhe", "undo", {Audited}, New, "cms!list!audit", "cms_shenhe_cancel"},
+        {"cms_pay_lable", "wallet", {Audited}, Paid, "cms!list!pay"},
+        {"delete_label", "delete", {New, Audited}, Cancelled, "cms!list!edit", "delete_sure"},
+        {"renew", "back", {Cancelled}, New, "", "comm_recover"},
     };
     return commands;
 }
@@ -31,15 +31,16 @@ bool CommissionStateCommand::isStateChangeAllowed(const QString &from, const QSt
     const auto changesState = [&](const CommissionStateCommand &command) {
         return command.isAvailableInState(from) && command.newState == to;
     };
-    return (from == New && to == New) || std::ranges::any_of(all(), changesState);
+    const bool isEditOfNewRecord = from == New && to == New;
+    return isEditOfNewRecord || std::ranges::any_of(all(), changesState);
 }
 
 // Fails if a colleague has changed one of the records since it was shown.
 static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Callback<> &unchanged,
                                        const Callback<Fault> &failed)
 {
-    CmsList searchCriteria; // matches all commissions if there are several records
-    if (records.size() == 1)
+    CmsList searchCriteria;
+    if (records.size() == 1) // a search can't be limited to several stays, so it then returns all commissions
         searchCriteria.accnt = records[0].accnt;
     const auto compareWithServerRecords = [=](const Container &page) {
         QHash<qint64, CmsList> serverRecords;
@@ -93,16 +94,18 @@ static double countPaidNights(const CodeCmsDetail &rule, const CmsList &record)
     const auto nights = countNights(record);
     if (nights > 0)
         return nights;
-    const bool isHalfDay = record.arr.secsTo(record.dep) <= 6 * 60 * 60;
-    const int position = isHalfDay ? 1 : 0; // in `dayuseMode`
-    const bool isPaid = rule.dayuseMode.mid(position, 1) == u"T";
+    constexpr int sixHours = 6 * 60 * 60; // in seconds
+    const bool isHalfDay = record.arr.secsTo(record.dep) <= sixHours;
+    const auto wholeDaySetting = rule.dayuseMode.mid(0, 1), halfDaySetting = rule.dayuseMode.mid(1, 1);
+    const bool isPaid = (isHalfDay ? halfDaySetting : wholeDaySetting) == u"T";
     return isPaid ? 1 : 0;
 }
 
 static double countPaidNightsOrStays(const CodeCmsDetail &rule, const CmsList &record)
 {
     const auto nights = countPaidNights(rule, record);
-    return rule.inhseMode == CommissionRule::CountStays ? std::min(nights, 1.) : nights;
+    constexpr double oneStay = 1;
+    return rule.inhseMode == CommissionRule::CountStays ? std::min(nights, oneStay) : nights;
 }
 
 // The commission rates of a rule that apply from a number of nights, a number of stays or a price on.
@@ -139,7 +142,9 @@ void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, c
 {
     const auto steps = rateSteps(rule);
     const bool hasSteps = std::ranges::any_of(steps, [](const RateStep &step) { return step.threshold > 0; });
-    if (!hasSteps || rule.inhseMode == CountNightsWithRateByPrice || !(record.belongId > 0))
+    const bool doesRateDependOnCount = hasSteps && rule.inhseMode != CountNightsWithRateByPrice;
+    const bool hasCompany = record.belongId > 0;
+    if (!doesRateDependOnCount || !hasCompany)
         return found({});
     auto *login = UserManager::sessionContext();
     const auto keepOthers = [=](const Container &page) {
@@ -163,26 +168,32 @@ void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, c
     CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaForAllCodes(), {login, findInPeriod});
 }
 
+// Returns the value that is compared with the thresholds of the rule: the room price, or the company's number of nights
+// or stays.
+static double valueForThresholds(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &others)
+{
+    if (rule.inhseMode == CommissionRule::CountNightsWithRateByPrice)
+        return record.realRate.toDouble();
+    double count = countPaidNightsOrStays(rule, record);
+    for (const auto &other : others)
+        count += countPaidNightsOrStays(rule, other);
+    return count;
+}
+
 CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
-                                                               const QList<CmsList> &earlier)
+                                                               const QList<CmsList> &others)
 {
     const auto count = countPaidNightsOrStays(rule, record);
-    double countOrPrice = 0; // determines which rate applies
-    if (rule.inhseMode == CountNightsWithRateByPrice) {
-        countOrPrice = record.realRate.toDouble();
-    } else {
-        countOrPrice = count;
-        for (const auto &other : earlier)
-            countOrPrice += countPaidNightsOrStays(rule, other);
-    }
-
+    const auto reachedValue = valueForThresholds(rule, record, others);
     auto rate = rule.rate.orZero();
     int reachedThreshold = 0;
-    for (const auto &step : rateSteps(rule))
-        if (step.threshold > reachedThreshold && countOrPrice >= step.threshold && step.rate.hasValue()) {
+    for (const auto &step : rateSteps(rule)) {
+        const bool isHigherStep = step.threshold > reachedThreshold && step.rate.hasValue();
+        if (isHigherStep && reachedValue >= step.threshold) {
             reachedThreshold = step.threshold;
             rate = step.rate.toDouble();
         }
+    }
 
     // The price may contain a service charge and packages for which there is no commission.
     auto price = record.realRate;
@@ -201,8 +212,8 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
     auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
     if (rule.rmrateMode == PercentageOfRoomPrice) {
-        amount = count * price.cents() * rate / 100;
-        const auto percentage = Num(std::round(rate * 1e5) / 1e3); // with at most three decimals
+        amount = count * price.cents() * rate / 100;               // from cents
+        const auto percentage = Num(std::round(rate * 1e5) / 1e3); // rate * 100, rounded to three decimals
         formula += (price == record.realRate ? priceText : '(' + priceText + ')') + QStringLiteral(" × ") +
                    percentage.toString() + u'%';
     } else if (rule.rmrateMode == AboveBasePrice) {
@@ -214,8 +225,9 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
         formula += Money(rate).toString();
     }
     if (reachedThreshold > 0)
-        formula += Language::text("commission_level_reached", reachedThreshold, countOrPrice);
-    if (count > 0 && amount < rule.lowest.orZero()) {
+        formula += Language::text("commission_level_reached", reachedThreshold, reachedValue);
+    const bool earnsCommission = count > 0;
+    if (earnsCommission && amount < rule.lowest.orZero()) {
         amount = rule.lowest.orZero();
         formula += QStringLiteral(", ≥ ") + Money(amount).toString();
     }
@@ -254,6 +266,7 @@ void copyStayToCommission(CmsList &record, const FMasterDto &stay)
     record.nights = record.rmFeeNet = record.rmFeeOther = record.rmFeePack = record.rmFeeSrv = record.rmFeeTax = 0;
     if (record.cmscode.isEmpty())
         record.cmscode = base.cmscode;
+    // The booking centre gets the commission. If there is none, the travel agent or the company gets it.
     for (const auto payee : {base.sourceId, base.agentId, base.companyId}) {
         const bool hasPayee = record.belongId > 0;
         if (!hasPayee && payee > 0)
@@ -285,8 +298,9 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 {
     if (!record.isNew()) {
         auto recordToSave = record;
-        const bool needsNewAuthor = record.amount > before.amount || record.belongId != before.belongId;
-        if (needsNewAuthor) {
+        // The user who makes such a change becomes the author, so that another user has to audit it.
+        const bool needsAuditByOther = record.amount > before.amount || record.belongId != before.belongId;
+        if (needsAuditByOther) {
             recordToSave.isAuto = "F";
             recordToSave.createUser = UserManager::getUserCode();
         }
@@ -323,7 +337,8 @@ QString selfAuditError(const QList<CmsList> &records, const QString &user)
 {
     for (const auto &record : records) {
         const bool isAuthor = !user.isEmpty() && record.createUser.compare(user, Qt::CaseInsensitive) == 0;
-        if (isAuthor && record.isAuto != u"T")
+        const bool isEnteredByHand = record.isAuto != u"T";
+        if (isAuthor && isEnteredByHand)
             return Language::text("commission_second_person", record.name);
     }
     return {};

@@ -10,12 +10,12 @@ namespace CommissionSta {
 inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"};
 }
 
-// A command that changes the state of commission records, such as auditing or deleting them. The state Paid isn't set
-// by saveNewStateOfRecords(), but by the server when it receives the payment.
+// A command that changes the state of commission records, such as auditing or deleting them. To pay commissions, call
+// payCommissions() instead of saveNewStateOfRecords().
 struct CommissionStateCommand
 {
     const char *caption, *icon;
-    const char *previousStates; // the states in which the command is available, one letter each
+    QList<QLatin1String> previousStates; // the states in which the command is available
     QLatin1String newState;
     const char *permission;
     const char *question = nullptr;
@@ -25,10 +25,7 @@ struct CommissionStateCommand
     // state.
     static bool isStateChangeAllowed(const QString &from, const QString &to);
 
-    bool isAvailableInState(const QString &sta) const
-    {
-        return !sta.isEmpty() && QLatin1String(previousStates).contains(sta);
-    }
+    bool isAvailableInState(const QString &sta) const { return previousStates.contains(sta); }
     // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown.
     void saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
                                const Callback<Fault> &failed) const;
@@ -58,7 +55,8 @@ struct CalculatedCommission
     Money amount{};
     QString formula{}; // "2 × 380.00 × 10%"
 };
-CalculatedCommission calculate(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &earlier = {});
+// `others` are the commissions from fetchOtherCommissionsOfCompany().
+CalculatedCommission calculate(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &others = {});
 } // namespace CommissionRule
 
 // Functions for commissions that the user enters by hand. copyStayToCommission() copies the dates, the room, the price

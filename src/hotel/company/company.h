@@ -6,11 +6,11 @@
 struct CompanyBase : OperationInfo
 {
     Q_GADGET
-    FIELDS_WITH_DEFAULT(QString, "", name, name2, name3, nameCombine)
+    FIELDS_WITH_DEFAULT(QString, "", name, name2, name3, nameCombine) // `name2` is the English name
     // The hotels that can see the company: "*" for all, "." and an id for one hotel, or a code for a selection of
     // hotels.
     FIELD(QString, strict, "*")
-    FIELD(QString, isSave, "F")
+    FIELD(QString, isSave, "F") // "T" protects the company from being deleted
     FIELDS_WITH_DEFAULT(QString, "", language, nation, phone, fax, mobile, email, website, blog, linkman1, linkman2,
                         country, state, city, division, street, zipcode, representative, registerNo, bankName,
                         bankAccount, taxNo, remark)
@@ -21,14 +21,16 @@ struct CompanyBase : OperationInfo
     FIELD(QString, isVisible, "T")
 };
 
-// The category of a company, and its contract with one hotel.
+// The category of a company, and its contract with one hotel. This program only returns some fields to the server as it
+// has received them: flagCat, grade, class2 to class4, belongAppCode, overRsvsrc, code2, code4, code5, arNo1, arNo2,
+// extraInfo and isVerified.
 struct CompanyType : OperationInfo
 {
     Q_GADGET
     FIELD(Num, companyId)
-    static constexpr QLatin1String Active{"I"}, Deleted{"X"}; // values of `sta`
+    static constexpr QLatin1String Active{"I"}, Stopped{"O"}, Deleted{"X"}; // values of `sta`
     FIELD(QString, sta, Active)
-    FIELD(QString, manualNo, "")
+    FIELD(QString, manualNo, "") // the company's short number in the hotel
     static constexpr QLatin1String Company{"C"}, TravelAgent{"A"}, BookingCentre{"S"}; // values of `sysCat`
     FIELD(QString, sysCat, "")
     FIELDS_WITH_DEFAULT(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
@@ -47,8 +49,8 @@ struct CompanyType : OperationInfo
     FIELD(QString, isVerified, "F")
 
     QString ratecode() const { return code1.section(',', 0, 0); }
-    // "O" is a company that was stopped. The server also uses "N".
-    bool doesCompanyStatusAllowEditing() const { return sta != Deleted && sta != u'O' && sta != u'N'; }
+    // "N" is a further status of companies that can't be edited.
+    bool doesCompanyStatusAllowEditing() const { return sta != Deleted && sta != Stopped && sta != u'N'; }
 };
 
 // Preferences of the company's guests. Codes are separated by ",".

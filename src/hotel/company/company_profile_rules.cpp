@@ -5,6 +5,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/rate/market_codes.h"
 #include "hotel/rate/rate_categories.h"
+#include "hotel/rate/rate_kind.h"
 #include "hotel/shared/constants.h"
 #include "local/codes/code_lists.h"
 
@@ -21,9 +22,9 @@ struct CompanyCategory
 const CompanyCategory *findCompanyCategoryByCode(const QString &code)
 {
     static const QList<CompanyCategory> categories{
-        {CompanyType::Company, StaticConst::CODE_XYJ, "C", "a.company_id"},
-        {CompanyType::TravelAgent, StaticConst::CODE_TDJ, "G", "a.agent_id"},
-        {CompanyType::BookingCentre, StaticConst::CODE_ZJJ, "A", "a.source_id"}};
+        {CompanyType::Company, RateFlag::COMPANY, "C", "a.company_id"},
+        {CompanyType::TravelAgent, RateFlag::GROUP, "G", "a.agent_id"},
+        {CompanyType::BookingCentre, RateFlag::BOOKING_CENTRE, "A", "a.source_id"}};
     const auto matchingCategory = std::ranges::find(categories, code, &CompanyCategory::code);
     return matchingCategory == categories.end() ? nullptr : &*matchingCategory;
 }
@@ -37,7 +38,7 @@ CompanyProfileDto CompanyProfileRules::createDefaultCompany()
     company.companyBase.strict = u'.' + HotelIds().hotel.toString();
     const auto today = DateUtils::bizDate.value().date();
     company.companyType.validBegin = today.startOfDay();
-    // Unlike addYears(1), a year from 29 February ends on 1 March.
+    // The same day in the next year. Unlike addYears(1), this makes 1 March out of 29 February.
     const QDate sameMonthNextYear(today.year() + 1, today.month(), 1);
     company.companyType.validEnd = sameMonthNextYear.addDays(today.day() - 1).startOfDay();
     return company;
@@ -51,23 +52,23 @@ bool CompanyProfileRules::doesNewContractStartInPast(const CompanyProfileDto &co
 
 QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVariantList &rows)
 {
-    const auto *kind = findCompanyCategoryByCode(category);
+    const auto *companyCategory = findCompanyCategoryByCode(category);
     QVariantList found;
-    for (const auto &rates : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-        if (!kind || rates.flag == kind->rateCodeFlag)
-            found += MivoUtil::filterRateCode(rates.code, rows);
+    for (const auto &rateCategory : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
+        if (!companyCategory || rateCategory.flag == companyCategory->rateCodeFlag)
+            found += MivoUtil::filterRateCode(rateCategory.code, rows);
     return found;
 }
 
 QVariantList CompanyProfileRules::marketCodesOfCategory(const QString &category)
 {
-    const auto *kind = findCompanyCategoryByCode(category);
-    return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->marketFlag : QString()));
+    const auto *companyCategory = findCompanyCategoryByCode(category);
+    return toVariantRows(MivoUtil::filterCompanyMarketLink(companyCategory ? companyCategory->marketFlag : QString()));
 }
 
 QString CompanyProfileRules::staysSqlCondition(const CompanyProfileDto &company)
 {
-    const auto *kind = findCompanyCategoryByCode(company.companyType.sysCat);
-    const auto column = kind ? kind->column : QStringLiteral("-1"); // "-1" equals no id, so no stay is found
+    const auto *category = findCompanyCategoryByCode(company.companyType.sysCat);
+    const auto column = category ? category->column : QStringLiteral("-1"); // "-1 = <id>" matches no stay
     return bindSqlValues(column + " = ?", {company.companyBase.id.orZero()});
 }

@@ -13,9 +13,10 @@ QString MivoUtil::companySearchCondition(const QString &kinds, const QString &se
                                          bool isForNewBookings)
 {
     QStringList conditions;
+    const auto categories = kinds.split(QString(), Qt::SkipEmptyParts); // one letter each
     if (!kinds.isEmpty())
-        conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(kinds.split(QString(), Qt::SkipEmptyParts))});
-    const bool hasSearchText = !searchText.isEmpty() && searchText != u"0"; // "0": an unset id
+        conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(categories)});
+    const bool hasSearchText = !searchText.isEmpty() && searchText != u"0"; // an unset id is "0"
     if (hasSearchText) {
         const QString pattern = '%' + searchText + '%';
         const auto idNameOrNumber =
@@ -73,12 +74,14 @@ void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
     const bool isKnown = nameOrId != id;
     if (isKnown)
         return name(nameOrId);
-    const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile"); // contains the statement of the query
-    if (!help || help->translateSql.trimmed().isEmpty())
+    const auto nameQuery = LocalDBUtil::getSysHelp("searchCompanyProfile");
+    if (!nameQuery || nameQuery->translateSql.trimmed().isEmpty())
         return name({});
-    const BackgroundCallScope backgroundScope({name, [name](const Fault &) { name({}); }});
-    CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
-                                    {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
+    const BackgroundCallScope backgroundScope({name.owner(), [name](const Fault &) { name({}); }});
+    constexpr auto noFurtherCondition = "1=1";
+    const auto passFirst = [name](const QVariantList &found) { name(found.value(0).toString()); };
+    CodeFacadeService::translateSql(nameQuery->translateSql, nameQuery->code, noFurtherCondition, id,
+                                    {name.owner(), passFirst});
 }
 
 void MivoUtil::companyName(const FMasterDto &stay, const Callback<QString> &name)

@@ -14,6 +14,7 @@ inline constexpr Remote<std::optional<CompanyProfileDto>(HotelIds, Num company)>
 // Checks whether a company with this name exists. Returns an empty map if there is none. Otherwise `location` is
 // "HOTEL" and `cprDto` contains the profile, or `location` is "GROUP" and `companyId` contains its id.
 inline constexpr Remote<QVariantMap(QString name)> findCompanyByName{destination, "findCompanyByName"};
+// This program doesn't use the requests whose texts have no names.
 inline constexpr Remote<QVariantList(Num, Num, QString, QString)> listCompanyProfiles{destination,
                                                                                       "listCompanyProfiles"};
 inline constexpr Remote<QVariant(Num, Num, QString)> findCompanyTypeByBaseId{destination, "findCompanyTypeByBaseId"};
@@ -33,7 +34,8 @@ inline constexpr Remote<void(Num company, Num group, Num hotel)> deleteCompanyPr
                                                                                       "deleteCompanyProfile"};
 inline constexpr Remote<void(QString company, Num group, Num hotel)> deleteCompanyProfileById{destination,
                                                                                               "deleteCompanyProfile"};
-// Changes one character of the company's `extraFlag`. The number of its attached files is stored at position "1".
+// Stores `mark` at a position of CompanyType::extraFlag, which is a text. Position "1" contains the number of files
+// that are attached to the company.
 inline constexpr Remote<void(QString companyType, QString position, QString mark, Num group, Num hotel)>
     updateExtraFlag{destination, "updateExtraFlag"};
 inline constexpr Remote<QString(HotelIds)> getRandomManualNo{destination, "getRandomManualNo"};
