@@ -20,13 +20,14 @@ Money CardAccountMaster::*CardAccountMaster::overdraftLimitField(const CardBase 
     if (!acceptsMoney())
         return nullptr;
     const bool isSecondaryCard = !card.cardMaster.isEmpty();
-    const bool usesCreditOfMainCard = isSecondaryCard && tag == CardAccountTag::BASE;
-    return usesCreditOfMainCard ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
+    const bool hasLimitInsteadOfCredit = isSecondaryCard && tag == CardAccountTag::BASE;
+    return hasLimitInsteadOfCredit ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
 }
 
 QString MemberCardRules::cardOperationError(const CardType &type, CardOperation operation)
 {
-    const bool isForbidden = type.isGroupCard == u'T' && type.grpCardCtl.mid(int(operation), 1) == u'F';
+    const auto letterOfOperation = type.grpCardCtl.mid(int(operation), 1);
+    const bool isForbidden = type.isGroupCard == u'T' && letterOfOperation == u'F';
     return isForbidden ? Language::text("group_card_only") : QString();
 }
 
@@ -41,7 +42,8 @@ bool MemberCardRules::requiresPasswordOrPaymentCode(const CardInfoDto &card, con
     const auto &levelSetting = card.cardLevel.passwordValidate;
     const bool doesLevelDecide = levelSetting == u'T' || levelSetting == u'F';
     const auto setting = doesLevelDecide ? levelSetting : card.cardType.passwordValidate;
-    const bool checksHolders = readCardOption.mid(6, 2) == u"TT"; // the option has one letter for each setting
+    const auto holderCheckLetters = readCardOption.mid(6, 2); // the option has one letter for each setting
+    const bool checksHolders = holderCheckLetters == u"TT";
     const bool needsNoPassword = acceptsEmptyPassword && card.cardBase.password.isEmpty();
     return checksHolders && setting == u'T' && !needsNoPassword;
 }

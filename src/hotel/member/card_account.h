@@ -33,8 +33,8 @@ struct CardAccountMaster : OperationInfo
     Money availableAmount() const { return balance() + credit + chargeLimit - freeze; }
 
     static CardAccountMaster fromListRow(const QVariant &row);
-    // Returns the field with the amount by which the account can be overdrawn, or null if the account isn't for money.
-    // The main card has a credit. A secondary card has a limit of its own, up to which it may use this credit.
+    // Returns the field with the amount by which the account can be overdrawn: `credit` or `chargeLimit`. Returns null
+    // if the account isn't for money. Secondary cards use the credit of the main card, up to their `chargeLimit`.
     Money CardAccountMaster::*overdraftLimitField(const CardBase &card) const;
 };
 
@@ -54,7 +54,7 @@ struct CardExchange : OperationInfo
     FIELDS(QString, cardId, memberId, itemCode, itemName, amount, point, channel, remark, disHotel, addr)
 };
 
-// The input for a calculation of points.
+// The input for a calculation of points. Only the server calculates them; this program doesn't use the record.
 struct PointCalcDto : Record
 {
     Q_GADGET

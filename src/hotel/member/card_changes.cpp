@@ -52,6 +52,7 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
                                    request.createStatusQueryFaultHandler(continueAfterQuery, failed));
 }
 
+// Registers how the program finds out, after a restart, whether a change was booked whose reply got lost.
 const LostRequestHandler lostBalanceChangeRequestHandler("card ", LostRequestHandler::NoAccount,
                                                          SendOnce<bool>{
                                                              .fetchSimilarRecords = fetchSimilarCardEntries});
@@ -76,6 +77,7 @@ void fetchCardAccount(const PendingRequest &, const QVariant &account,
     CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
+// The same for new accounts on a card.
 const LostRequestHandler lostNewCardAccountRequestHandler("account on card ", LostRequestHandler::NoAccount,
                                                           SendOnce<CardAccountMaster>{
                                                               .fetchSimilarRecords = fetchCardAccountsByAccountName,
@@ -113,6 +115,7 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
     auto comparedValues = formValues;
     for (const auto *textField : {"remark", "reason"}) // ignored: users enter other words when they repeat a change
         comparedValues.remove(textField);
+    // Two requests with the same values are the same change.
     const QVariantMap identity{{"list", resultingEntryQuery.listCode},
                                {"rows", resultingEntryQuery.listCondition},
                                {"fields", resultingEntryQuery.expectedValues},
@@ -137,13 +140,14 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
         if (card > 0)
             cards << card.toId();
     }
+    constexpr bool anyNumberExceptZero = true;
     return {.cardNumber = valueToText(cards.value(0)),
             .description = Language::text("points_nights_of", stay.masterBase.rmno, stay.masterGuest.name),
             .formOpenedAt = formOpenedAt,
             .formValues = {{"stay", stay.masterBase.id.toId()}},
             .resultingEntryQuery = {"ListCardPoint_f",
                                     bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}),
-                                    {{"apply", true}}},
+                                    {{"apply", anyNumberExceptZero}}},
             .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
                 FMasterFacadeService::exchangeNightsPoint(
                     id, {UserManager::sessionContext(), [done](const QVariant &) { done(); }}, failed);
@@ -155,7 +159,8 @@ void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card,
 {
     constexpr bool byPhone = true;
     const auto earlier = PendingRequest::find(cardRequestSubject(card, byPhone));
-    if (!earlier || earlier->isDone)
+    const bool isPending = earlier && !earlier->isDone;
+    if (!isPending)
         return callbacks.notPending();
     auto *login = UserManager::sessionContext();
     const auto reportPending = PendingRequest::createFaultHandlerOfferingRecheck(
@@ -191,19 +196,21 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     openAccountOnce(opened, failed);
 }
 
-// Adds up the main account of the card and the account with the money that the hotel has given back.
+// Calls `belowMinimum` if the card's main account, and its account with the money that the hotel has given back,
+// together contain less than the minimum.
 static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &minimum,
                                            const Callback<QString> &belowMinimum)
 {
     if (minimum.isEmpty())
         return;
     auto *login = UserManager::sessionContext();
-    const auto amountIn = [](const std::optional<CardAccountMaster> &account) {
+    const auto availableAmountOrZero = [](const std::optional<CardAccountMaster> &account) {
         return account ? account->availableAmount() : Money(0);
     };
     const auto fetchTreatAccount = [=](const std::optional<CardAccountMaster> &baseAccount) {
         const auto compareWithMinimum = [=](const std::optional<CardAccountMaster> &treatAccount) {
-            if (amountIn(baseAccount) + amountIn(treatAccount) < Money(minimum.toDouble()))
+            const auto available = availableAmountOrZero(baseAccount) + availableAmountOrZero(treatAccount);
+            if (available < Money(minimum.toDouble()))
                 belowMinimum(Num(minimum.toDouble()).toString());
         };
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(),

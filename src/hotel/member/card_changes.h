@@ -25,9 +25,9 @@ struct CardEntryQuery
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
 struct CardBalanceChangeRequest
 {
-    QString cardNumber;     // number of the card, which can only have one pending change
-    QString description;    // description of the change for the user
-    QDateTime formOpenedAt; // time at which the form was opened
+    QString cardNumber;     // a card can only have one pending change
+    QString description;    // for the user
+    QDateTime formOpenedAt; // distinguishes a repetition from a second change with the same values
     QVariantMap formValues{};
     CardEntryQuery resultingEntryQuery;
     std::function<void(const Callback<> &done, const Callback<Fault> &failed)> send;
@@ -37,13 +37,14 @@ struct CardBalanceChangeRequest
 
     static CardBalanceChangeRequest createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt);
 
-    // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
-    // could make the guest pay twice. `paymentFound` is called only once for each payment.
     struct EarlierPhonePaymentCallbacks
     {
-        Callback<> notPending, paymentFound;
-        Callback<Fault> stillPending;
+        Callback<> notPending;        // there is no earlier phone payment, or it was already found
+        Callback<> paymentFound;      // the server has booked it
+        Callback<Fault> stillPending; // the guest may still pay, or have paid
     };
+    // Finds out whether the guest has made the last phone payment for this card. To be called before another one, so
+    // that the guest doesn't pay twice.
     static void resolveEarlierPhonePayment(const QString &card, const EarlierPhonePaymentCallbacks &callbacks);
 };
 

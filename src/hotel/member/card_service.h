@@ -57,8 +57,8 @@ inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, Q
     destination, "saveAccountUnfreeze", Writes};
 
 // Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text.
-inline constexpr Remote<QString(CardAccount, QString channel, HotelIdTexts, QString phoneCode, QString what, QString,
-                                QString innerCardNo, QString amount)>
+inline constexpr Remote<QString(CardAccount, QString channel, HotelIdTexts, QString phoneCode, QString description,
+                                QString, QString innerCardNo, QString amount)>
     saveScanAccountForCard{destination, "saveScanAccountForCard", Writes};
 inline constexpr Remote<void(HotelIdTexts, QString innerCardNo)> getLastScan{destination, "getLastScan", Writes};
 inline constexpr Remote<Num(HotelIdTexts, QString taRemark)> getRemainFee{destination, "getRemainFee"};

@@ -22,8 +22,8 @@ QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime
         const auto end = value(coupon, "e_date").toDateTime();
         if (end.isValid() && DateUtils::dateCompare(now, end) > 0)
             return Language::text("coupon_expired");
-        // Such coupons top up a card, but the server call has no parameters for the card and its password.
-        if (fieldText(coupon, "isPayCard") == u'T')
+        const bool topsUpCard = fieldText(coupon, "isPayCard") == u'T';
+        if (topsUpCard) // the server's request for the use of coupons has no parameter for this card
             return Language::text("coupon_tops_up");
         const bool givesDiscount = fieldText(coupon, "isDis") == u'T';
         if (givesDiscount && coupons.size() > 1)
@@ -48,7 +48,8 @@ QString CouponRules::couponUseCancellationError(const QVariantList &coupons, con
         const bool wasUsedToday = DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), context.now) == 0;
         if (!wasUsedToday && !context.canCancelAnyDay)
             return Language::text("coupon_used_earlier");
-        if (value(coupon, "use_master_id").toDouble() > 0)
+        const bool isUsedForStay = value(coupon, "use_master_id").toDouble() > 0;
+        if (isUsedForStay)
             return Language::text("coupon_on_stay");
     }
     return {};

@@ -24,6 +24,7 @@ struct CouponPacks : OperationInfo
     FIELDS(QString, code, descript, descriptEn, isHalt)
 };
 
+// A sale of coupons. This program doesn't set saleType, couponSourceType, couponSourceId and sDate.
 struct CouponSalesDto : BaseDto
 {
     Q_GADGET

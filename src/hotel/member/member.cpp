@@ -28,12 +28,11 @@ struct FetchedBenefit
 {
     const char *name;
     void (*apply)(CardBenefits &benefits, const QStringList &values);
-    bool isForNewStays = false;
+    enum { ForAllStays, OnlyForNewStays } usage = ForAllStays;
 };
 
 const QList<FetchedBenefit> &allFetchedBenefits()
 {
-    constexpr bool isForNewStays = true;
     static const QList<FetchedBenefit> all{
         {"RateCode", [](CardBenefits &benefits, const QStringList &codes) { benefits.ratecodes = codes; }},
         {"CheckOutTime",
@@ -42,16 +41,16 @@ const QList<FetchedBenefit> &allFetchedBenefits()
          }},
         {"KeepReserveTime",
          [](CardBenefits &benefits, const QStringList &time) {
-             benefits.reservationHeldUntil = ::parseMemberCheckOutTime(time.value(0));
+             benefits.reservationHeldUntil = ::parseMemberCheckOutTime(time.value(0)); // it has the same format
          },
-         isForNewStays},
+         FetchedBenefit::OnlyForNewStays},
         {"Package",
          [](CardBenefits &benefits, const QStringList &codes) {
              for (const auto &code : codes)
                  if (LocalDBUtil::getCodePackage(code))
                      benefits.packages.append(code);
          },
-         isForNewStays},
+         FetchedBenefit::OnlyForNewStays},
     };
     return all;
 }
@@ -62,8 +61,9 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
                          const Callback<Fault> &failed)
 {
     auto requestedBenefits = allFetchedBenefits();
-    requestedBenefits.removeIf(
-        [isNewStay](const FetchedBenefit &benefit) { return benefit.isForNewStays && !isNewStay; });
+    if (!isNewStay)
+        requestedBenefits.removeIf(
+            [](const FetchedBenefit &benefit) { return benefit.usage == FetchedBenefit::OnlyForNewStays; });
     // The replies arrive in any order. The last one calls `done`.
     struct Replies
     {
@@ -77,7 +77,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
             return;
         if (replies->fault)
             failed(*replies->fault);
-        done(replies->benefits);
+        done(replies->benefits); // also after a fault: the other benefits are known
     };
     for (const auto &benefit : std::as_const(requestedBenefits)) {
         const auto applyText = [=](const QString &text) {
@@ -101,8 +101,8 @@ QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
     const auto fieldText = [&card](const char *field) { return value(card, field).toString(); };
     const auto errorText = [&](const char *key) { return Language::text(key, fieldText("card_no")); };
     const auto sta = fieldText("sta");
-    const bool isOutOfUse = !sta.isEmpty() && QStringLiteral("OLXSM").contains(sta);
-    if (isOutOfUse) // stopped, lost, cancelled, dormant or replaced
+    const auto inactiveStatusLetters = QStringLiteral("OLXSM"); // stopped, lost, cancelled, dormant, replaced
+    if (!sta.isEmpty() && inactiveStatusLetters.contains(sta))
         return errorText("card_no_used");
     const auto begin = value(card, "date_begin").toDateTime(), end = value(card, "date_end").toDateTime();
     const bool isExpired = end.date().isValid() && end.date() < now.date();

@@ -45,12 +45,17 @@ struct MemberInfoDto : BaseDto
 struct CardBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, cardNo, innerCardNo, cardName, sta, salesman, ratecode, crc, cardLevel)
+    FIELD(QString, cardNo)
+    FIELD(QString, innerCardNo) // internal number
+    FIELDS(QString, cardName, sta, salesman, ratecode)
+    FIELD(QString, crc) // checksum that is stored on the card
+    FIELD(QString, cardLevel)
     FIELD(QString, password)
     FIELD(QString, cardMaster) // id of the main card, if this is a secondary one
     FIELD(QDateTime, dateEnd)
-    FIELDS(Money, pay, charge, credit, freeze) // totals of all accounts on the card
-    FIELDS(Money, pointPay, pointCharge)
+    // Totals of all accounts on the card: money paid into them and taken from them, overdraft limit, reserved amounts.
+    FIELDS(Money, pay, charge, credit, freeze)
+    FIELDS(Money, pointPay, pointCharge) // points that were earned and spent
 
     Money balance() const { return pay - charge; }
     Money availableAmount() const { return balance() + credit - freeze; }

@@ -5,7 +5,11 @@
 namespace MivoUtil {
 
 // Whether a card with the status `sta` can be used.
-inline bool isCardStatusActive(const QString &sta) { return sta == u"I" || sta == u"Y"; }
+inline bool isCardStatusActive(const QString &sta)
+{
+    constexpr QLatin1String valid{"I"}, alreadyUsed{"Y"};
+    return sta == valid || sta == alreadyUsed;
+}
 
 // Whether the holder has to enter the card's password. Some hotels accept cards without one.
 inline bool showPassword(const QString &passwordValidate, const QString &password)

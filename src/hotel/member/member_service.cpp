@@ -10,5 +10,5 @@ void FMemberFacadeService::fetchCardHolder(const QString &cardNo, const Callback
             if (member.cardNo.compare(cardNo, Qt::CaseInsensitive) == 0)
                 return found(member);
     };
-    listByMemberQueryDto(query, {found, passHolder});
+    listByMemberQueryDto(query, {found.owner(), passHolder});
 }

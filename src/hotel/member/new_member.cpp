@@ -29,12 +29,11 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
     auto condition = bindSqlValues(u"m.name = ?", {person.name});
     if (!person.mobile.isEmpty())
         condition += " AND " + bindSqlValues(phoneConditionWithPlaceholder("m.mobile"), {person.mobile});
-    // In some hotels, the list doesn't have these columns, and the query fails. The member can be registered
-    // nevertheless, unless an earlier request may still arrive.
     const auto handleFault = [=](const Fault &fault) {
-        const bool mayStillArrive = request.sentAt.isValid() && request.mayBeInTransit();
-        if (fault.kind == Fault::UnexpectedServerError && !mayStillArrive)
-            cards({});
+        const bool mayEarlierRequestArrive = request.sentAt.isValid() && request.mayBeInTransit();
+        const bool isSearchUnsupported = fault.kind == Fault::UnexpectedServerError; // some hotels lack these columns
+        if (isSearchUnsupported && !mayEarlierRequestArrive)
+            cards({}); // the member can be registered nevertheless
         else
             failed(fault);
     };
@@ -66,8 +65,8 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     request.text = Language::text("member_new", person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlierForSameSubject();
-    // If a reply was lost, the next registration counts as a retry, even if the user has entered it again. If only the
-    // name is known, this ends after three hours, because it may be another person with the same name.
+    // After a lost reply, the next registration of the same person is a retry. If only the name is known, it may be
+    // another person with this name after three hours.
     constexpr int threeHours = 3 * 60 * 60; // in seconds
     const bool isSamePerson = earlier && (hasNumber || earlier->begun.secsTo(request.begun) < threeHours);
     const bool isRetry = isSamePerson && !earlier->isDone;
@@ -89,7 +88,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
                                       .send = sendRequest,
                                       .fetchSimilarRecords = fetchCardsOfSamePerson,
                                       .matchRowWithRequest = fetchCardById};
-    const bool canFindMember = !person.idNo.isEmpty();
+    const bool canFindMember = !person.idNo.isEmpty(); // members are searched by their ID number
     if (isRetry || !canFindMember)
         return sendOnce(registered, failed);
     const auto registerUnlessMember = [=](const QList<VipGuestInfoDto> &members) {
@@ -98,5 +97,5 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
         else
             alreadyMember();
     };
-    fetchMembersByIdNo(person.idNo, {alreadyMember, registerUnlessMember}, failed);
+    fetchMembersByIdNo(person.idNo, {alreadyMember.owner(), registerUnlessMember}, failed);
 }

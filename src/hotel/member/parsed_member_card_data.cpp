@@ -5,12 +5,15 @@
 ParsedMemberCardData ParsedMemberCardData::parse(const QString &provider, const QString &text, const QString &groupCode)
 {
     ParsedMemberCardData card;
+    // Three card providers have formats of their own, which only contain the card number.
     if (provider == u"QW") {
-        card.cardNo = text.mid(8); // the code of the issuing hotel comes first
+        constexpr int hotelCodeLength = 8; // the code of the issuing hotel comes first
+        card.cardNo = text.mid(hotelCodeLength);
         return card;
     }
     if (provider == u"TQ" || provider == u"ZQ") {
-        card.cardNo = text.left(16).trimmed();
+        constexpr int maxNumberLength = 16;
+        card.cardNo = text.left(maxNumberLength).trimmed();
         return card;
     }
     const auto parts = text.split(u','); // hotel group, internal number, card number, checksum
