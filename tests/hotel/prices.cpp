@@ -132,7 +132,7 @@ private Q_SLOTS:
         QVERIFY(!editedSheet.hasConflict(0, 0, createPriceSheet(320, 300)));
         const auto serverSheet = createPriceSheet(600, 500);
         QVERIFY(editedSheet.hasConflict(0, 0, serverSheet));
-        editedSheet.mergeServerPrices(serverSheet);
+        editedSheet.acceptServerPrices(serverSheet);
         QVERIFY(!editedSheet.hasPriceChange());
         QCOMPARE(editedSheet.price(0, 0), Money(600));
         QCOMPARE(editedSheet.price(1, 0), Money(500));

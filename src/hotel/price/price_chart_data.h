@@ -12,5 +12,6 @@ struct PriceChartData
     QStringList seriesNames;
 
     static PriceChartData fromRows(QVariantList rows);
+    // Returns, for example, "2024-05-01Standard:380/12", with the second value after the "/".
     static QString tooltip(const QVariant &row, const QString &series);
 };

@@ -51,7 +51,7 @@ bool hasZeroOnAnyWeekday(const std::array<QString, 7> &values, const QDateTime &
 QList<RPVo> WeekdayPriceChange::preview(const QList<RPVo> &current, const QDateTime &from, int days) const
 {
     QHash<QDate, RPVo> currentPricesByDate;
-    for (const auto &day : current)
+    for (const auto &day : current) // if there are several prices for a day, the first one is shown
         if (!currentPricesByDate.contains(day.date.date()))
             currentPricesByDate.insert(day.date.date(), day);
     QList<RPVo> calendar;

@@ -17,7 +17,9 @@ void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
         rmtypeIndexes.insert(roomTypes[i], i);
     for (const auto &price : prices) {
         const auto day = firstDay.daysTo(price.date.date());
-        if (const int rmtype = rmtypeIndexes.value(price.rmtype, -1); rmtype >= 0 && day >= 0 && day < dayCount)
+        const int rmtype = rmtypeIndexes.value(price.rmtype, -1);
+        const bool isInSheet = rmtype >= 0 && day >= 0 && day < dayCount;
+        if (isInSheet)
             serverPrices[cellIndex(int(day), rmtype)] = price.rate1;
     }
 }
@@ -31,11 +33,10 @@ Money PriceSheet::price(int day, int rmtype) const
 void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
     const auto index = cellIndex(day, rmtype);
-    if (editedPrices[index].hasValue())
-        --changedPriceCount;
+    const bool wasChanged = editedPrices[index].hasValue();
     editedPrices[index] = price == serverPrices[index] ? Money() : price;
-    if (editedPrices[index].hasValue())
-        ++changedPriceCount;
+    const bool isChanged = editedPrices[index].hasValue();
+    changedPriceCount += int(isChanged) - int(wasChanged);
 }
 
 // Returns the user's changes for a room type, with one price for each weekday in a period. For example, a single period
@@ -43,21 +44,24 @@ void PriceSheet::setPrice(int day, int rmtype, Money price)
 QList<WeekdayPriceChange> PriceSheet::changedPeriods(int rmtype) const
 {
     QList<WeekdayPriceChange> periods;
-    WeekdayPriceChange period;             // has no `begin` until a changed day is found
-    std::array<bool, 7> hasUnchangedDay{}; // by weekday, in the current period
+    WeekdayPriceChange period; // has no `begin` until a changed day is found
+    // The new price of the last Sunday, Monday and so on in the period. Empty if that day is unchanged, and unset if
+    // the period has no such day yet.
+    std::array<std::optional<QString>, 7> lastPrices;
     for (int day = 0; day < dayCount; ++day) {
         const auto weekday = size_t(weekdayFromSunday(date(day)));
         const auto price = editedPrices[cellIndex(day, rmtype)].toString(); // empty if the day is unchanged
-        const auto &priceOfWeekday = period.prices[weekday];
-        // All days with this weekday get the same price. A different price needs a new period.
-        const bool wouldChangeEarlierDay = priceOfWeekday.isEmpty() && !price.isEmpty() && hasUnchangedDay[weekday];
-        const bool hasOtherPrice = !priceOfWeekday.isEmpty() && priceOfWeekday != price;
-        if (wouldChangeEarlierDay || hasOtherPrice) {
+        // For example, all Mondays of a period get the same price. So a Monday with another price needs a new period.
+        const bool needsNewPeriod = lastPrices[weekday] && *lastPrices[weekday] != price;
+        if (needsNewPeriod) {
             periods += period;
             period = {};
-            hasUnchangedDay = {};
+            lastPrices = {};
         }
-        hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();
+        const bool isBeforePeriod = price.isEmpty() && !period.begin.isValid();
+        if (isBeforePeriod)
+            continue;
+        lastPrices[weekday] = price;
         if (price.isEmpty())
             continue;
         if (!period.begin.isValid())
@@ -115,11 +119,12 @@ void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
 bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &current) const
 {
     const auto index = cellIndex(day, rmtype);
-    return editedPrices[index].hasValue() && current.serverPrices[index] != serverPrices[index] &&
-           current.serverPrices[index] != editedPrices[index];
+    const auto &latestServerPrice = current.serverPrices[index];
+    const bool hasColleagueChangedPrice = latestServerPrice != serverPrices[index];
+    return hasPriceChange(day, rmtype) && hasColleagueChangedPrice && latestServerPrice != editedPrices[index];
 }
 
-void PriceSheet::mergeServerPrices(const PriceSheet &current)
+void PriceSheet::acceptServerPrices(const PriceSheet &current)
 {
     for (int day = 0; day < dayCount; ++day)
         for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype)

@@ -34,9 +34,9 @@ public:
     // Whether both the user and a colleague have changed this price, to different values. `current` contains the latest
     // prices from the server.
     bool hasConflict(int day, int rmtype, const PriceSheet &current) const;
-    // Replaces the server's prices with those in `current`. The user's changes are kept, unless a colleague has changed
-    // the same price.
-    void mergeServerPrices(const PriceSheet &current);
+    // To be called if the user doesn't want to overwrite the prices that colleagues have changed. Takes over the
+    // server's latest prices from `current`, and reverts the user's changes that conflict with them.
+    void acceptServerPrices(const PriceSheet &current);
 
 private:
     size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(roomTypes.size()) + size_t(rmtype); }

@@ -9,11 +9,13 @@
 
 RECORDS(CodeRatecodeDetailAdjust, CodeRatecodeDetailAdjustSub, CodeRatecodeDetailAdjustDto)
 
+// Returns the field `w0` for Sunday, `w1` for Monday and so on.
 static const RecordField &operationField(int weekday)
 {
     return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(weekday));
 }
 
+// Returns the field `w0Value` for Sunday, `w1Value` for Monday and so on.
 static const RecordField &valueField(int weekday)
 {
     return *RecordType::of<CodeRatecodeDetailAdjust>().field('w' + QByteArray::number(weekday) + "Value");
@@ -30,16 +32,17 @@ QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int weekday) const
     const auto operation = operationField(weekday).value(this).toString();
     bool isNumber;
     const auto number = valueField(weekday).value(this).toString().toDouble(&isNumber);
-    return operation.isNull() || !isNumber ? operation : operation + Num(number).toString();
+    const bool hasValue = !operation.isNull() && isNumber;
+    return hasValue ? operation + Num(number).toString() : operation;
 }
 
 QString CodeRatecodeDetailAdjust::approvalText() const
 {
     if (isUndecided())
         return Language::text("ar_weishenhe");
-    if (isAudit == u'T')
+    if (isAudit == Approved)
         return Language::text("pass");
-    return isAudit == u'X' ? Language::text("refuse") : QString();
+    return isAudit == Refused ? Language::text("refuse") : QString();
 }
 
 // Returns a text that is different for adjustments with different contents.
@@ -92,8 +95,10 @@ static void fetchSavedAdjustment(const PendingRequest &sent, const Callback<QVar
 {
     const auto sentAdjustment = toRecord<CodeRatecodeDetailAdjust>(sent.what);
     const auto isSaved = [sentAdjustment](const CodeRatecodeDetailAdjustDto &other) {
+        if (contentKey(other) != contentKey(sentAdjustment))
+            return false;
         const bool hasSameIdAndDecision = other.id == sentAdjustment.id && other.isAudit == sentAdjustment.isAudit;
-        return contentKey(other) == contentKey(sentAdjustment) && (sentAdjustment.isNew() || hasSameIdAndDecision);
+        return sentAdjustment.isNew() || hasSameIdAndDecision;
     };
     const auto filterSaved = [=](const QList<CodeRatecodeDetailAdjustDto> &all) { found(filterRows(all, isSaved)); };
     fetchAllAdjustments({UserManager::sessionContext(), filterSaved}, failed);
@@ -118,7 +123,8 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     request.text = Language::text("rates_adjustment_of", adjustment.name);
     request.what = QVariant::fromValue(adjustment);
 
-    const auto send = std::bind_front(adjustment.isUndecided() ? sendAdjustment : sendDecision, adjustment, periods);
+    const auto sendFunction = adjustment.isUndecided() ? sendAdjustment : sendDecision;
+    const auto send = std::bind_front(sendFunction, adjustment, periods);
     if (adjustment.isNew())
         createRecordOnce(request, send, fetchSavedAdjustment, saved, failed);
     else

@@ -157,7 +157,7 @@ void DayPriceEditor::acceptServerPrices(const PriceSheet &current)
 {
     const auto cell = priceTable->currentIndex();
     auto sheet = priceModel->shownPriceSheet();
-    sheet.mergeServerPrices(current);
+    sheet.acceptServerPrices(current);
     priceModel->setShownPriceSheet(sheet);
     priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
 }
