@@ -32,6 +32,7 @@ void PaymentMatch::setPaymentSelected(int payment, bool isSelected)
     selectedPaymentFlags[payment] = isSelected;
     const auto amount = -payments[payment].entryOpenAmount(); // the open amount of a payment is negative
     selectedPaymentSum += isSelected ? amount : -amount;
+    // If more is covered than the selected payments allow, reduces the latest charges until the payments are enough.
     for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge) {
         const auto missingAmount = -remainingPaymentTotal();
         setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] - missingAmount));
@@ -41,8 +42,8 @@ void PaymentMatch::setPaymentSelected(int payment, bool isSelected)
 void PaymentMatch::setCoveredAmount(int charge, Money amount)
 {
     coveredSum -= coveredAmounts[charge]; // so that remainingPaymentTotal() contains what this charge has used
-    coveredAmounts[charge] =
-        std::max(Money(0), std::min({amount, charges[charge].entryOpenAmount(), remainingPaymentTotal()}));
+    const auto maxAmount = std::min(charges[charge].entryOpenAmount(), remainingPaymentTotal());
+    coveredAmounts[charge] = std::max(Money(0), std::min(amount, maxAmount));
     coveredSum += coveredAmounts[charge];
 }
 
@@ -63,7 +64,7 @@ QList<ArApplyDetailDto> PaymentMatch::paymentAssignments() const
         auto uncoveredAmount = coveredAmounts[charge];
         while (uncoveredAmount > Money(0)) {
             if (remainingPayment == Money(0)) {
-                payment = int(selectedPaymentFlags.indexOf(true, payment + 1));
+                payment = int(selectedPaymentFlags.indexOf(true, payment + 1)); // the next selected one
                 remainingPayment = -payments[payment].entryOpenAmount();
             }
             const auto part = std::min(uncoveredAmount, remainingPayment);

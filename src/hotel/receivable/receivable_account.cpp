@@ -37,6 +37,7 @@ ArMaster ArMaster::fromAccount(const ArAccountDto &edited)
 
     master.bizDate = DateUtils::bizDate;
     master.sta = edited.sta.isEmpty() ? ArAccountDto::InUse : edited.sta; // a closed account stays closed
+    // These fields are the same for every account.
     master.expSta = master.tmSta = master.tag0 = master.building = "";
     master.extraFlag = QString(30, u'0'); // 30 marks, all unset
     master.postingFlag = master.limitAmt = master.charge = master.pay = master.credit = master.lastNum =

@@ -15,9 +15,10 @@ struct ArAccountDto : Record
     FIELD(QString, linkId) // the same for all accounts that are linked with each other; "0" if there are none
     FIELDS(QString, credit, payCode, addess, profileType, name2, idCode)
     FIELD(QDateTime, birth)
-    FIELDS(QString, sex, language, nation, linkman, phone, email, fax, mobile, zipcode, manualNo)
+    FIELDS(QString, sex, language, nation, linkman, phone, email, fax, mobile, zipcode)
+    FIELD(QString, manualNo) // number that the user has given the account
     FIELDS(QDateTime, arr, dep)
-    FIELDS(QString, arCategory, limitType, arCycle)
+    FIELDS(QString, arCategory, limitType, arCycle) // codes of "ar_category", "ar_limit_type", "ar_cycle_type"
     FIELD(QDateTime, bizDate)
     static constexpr QLatin1String InUse{"I"}, Closed{"O"}; // values of `sta`
     FIELD(QString, sta)
@@ -33,7 +34,7 @@ struct ArAccountDto : Record
     FIELD(QDateTime, modifyDatetime)
     FIELDS(QString, balance, arno, sysCat, isCompany, tag0, building, postingFlag, lastInvoiceUser, lastInvoiceDatetime,
            idNo, salesman)
-    FIELD(QString, checkOutType)
+    FIELD(QString, checkOutType) // "hotel" if the user can't edit the account
     FIELD(QString, groupArMasterId)
 
     bool isNew() const { return id.isEmpty(); }
@@ -51,11 +52,12 @@ struct ArAccountDto : Record
     static ArAccountDto createDefault();
 };
 
-// The data of an account that is sent to the server when it is saved.
+// The data of an account that is sent to the server when it is saved. fromAccount() sets the fields that this program
+// uses.
 struct ArMaster : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, arno)
+    FIELD(QString, arno)        // the same as ArAccountDto::manualNo
     FIELD(QString, profileType) // "COMPANY", "GUEST", "NO" or empty
     FIELD(QString, profileId)
     FIELD(QDateTime, bizDate)

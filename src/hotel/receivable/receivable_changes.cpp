@@ -64,6 +64,7 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
                                   failed);
 }
 
+// Only finds out what has become of earlier requests, so it has no `request` and no `send`.
 const SendOnce<Num> pendingEntryChecker{.fetchSimilarRecords = fetchSimilarEntries};
 const LostRequestHandler lostReceivableEntryRequestHandler("receivable ", LostRequestHandler::Receivable,
                                                            pendingEntryChecker);
@@ -164,9 +165,11 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
                                                QString::number(UserManager::getCashier()), entry, requestDone,
                                                requestFailed);
-        ArAccountFacade::saveScanAccountForAr(
-            entry, phoneCode, UserManager::getHotelGroupId(), UserManager::getHotelId(),
-            ScanPayUtils::providerForTransactionCode(entry.taCode), "", "", "", "", requestDone, requestFailed);
+        constexpr auto unused = "";
+        ArAccountFacade::saveScanAccountForAr(entry, phoneCode, UserManager::getHotelGroupId(),
+                                              UserManager::getHotelId(),
+                                              ScanPayUtils::providerForTransactionCode(entry.taCode), unused, unused,
+                                              unused, unused, requestDone, requestFailed);
     };
     const SendOnce<Num> postEntryOnce{
         .request = pending, .send = sendRequest, .fetchSimilarRecords = fetchSimilarEntries};
@@ -189,8 +192,9 @@ void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, c
         sentPairs << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
+    const auto &creationTimeOfMatch = startedAt;
     const auto pending = createPendingRequestForReceivable("write-off ", account, "ar_write_off_of", sum.toString(),
-                                                           startedAt, startedAt);
+                                                           startedAt, creationTimeOfMatch);
     const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sentPairs);
     const auto fetchPaymentMatches = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                                const Callback<Fault> &searchFailed) {

@@ -15,7 +15,8 @@ Money ArAccount::entryOpenAmount() const
 
 void ArAccount::subtractFromEntryOpenAmount(Money part)
 {
-    if (entryPaymentAmount() != Money(0))
+    const bool isPayment = entryPaymentAmount() != Money(0);
+    if (isPayment)
         pay9 = (amount(pay9) - part).toString();
     else
         charge9 = (amount(charge9) + part).toString();
@@ -23,22 +24,18 @@ void ArAccount::subtractFromEntryOpenAmount(Money part)
 
 ArDetail ArDetail::fromColumns(const QVariantList &columns)
 {
-    constexpr int ownFieldCount = 56, userFieldCount = 4; // the users and times are fields of the base class
-    constexpr int firstUserColumn = 47, firstColumnAfterUsers = firstUserColumn + userFieldCount;
-    const auto &fields = RecordType::of<ArDetail>().fields;
-    const int firstOwnField = fields.size() - ownFieldCount, firstUserField = firstOwnField - userFieldCount;
-    const auto fieldIndexOfColumn = [&](int column) {
-        if (column < firstUserColumn)
-            return firstOwnField + column;
-        if (column < firstColumnAfterUsers)
-            return firstUserField + column - firstUserColumn;
-        return firstOwnField + column - userFieldCount;
-    };
+    const auto &type = RecordType::of<ArDetail>();
+    const auto ownFields = type.ownFields();
+    // The last fields of the base class: the users who have created and changed the record, with the times.
+    constexpr int userFieldCount = 4;
+    const auto userFields = type.fields.sliced(type.fields.size() - ownFields.size() - userFieldCount, userFieldCount);
+    constexpr int firstUserColumn = 47;
+    const auto fieldsByColumn = ownFields.first(firstUserColumn) + userFields + ownFields.sliced(firstUserColumn);
     ArDetail detail;
-    for (int column = 0; column < std::min(int(columns.size()), ownFieldCount + userFieldCount); ++column) {
+    for (qsizetype column = 0; column < std::min(columns.size(), fieldsByColumn.size()); ++column) {
         const auto &value = columns[column];
-        fields[fieldIndexOfColumn(column)].setValue(
-            &detail, value.typeId() == QMetaType::Double ? Num(value.toDouble()).toString() : value);
+        const bool isNumber = value.typeId() == QMetaType::Double;
+        fieldsByColumn[column].setValue(&detail, isNumber ? Num(value.toDouble()).toString() : value);
     }
     return detail;
 }

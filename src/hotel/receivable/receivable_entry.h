@@ -3,14 +3,19 @@
 #include "hotel/folio/folio.h"
 
 // A charge or a payment in a receivable account, which is for customers who pay later. Amounts are decimal strings.
+// This program doesn't use disputed, transSubaccnt, auditCashier, mode1, pkgNumber, pkgCode and img.
 struct ArAccount : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, accnt, subaccnt, number, inumber, moduCode)
-    FIELDS(QDateTime, bizDate, genDate)
-    FIELDS(QString, taCode, arrageCode, quantity, charge, pay, balance)
+    FIELDS(QString, accnt, subaccnt)
+    FIELDS(QString, number, inumber) // `number` is unique within the account
+    FIELD(QString, moduCode)
+    FIELDS(QDateTime, bizDate, genDate) // business date, and the time at which the entry was made
+    FIELD(QString, taCode)              // transaction code
+    FIELD(QString, arrageCode)          // group of the transaction code
+    FIELDS(QString, quantity, charge, pay, balance)
     FIELDS(QString, charge0, pay0) // further amounts, which are added to `charge` and `pay`
-    FIELDS(QString, charge1, pay1)
+    FIELDS(QString, charge1, pay1) // not used by this program
     FIELDS(QString, charge9, pay9) // the parts of the amounts that were matched with payments or charges
     FIELDS(QString, balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
     FIELDS(QString, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
@@ -34,8 +39,8 @@ struct ArAccount : OperationInfo
     // For a charge, returns the amount to which no payment was assigned yet. For a payment, returns the amount that can
     // still be assigned to charges, as a negative number.
     Money entryOpenAmount() const;
-    // After a payment was assigned to a charge, subtracts the assigned amount from entryOpenAmount(). `part` is
-    // negative for the payment. If the assignment is undone, `part` has the opposite sign.
+    // To be called for the charge and for the payment after they were matched. `part` is the matched amount: positive
+    // for the charge, negative for the payment. If the match is undone, pass it with the opposite sign.
     void subtractFromEntryOpenAmount(Money part);
 };
 
@@ -45,8 +50,10 @@ struct ArDetail : OperationInfo
     Q_GADGET
     FIELDS(QString, accnt, subaccnt, number, inumber, moduCode)
     FIELDS(QDateTime, bizDate, genDate)
-    FIELDS(QString, taCode, arrangeCode, articleCode, quantity, charge, chargeBase, chargeDsc, chargeSrv, chargeTax,
-           chargeOth, packageUse, packageLimit, packageRate, pay, balance, cashier, actFlag, acceptBank, market)
+    FIELDS(QString, taCode, arrangeCode, articleCode, quantity, charge)
+    // Set by the server. The first ones are parts of `charge`: base price, discount, service charge, tax, others.
+    FIELDS(QString, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageUse, packageLimit, packageRate)
+    FIELDS(QString, pay, balance, cashier, actFlag, acceptBank, market)
     FIELDS(QString, src, rmClass, reason, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo,
            taRemark, rmno, grpAccnt, rmpostMode, closeFlag, closeId, splitFlag, splitUser)
     FIELD(QDateTime, splitDatetime)

@@ -9,7 +9,8 @@ struct ArApplyDetailDto;
 struct ArMaster;
 struct ArMasterGuest;
 
-// Receivable accounts, which are for customers who pay later. The misspelled names are defined by the server.
+// Receivable accounts, which are for customers who pay later. The misspelled names are defined by the server. This
+// program doesn't use the requests whose texts have no names.
 namespace ArAccountFacade {
 inline constexpr auto destination = "arAccountFacadeService";
 

@@ -33,7 +33,7 @@ QString ShownReceivable::transferError() const
 QString ShownReceivable::paymentMatchError() const
 {
     for (const auto &entry : entriesToMatch()) {
-        const bool needsAudit = entry.auditTag == u'0' || entry.auditTag == u'2'; // false if the tag is empty
+        const bool needsAudit = entry.auditTag == u'0' || entry.auditTag == u'2'; // entries without a tag need none
         if (needsAudit)
             return "is_hander_shenhe";
     }
@@ -76,6 +76,7 @@ QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &en
                                                                      {rmno, &ArAccount::rmno},
                                                                      {guestName, &ArAccount::guestName},
                                                                      {taNo, &ArAccount::taNo}};
+    // The text of a field that isn't set can also be "null".
     const auto isCriterionSet = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
     const auto dayOfEntry = [this](const ArAccount &entry) {
         if (dateType == u"bizDateT")
