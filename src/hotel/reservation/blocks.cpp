@@ -42,10 +42,13 @@ const char *missingCompanyTextKey(char profileType)
 bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
 {
     const bool isDiscounted = block.negoRate != block.realRate;
-    const bool wasSavedWithoutReason = savedBlock && savedBlock->dscReason.isEmpty() &&
-                                       savedBlock->realRate == block.realRate &&
-                                       savedBlock->ratecode == block.ratecode && savedBlock->rmtype == block.rmtype;
-    return isDiscounted && block.dscReason.isEmpty() && !wasSavedWithoutReason;
+    if (!isDiscounted || !block.dscReason.isEmpty())
+        return false;
+    // A discount that was already saved without a reason is accepted.
+    const bool wasSavedWithoutReason = savedBlock && savedBlock->dscReason.isEmpty();
+    const bool isRateUnchanged = savedBlock && savedBlock->realRate == block.realRate &&
+                                 savedBlock->ratecode == block.ratecode && savedBlock->rmtype == block.rmtype;
+    return !(wasSavedWithoutReason && isRateUnchanged);
 }
 
 } // namespace
@@ -112,7 +115,7 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
     copy.oldRate = defaults.oldRate;
     copy.rmtype = copy.upRmtype = copy.packages = copy.dscReason = "";
     copy.rmnum = 1;
-    copy.length.nights = 0; // if the arrival changes, the departure is kept, because the guests usually leave together
+    copy.length.nights = 0; // keeps the departure if the arrival changes, because the guests usually leave together
     copy.rackRate = copy.negoRate = copy.realRate = 0;
     return copy;
 }
@@ -134,10 +137,11 @@ StayPeriod periodOfAllBlocks(const FMasterDto &reservation)
     const auto hasRoom = [&](const RsvSrc &block) {
         return block.rmnum > 0 || countBlockRoomsWithGuestOrNumber(reservation, block) > 0;
     };
-    const bool ignoresEmptyBlocks = std::ranges::any_of(reservation.rsvSrcList, hasRoom);
+    const bool hasAnyBlockRooms = std::ranges::any_of(reservation.rsvSrcList, hasRoom);
     StayPeriod period;
     for (const auto &block : reservation.rsvSrcList) {
-        if (ignoresEmptyBlocks && !hasRoom(block))
+        const bool isIgnored = hasAnyBlockRooms && !hasRoom(block);
+        if (isIgnored)
             continue;
         if (!period.arr.isValid() || block.rsvArrDate < period.arr)
             period.arr = block.rsvArrDate;
@@ -186,13 +190,17 @@ void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
     if (isOnArrivalDayOrInNightAfter)
         deadline = deadline.addDays(base.arr.date().daysTo(arrival.date()));
     // If the guest now arrives after the deadline, the room is held as long after the arrival as before.
-    if (deadline.isValid() && deadline < arrival && secondsAfterArrival >= 0)
+    const bool isDeadlineBeforeArrival = deadline.isValid() && deadline < arrival;
+    const bool wasDeadlineAfterArrival = secondsAfterArrival >= 0;
+    if (isDeadlineBeforeArrival && wasDeadlineAfterArrival)
         deadline = arrival.addSecs(secondsAfterArrival);
     base.arr = arrival;
 }
 
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime time)
 {
+    // For example, 02:00 is on the next day if the guest arrives at 18:00, but on the same day after an arrival at
+    // 01:00.
     const bool isInNightAfterArrival = time < qMin(arrival.time(), MivoUtil::previousNightCutoffTime());
     return dateTimeAt(arrival.date().addDays(isInNightAfterArrival ? 1 : 0), time);
 }
@@ -201,15 +209,19 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
 {
     const bool isInNight = arrival.time() < MivoUtil::previousNightCutoffTime();
     const bool isDefaultTime = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
+    if (!isInNight || isDefaultTime || loaded.isDayuse())
+        return {};
     const auto timeText = arrival.toString("HH:mm");
     const auto hasSameTime = [&](const QDateTime &savedArrival) { return savedArrival.toString("HH:mm") == timeText; };
     const bool isAlreadySaved =
         !loaded.isNew() && (hasSameTime(loaded.masterBase.arr) ||
                             std::ranges::any_of(loaded.rsvSrcList, hasSameTime, &RsvSrc::rsvArrDate));
+    if (isAlreadySaved)
+        return {};
     const bool isInFuture = arrival > DateUtils::serverTime();
     // After the night audit, no guest can be booked for the previous evening any more.
     const bool isPreviousEveningClosed = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
-    if (!isInNight || isDefaultTime || isAlreadySaved || isPreviousEveningClosed || loaded.isDayuse())
+    if (isPreviousEveningClosed)
         return {};
     // For example, the user enters an arrival on May 2 at 2:00. If that is in the future, the guest comes in the night
     // after May 1, so the text proposes May 1. If it has already passed, the user means the night after May 2.
@@ -308,7 +320,7 @@ FMasterDto blockAsStay(const FMasterDto &reservation, int index)
 
 FMasterDto createRoomStay(const FMasterDto &reservation, int index)
 {
-    auto room = blockAsStay(reservation, index).cloneEx();
+    auto room = blockAsStay(reservation, index).cloneEx(); // a new stay without other guests
     room.rsvSrcList.clear();
     room.masterLinkList.clear();
     auto &base = room.masterBase;

@@ -36,8 +36,7 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
     base.dep = roomBase.dep;
     // The user may have entered the reservation's company after the room's record was created. So it is only replaced
     // if the room has a company itself, or another rate category.
-    const bool hasRoomCompany =
-        roomBase.companyId.orZero() + roomBase.agentId.orZero() + roomBase.sourceId.orZero() > 0;
+    const bool hasRoomCompany = roomBase.companyId > 0 || roomBase.agentId > 0 || roomBase.sourceId > 0;
     if (hasRoomCompany || roomBase.ratecodeCategory != base.ratecodeCategory) {
         base.companyId = roomBase.companyId;
         base.agentId = roomBase.agentId;

@@ -64,8 +64,8 @@ QVariantMap createReservationRow(const QVariant &reservation, const QVariantList
     for (const auto &room : rooms) {
         total += balance(room);
         const auto sta = fieldText(room, "sta");
-        const bool isCancelledOrNoShow = !QStringLiteral("RIOS").contains(sta); // letters as in StaySta
-        const int roomCount = isCancelledOrNoShow ? 0 : value(room, "rmnum").toInt();
+        const auto countedStatuses = QStringLiteral("RIOS"); // all in StaySta except cancelled, deleted and no-show
+        const int roomCount = countedStatuses.contains(sta) ? value(room, "rmnum").toInt() : 0;
         if (sta == StaySta::RESERVED)
             reserved += roomCount;
         else if (sta == StaySta::IN_HOUSE)

@@ -40,7 +40,7 @@ RateCodes applySelectedMember(FMasterDto &reservation, const VipGuestInfoDto &me
     const auto category = rateCategoryCodeByFlag(RateFlag::MEMBER);
     assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(RateFlag::MEMBER));
     copyMemberDataToGuest(reservation, member);
-    reservation.masterGuest.name2 = member.name;
+    reservation.masterGuest.name2 = member.name; // replaces the hotel's default name
     base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
     assignNonEmptyValue(base.salesman, member.salesman);
     return {category,
@@ -56,7 +56,8 @@ RateCodes applySelectedCompanyData(FMasterDto &reservation, const QVariant &comp
     assignNonEmptyValue(base.salesman, fieldTextOfSelection(company, "salesman"));
     assignNonEmptyValue(base.cmscode, fieldTextOfSelection(company, "cmscode"));
     const char profileType = RateKind::forCategoryCode(category).profileType;
-    const auto *idField = profileType == ProfileType::BOOKING_CENTRE ? "cource_id" : "company_id";
+    constexpr auto bookingCentreIdField = "cource_id"; // misspelled in the selection, too
+    const auto *idField = profileType == ProfileType::BOOKING_CENTRE ? bookingCentreIdField : "company_id";
     if (profileType)
         setCompany(reservation, profileType, value(company, idField).toDouble());
     return {category, fieldTextOfSelection(company, "rateCode")};
@@ -89,10 +90,9 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         assignNonEmptyValue(block.packages, fieldTextOfSelection(selection, "QrPackages"));
         block.market = base.market;
         block.rmnum = int(roomNumbers.toString().split(u',', Qt::SkipEmptyParts).size());
-        // The price that the user has promised to the guest. The check whether the user has the right to change the
-        // price follows later.
-        if (const auto price = enteredPrices.value(rmtype); price.isValid())
-            block.realRate = price.value<Money>();
+        const auto priceEnteredByUser = enteredPrices.value(rmtype);
+        if (priceEnteredByUser.isValid()) // whether the user may change prices is checked later
+            block.realRate = priceEnteredByUser.value<Money>();
         StayPeriod days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(selection, "days").toInt()));
         block.rsvDepDate = days.dep;
@@ -114,24 +114,24 @@ void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &membe
     guest.sex = member.sex;
     guest.nation = guest.country = member.nation;
     guest.street = member.address;
-    // If the member has no phone number, removes the former member's number, but keeps a number that the user has
-    // entered.
+    // A member without a phone number only replaces the former member's number, not one that the user has entered.
     for (auto *number : {&base.mobile, &guest.phone, &guest.mobile}) {
-        const bool isEnteredByUser = *number != formerNumber;
-        if (!member.mobile.isEmpty() || !isEnteredByUser)
+        const bool isNumberOfFormerMember = *number == formerNumber;
+        if (!member.mobile.isEmpty() || isNumberOfFormerMember)
             *number = member.mobile;
     }
     guest.email = member.email;
     guest.birth = member.birth;
 }
 
-void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
+// The form on a single page has neither long stays nor a default name for the guest.
+void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
 {
     if (!reservation.rsvSrcList.isEmpty())
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool isLongStay = !onOnePage && isOptionOn("walkin", "room_long");
+    const bool isLongStay = !isOnePageForm && isOptionOn("walkin", "room_long");
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;
@@ -142,6 +142,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     guest.nation = guest.country = "CN";
     guest.profileType = "GUEST";
 
+    // For each field, the group and the name of the option with its default value.
     const std::tuple<QString &, const char *, const char *> defaultOptions[] = {
         {base.rmtype, "walkin", "default_rmtype"},
         {guest.idCode, "walkin", "default_card_type"},
@@ -155,7 +156,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     };
     for (const auto &[field, catalog, item] : defaultOptions)
         assignNonEmptyValue(field, optionValue(catalog, item));
-    guest.name = guest.name2 = onOnePage ? QString() : optionValue("walkin", "default_name");
+    guest.name = guest.name2 = isOnePageForm ? QString() : optionValue("walkin", "default_name");
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
         assignNonEmptyValue(base.rsvType, optionValue("reserve", "resrv_type"));
@@ -165,7 +166,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     const auto today = DateUtils::serverTime().date();
     const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());
     const int nights = isLongStay ? MivoUtil::defaultLongStayNights : 1;
-    const QTime fallbackDepartureTime(onOnePage ? 12 : 14, 0);
+    const QTime fallbackDepartureTime(isOnePageForm ? 12 : 14, 0); // for hotels that haven't configured a time
     base.arr = dateTimeAt(arrivalDate, MivoUtil::defaultArrivalTime());
     base.dep = dateTimeAt(arrivalDate.addDays(nights), MivoUtil::defaultDepartureTime(fallbackDepartureTime));
     base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::readTimeOption("reserve", "default_keep_time", {20, 0}));
@@ -186,9 +187,9 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         reservation.rsvSrcList = {block};
 }
 
-FMasterDto createDefaultReservation(bool onOnePage)
+FMasterDto createDefaultReservation(bool isOnePageForm)
 {
     FMasterDto reservation;
-    setReservationDefaults(reservation, onOnePage);
+    setReservationDefaults(reservation, isOnePageForm);
     return reservation;
 }

@@ -4,22 +4,24 @@
 #include "base/record.h"
 #include "hotel/stay/stay_period.h"
 
-// A block of a reservation: rooms of one type, for the same days at the same rate.
+// A block of a reservation: rooms of one type, for the same days at the same rate. This program only returns some
+// fields to the server as it has received them: occFlag, masterRsvSrcId, rsvOccId, masterId and isSureRate.
 struct RsvSrc : OperationInfo
 {
     Q_GADGET
     FIELD(QString, occFlag, "")
     FIELDS_WITH_DEFAULT(Num, 0, accnt, masterRsvSrcId) // `accnt` is the id of the reservation
     FIELD(int, listOrder)
-    FIELDS_WITH_DEFAULT(QString, "", upRmtype, rmtype, rmno)
+    FIELD(QString, upRmtype, "") // better room type that the guests get instead of `rmtype`; empty if they don't
+    FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(Num, blockId)
     FIELDS(QDateTime, arrDate, depDate) // the days of rsvArrDate and rsvDepDate, see updateDuplicateDateFields()
     FIELD(int, rmnum)                   // number of rooms that have neither a guest nor a number yet
     FIELDS(QDateTime, rsvArrDate, rsvDepDate)
     FIELD(int, adult, 1)
     FIELD(int, children)
-    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate, realRate)
-    FIELD(QString, dscReason) // reason for a rate that was changed by hand
+    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate, realRate) // list price, agreed price, and price to pay
+    FIELD(QString, dscReason)                                   // reason for a rate that was changed by hand
     FIELD(QString, remark)
     FIELD(Num, rsvOccId)
     FIELD(Num, masterId, 0)
@@ -40,16 +42,22 @@ struct RsvRate : OperationInfo
     Q_GADGET
     FIELDS(QString, rsvSrcId, rmtype)
     FIELD(QDateTime, rsvDate)
-    FIELDS(QString, rmnum, adult, negoRate, negoShareRate, realRate, realShareRate, dscReason, rmno, rmFeeTtl, rmFeeNet,
-           rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther, remark, masterId, occId, ratecode, market, src, rsvType,
-           channel, packages)
-    FIELD(QString, type) // kind of the discount: one of the constants MarketActivityConstant::DIS_RMFEE...
-    FIELDS(QString, value, execOrder)
+    FIELDS(QString, rmnum, adult)
+    // The agreed price and the price to pay, each for the whole room and for a guest who shares it.
+    FIELDS(QString, negoRate, negoShareRate, realRate, realShareRate)
+    FIELDS(QString, dscReason, rmno)
+    // Parts of the price: total, net, service charge, tax, packages, breakfast, others.
+    FIELDS(QString, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther)
+    FIELDS(QString, remark, masterId, occId, ratecode, market, src, rsvType, channel, packages)
+    FIELD(QString, type)  // kind of the discount: one of the constants MarketActivityConstant::DIS_RMFEE...
+    FIELD(QString, value) // amount, factor or fixed rate of the discount, depending on `type`
+    FIELD(QString, execOrder)
     FIELD(QString, dscAmount, "0")
     FIELD(QString, title, "")
     FIELD(QVariantList, mktArr)
 };
 
+// The rate of a long stay. This program only returns the record to the server.
 struct RsvRateLong : OperationInfo
 {
     Q_GADGET
@@ -59,7 +67,7 @@ struct RsvRateLong : OperationInfo
     FIELD(Num, rateSum)
 };
 
-// A change to another room or a better room type.
+// A change to another room or a better room type. This program only returns the record to the server.
 struct MasterUpgrade : OperationInfo
 {
     Q_GADGET

@@ -29,18 +29,21 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList
         const bool isSent = std::ranges::find(roomsToSend, room.id, &ResrvListDto::id) != roomsToSend.end();
         if (!isSent)
             continue;
-        const auto unchanged = std::ranges::find_if(currentRooms, [&](const ResrvListDto &current) {
-            return current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId &&
-                   current.rmno == room.rmno && current.sta == room.sta &&
-                   (!isCancellation || current.name == room.name);
-        });
+        const auto isUnchanged = [&](const ResrvListDto &current) {
+            const bool isSameRoom =
+                current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId;
+            const bool hasSameGuest = current.name == room.name;
+            return isSameRoom && current.rmno == room.rmno && current.sta == room.sta &&
+                   (hasSameGuest || !isCancellation);
+        };
+        const auto unchanged = std::ranges::find_if(currentRooms, isUnchanged);
         if (unchanged == currentRooms.end())
             return false;
         currentRooms.erase(unchanged); // rooms without a stay have no id, so each must be found separately
     }
     const bool cancelsAllRooms = isCancellation && areAllRoomsSelectedAndReserved;
     const bool hasColleagueAddedRoom = countUncancelledRooms(currentRooms).uncancelledRooms > 0;
-    return !cancelsAllRooms || !hasColleagueAddedRoom;
+    return !(cancelsAllRooms && hasColleagueAddedRoom);
 }
 
 QList<ResrvListDto> SelectedRooms::roomsWithStayStatus(QLatin1String sta) const
@@ -90,7 +93,8 @@ std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() cons
         if (hasStay)
             continue;
         for (int i = 0; i < reservation->rsvSrcList.size(); ++i) {
-            if (reservation->rsvSrcList[i].id.toString() != room.masterRsvSrcId)
+            const auto &blockOfRoom = room.masterRsvSrcId;
+            if (reservation->rsvSrcList[i].id.toString() != blockOfRoom)
                 continue;
             if (!remaining)
                 remaining = *reservation;
@@ -130,9 +134,8 @@ static bool isInSameBlock(const RoomLine &line, const ResrvListDto &room)
     return line.masterRsvSrcId == room.masterRsvSrcId;
 }
 
-// Whether `room`, from the server, belongs to `line`. A line without an id is for a room that had no record yet. The
-// server has created this record after the user typed a room number or a name into the line, so this value is compared.
-// Cancelled rooms are ignored, because one of them may have had the same number.
+// Whether `room`, from the server, belongs to `line`. If the line has no id yet, compares what the user has typed into
+// it: the room number, or the guest's name. Ignores cancelled rooms, because one of them may have had the same number.
 static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
 {
     if (line.id.orZero() > 0)
@@ -144,9 +147,9 @@ static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
 // For each line, the server's current data of its room. Empty if the room wasn't found.
 using RoomsByLine = QList<std::optional<ResrvListDto>>;
 
-// When the server assigns the numbers of the selected lines, it creates a record for each of these rooms. Finds these
-// rooms, and removes them from `rooms`. They are the newest rooms that have no line yet: a colleague may have added
-// others before. If a new room has a guest of its own, and not one of the `bookers`, it is a colleague's, too.
+// Finds the rooms of the lines that wait for a number, and removes them from `rooms`. The server has created these
+// rooms when it assigned the numbers, so they are the newest ones without a line. A colleague may have added others:
+// older rooms, or rooms with a guest who isn't one of the `bookers`.
 static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QList<ResrvListDto> &rooms,
                                                const QStringList &bookers)
 {
@@ -168,9 +171,10 @@ static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QLi
         std::ranges::copy_if(rooms, std::back_inserter(newRooms), isNewRoom);
         if (newRooms.isEmpty())
             continue;
-        const auto remainingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
-        const auto olderRoomCount = std::max<qsizetype>(0, newRooms.size() - remainingLineCount);
-        found[i] = newRooms[olderRoomCount];
+        // The newest rooms come last, one for each waiting line.
+        const auto waitingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
+        const auto roomCountOfColleague = std::max<qsizetype>(0, newRooms.size() - waitingLineCount);
+        found[i] = newRooms[roomCountOfColleague];
         rooms.removeOne(*found[i]);
     }
     return found;
@@ -195,6 +199,7 @@ static void takeMatchingRooms(RoomsByLine &found, const QList<RoomLine> &lines, 
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
                                           const QString &booker)
 {
+    // Rooms with one of these names don't have a guest of their own yet.
     const auto bookersOrEmpty = guestNamesWithSeveralRooms(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
         const bool hasNoRecord = room.id.orZero() <= 0; // such rooms come last in their block
@@ -212,7 +217,9 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
             continue;
         const auto &name = found[i]->name;
         const bool hasOwnGuest = name != booker && !bookersOrEmpty.contains(name);
-        updated << RoomLine{*found[i], line.line, name == line.name ? line.isNamed : hasOwnGuest};
+        const bool isNameUnchanged = name == line.name;
+        const bool isNamed = isNameUnchanged ? line.isNamed : hasOwnGuest;
+        updated << RoomLine{*found[i], line.line, isNamed};
     }
     for (const auto &room : rooms)
         updated << RoomLine{room, ++lastLineNumber, !bookersOrEmpty.contains(room.name)};
