@@ -25,8 +25,9 @@ FMasterDto QuickStays::createDefaultStay(const QString &guestKind, bool byHour)
         base.ratecodeCategory = category->code;
     if (const auto market = MivoUtil::getDefaultMarket(RateFlag::DAY_USE); !market.isEmpty())
         base.market = market;
-    base.ratecode = optionValue("ratecode", guestKind == StaticConst::GUEST_VIP ? StaticConst::MEMBER_DAY_USE_RATECODE
-                                                                                : StaticConst::DAY_USE_RATECODE);
+    const auto ratecodeOption =
+        guestKind == StaticConst::GUEST_VIP ? StaticConst::MEMBER_DAY_USE_RATECODE : StaticConst::DAY_USE_RATECODE;
+    base.ratecode = optionValue("ratecode", ratecodeOption);
     return stay;
 }
 
@@ -40,17 +41,18 @@ QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetyp
                : QString();
 }
 
-QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
+QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
                                                   const QHash<QString, RoomTypeRate> &rates)
 {
     auto &base = stay.masterBase;
-    base.arr = stay.isDayuse() ? DateUtils::serverTime() : currentArrivalTime();
     if (stay.isDayuse()) {
-        base.dep = base.arr.addSecs(length * 3600);
-        stay.liveHour = length;
+        base.arr = DateUtils::serverTime();
+        base.dep = base.arr.addSecs(nightsOrHours * 3600);
+        stay.liveHour = nightsOrHours;
     } else {
-        base.dep = dateTimeAt(base.arr.date().addDays(length), base.dep.time());
-        stay.liveDayNum = length;
+        base.arr = currentArrivalTime();
+        base.dep = dateTimeAt(base.arr.date().addDays(nightsOrHours), base.dep.time());
+        stay.liveDayNum = nightsOrHours;
         // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.
         if (base.dep <= base.arr)
             base.dep = base.arr.addSecs(2 * 3600);
@@ -71,18 +73,20 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int length, c
     return stays;
 }
 
-// Returns the part of the selection that describes the company. The id of a booking centre has the key "cource_id".
+// Returns the part of the selection that describes the company. The id of a booking centre has the misspelled key
+// "cource_id".
 static QVariantMap selectedCompanyData(const QVariant &company, const QString &guestKind, const MasterBase &defaults)
 {
     const auto companyRatecode = value(company, "code1").toString().section(u',', 0, 0);
     const auto companyMarket = value(company, "market").toString();
+    const auto commissionCode = value(company, "code3");
     const auto *idKey = guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id";
     return {{"rateCodeCateGory", defaults.ratecodeCategory},
             {"rateCode", companyRatecode.isEmpty() ? defaults.ratecode : companyRatecode},
             {"marketCode", companyMarket.isEmpty() ? defaults.market : companyMarket},
             {"src", value(company, "src")},
             {"salesman", value(company, "saleman")},
-            {"cmscode", value(company, "code3")},
+            {"cmscode", commissionCode},
             {idKey, value(company, "id").toString()}};
 }
 

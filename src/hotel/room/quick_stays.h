@@ -27,9 +27,9 @@ FMasterDto createDefaultStay(const QString &guestKind = {}, bool byHour = false)
 // rooms. Otherwise returns an empty string.
 QString documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount);
 
-// Returns a copy of `stay` for each room, with the current time as the arrival. `length` is the number of nights, or of
-// hours if `stay` is by the hour.
-QList<FMasterDto> copyStayForEachRoom(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
+// Returns a copy of `stay` for each room, with the current time as the arrival. `nightsOrHours` are hours if
+// `stay` is by the hour.
+QList<FMasterDto> copyStayForEachRoom(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
                                       const QHash<QString, RoomTypeRate> &rates);
 
 // Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is

@@ -3,13 +3,15 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// A room of the hotel. Numeric values are stored as strings.
+// A room of the hotel. Numeric values are stored as strings. This program doesn't use isSpecial, isVilla, the fields
+// with "rect" and those with "point".
 struct RoomNo : OperationInfo
 {
     Q_GADGET
     FIELD(QString, code)
     FIELD(QString, parentCode, "")
-    FIELDS(QString, codeInner, codeLink, building, floor)
+    FIELD(QString, codeInner) // the same as `code`
+    FIELDS(QString, codeLink, building, floor)
     FIELD(QString, region, "")
     FIELDS(QString, rmtype, rmclass)
     FIELD(QString, tag, "")
@@ -69,10 +71,22 @@ struct RealTimeRoomSta : EntityInfo
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", building, floor, rmno, rmnoInner, rmtype, rmclass, roomSta, occSta)
-    FIELDS(QString, isAddBed, isVip, isMember)
-    FIELDS(int, linkId, grpAccnt)
-    FIELDS(QString, isSecret, isMessage, isTmp, isFree, isUnion, isForeign, isArr, isDep, isLive, isExceedLimit,
-           isFuture, abbreviated, reserType, expand, feature, names)
+    // Most fields that begin with "is" are "T" or "F".
+    FIELDS(QString, isAddBed, isVip)
+    FIELD(QString, isMember) // "F", "T" or the level of the guest's member card
+    FIELD(int, linkId)       // the same for all rooms that are linked with each other
+    FIELD(int, grpAccnt)     // id of the group's reservation
+    FIELDS(QString, isSecret, isMessage)
+    FIELD(QString, isTmp)   // the room is in a temporary state, for example because it is kept for a VIP
+    FIELD(QString, isFree)  // the guest doesn't pay for the room
+    FIELD(QString, isUnion) // the room is linked with others
+    FIELDS(QString, isForeign, isArr, isDep, isLive)
+    FIELD(QString, isExceedLimit) // the guest owes more than allowed
+    FIELD(QString, isFuture)      // the room is reserved for a later day
+    FIELD(QString, abbreviated)
+    FIELD(QString, reserType) // one of StayClass
+    FIELD(QString, expand)    // for a room by the hour: the end of the stay, such as "15:30"
+    FIELDS(QString, feature, names)
     FIELD(QDateTime, updateTime)
     FIELDS(QString, villaSta, isVilla, isAtuoCheckIn)
 
@@ -83,6 +97,7 @@ struct RealTimeRoomStaPag : BaseEntity
 {
     Q_GADGET
     FIELD(QList<RealTimeRoomSta>, rtrs)
+    // Numbers of rooms in each state. The names with "i" are for occupied rooms.
     FIELDS(int, countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
     FIELD(Num, updateTime) // has to be sent with the next request for the room overview
     FIELDS(int, all, isClock)
@@ -143,6 +158,7 @@ struct RoomQueryDto : BaseEntity
     FIELDS(QDateTime, arr, dep)
 };
 
+// Search criteria for the number of available rooms by day.
 struct RoomOccQueryDto : Record
 {
     Q_GADGET
@@ -150,7 +166,7 @@ struct RoomOccQueryDto : Record
     FIELDS(QString, showCondition, isTentative, rmtype)
     FIELD(QDateTime, startDate)
     FIELD(QString, buildings, "")
-    FIELD(QString, isMinSal)
+    FIELD(QString, isMinSal) // "T" excludes the rooms that the hotel may overbook
 };
 
 // A period in which a room is closed, for example for repairs.
@@ -163,6 +179,7 @@ struct RoomItemDto : Record
     FIELD(QString, feature)
 };
 
+// The stays and closures of a room.
 struct RoomToopTip : Record
 {
     Q_GADGET
@@ -171,7 +188,7 @@ struct RoomToopTip : Record
     FIELD(QList<RoomItemDto>, lrid) // closures
     FIELDS(QString, roomType, remark, feature)
 };
-// The server's name comes from the tooltip of a room. The record also shows whether the room is available.
+// For code that doesn't show a tooltip, but checks whether the room is available.
 using RoomStaysAndClosures = RoomToopTip;
 
 // A line in the table with the day's figures on the home screen.
@@ -179,5 +196,9 @@ struct HouseStatusDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, rsvIndex, value1, value2, value3, rsvGroup, descript, isMore, formatDefine, winName, descriptEn)
+    FIELD(QString, rsvIndex) // position of the line
+    FIELDS(QString, value1, value2, value3, rsvGroup, descript)
+    FIELD(QString, isMore)       // "T" if the user can open the details, which `winName` shows
+    FIELD(QString, formatDefine) // format of the values
+    FIELDS(QString, winName, descriptEn)
 };

@@ -29,7 +29,7 @@ bool isHourRoomOverdue(const Room &room)
 // Whether the guest is a member. If so, `isMember` contains the level of the member's card, or "T".
 bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMember != u"F"; }
 
-// In the order of RoomBoard::RoomState.
+// In the order of RoomBoard::RoomState. A tile has only one colour: the lower one of the configured gradient.
 const struct
 {
     const char *name, *description;
@@ -176,6 +176,7 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
             return room.feature.split(u',').contains(item.code);
         if (item.category == CardLevel)
             return room.isMember == item.code;
+        // The remaining category is RoomFlags.
         for (qsizetype i = 0; i < allRoomFlags().size(); ++i)
             if (item.code == QLatin1String(allRoomFlags()[i].code)) {
                 const quint32 bit = 1u << i;
@@ -183,6 +184,7 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
             }
         return false;
     };
+    // In each category with selected codes, one of them has to match.
     return std::all_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &selected) {
         return std::any_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &other) {
             return other.category == selected.category && isMatch(other);

@@ -16,7 +16,7 @@ void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows
     for (auto i = from; i < rows.size(); ++i)
         sum += roomCountInChartRow(rows[i]);
     if (sum > 0)
-        list.append({.name = name, .count = sum, .lengthRelativeToLongest = 1});
+        list.append({.name = name, .count = sum, .lengthRelativeToLongest = 1}); // the length is only used for bars
 }
 
 } // namespace

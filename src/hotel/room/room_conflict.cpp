@@ -21,8 +21,9 @@ bool havePeriodsOverlap(const StayPeriod &one, const StayPeriod &other)
 // guest until the 3rd, and again from the 6th.
 bool isRoomClosed(const RoomItemDto &closure, const StayPeriod &days)
 {
-    const auto arrival = days.arr.date(), dayAfterLastNight = std::max(days.dep.date(), arrival.addDays(1));
-    return closure.dep.date() >= arrival && closure.arr.date() < dayAfterLastNight;
+    const auto firstNight = days.arr.date();
+    const auto lastNight = std::max(firstNight, days.dep.date().addDays(-1)); // a stay by the hour counts as one night
+    return closure.arr.date() <= lastNight && closure.dep.date() >= firstNight;
 }
 
 // Whether the guest is the one of the saved stay, or shares the room `rmno` with that stay.
@@ -35,6 +36,7 @@ bool isGuestOfSameRoom(const RoomInfoDto &guest, const FMasterDto &saved, const 
     if (ownIds.contains(guest.accntId))
         return true;
     const bool isSavedInRoom = !saved.isNew() && base.rmno == rmno;
+    // Guests who are both in house share the room now, even if one of them should have left already.
     const bool areBothInHouse = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
     return isSavedInRoom && (areBothInHouse || havePeriodsOverlap({base.arr, base.dep}, {guest.arr, guest.dep}));
 }
@@ -53,7 +55,8 @@ QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room,
         if (isRoomClosed(closure, days))
             return Language::text("room_closed", rmno);
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
-    const bool isToday = days.arr.date() <= currentArrivalTime().date();
+    const auto today = currentArrivalTime().date(); // before midnight, this can already be the next business date
+    const bool isToday = days.arr.date() <= today;
     const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
     const auto &guests = room.lrif;
     for (const auto &guest : guests) {

@@ -74,7 +74,7 @@ QString roomTypeShortageError(const RoomDemand &needed, const QVariantList &free
     for (const auto &type : freeRoomTypes)
         if (value(type, "code").toString() == needed.rmtype) {
             const auto sellable = value(type, "sellable");
-            availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms;
+            availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms; // without a number, enough are free
         }
     if (availableRooms >= needed.rooms)
         return {};
@@ -92,36 +92,36 @@ public:
         , done(done)
     {}
 
-    // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
-    // If the user stops waiting, the check continues with the old date.
+    // Blocks the window until the reply arrives, because the stay must not be saved before. If the user stops waiting,
+    // the check continues with the old date.
     void refreshBusinessDate()
     {
-        const auto finish = [self = shared_from_this()] {
-            if (self->isBusinessDateRefreshed)
+        const auto continueOnce = [self = shared_from_this()] {
+            if (self->hasContinuedAfterDate)
                 return;
-            self->isBusinessDateRefreshed = true;
+            self->hasContinuedAfterDate = true;
             self->addResult({});
         };
-        BusinessDay::fetchBusinessDate(
-            {login, releaseAfter(Service::createWindowBlockingToken({login, finish}), finish)});
+        auto windowBlock = Service::createWindowBlockingToken({login, continueOnce});
+        BusinessDay::fetchBusinessDate({login, releaseAfter(std::move(windowBlock), continueOnce)});
     }
 
     // Checks the room, and then its room type. If the user stops waiting, the window can be used again immediately. The
     // result is shown when the reply arrives.
     void checkRoomAndType()
     {
-        const auto busy = std::make_shared<WindowBlockingToken>();
-        *busy = Service::createWindowBlockingToken({login, createEarlyRelease(busy)});
+        const auto windowBlock = std::make_shared<WindowBlockingToken>();
+        *windowBlock = Service::createWindowBlockingToken({login, createEarlyRelease(windowBlock)});
         const auto self = shared_from_this();
         const auto handleRoom = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
-        const auto handleFault = [self](const Fault &) { self->checkRoomTypes({}, {}); };
-        FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {login, releaseAfter(busy, handleRoom)},
-                                                    {login, handleFault});
+        const auto handleFault = [self](const Fault &) { self->checkRoomTypes(); };
+        FRoomFacadeService::findRoomToopTipByRoomNo(
+            stay.masterBase.rmno, {login, releaseAfter(windowBlock, handleRoom)}, {login, handleFault});
     }
 
     // Checks whether enough rooms of each type are free. `roomError` is the result of the check of the room. For
     // `roomPeriod`, see additionalRoomDemand().
-    void checkRoomTypes(const QString &roomError, const StayPeriod &roomPeriod)
+    void checkRoomTypes(const QString &roomError = {}, const StayPeriod &roomPeriod = {})
     {
         const auto self = shared_from_this();
         const auto demand = additionalRoomDemand(stay, saved, roomPeriod);
@@ -144,13 +144,13 @@ private:
     {
         const auto error = roomConflictError(room, stay, saved);
         const bool isInHouse = stay.masterBase.sta == StaySta::IN_HOUSE;
-        const bool hasRoomChanged = stay.masterBase.rmno != saved.masterBase.rmno;
-        isSaveImpossible = !error.isEmpty() && isInHouse && hasRoomChanged;
+        const bool movesNow = isInHouse && stay.masterBase.rmno != saved.masterBase.rmno;
+        isSaveImpossible = movesNow && !error.isEmpty(); // a guest can't move into a room that isn't free
         const auto self = shared_from_this();
         const auto handleMainGuest = [self, error](const FMasterDto &mainGuest) {
             self->checkRoomTypes(error, StayDesk::roomOccupancyPeriod(mainGuest));
         };
-        const auto handleFault = [self, error](const Fault &) { self->checkRoomTypes(error, {}); };
+        const auto handleFault = [self, error](const Fault &) { self->checkRoomTypes(error); };
         StayDesk::fetchMainGuestStay(saved, {login, handleMainGuest}, {login, handleFault});
     }
 
@@ -169,7 +169,7 @@ private:
     const Callback<QString, bool> done;
     QObject *const login = UserManager::sessionContext();
     qsizetype pendingResultCount = 2; // business date and room; then one more for each demand
-    bool isBusinessDateRefreshed = false, isSaveImpossible = false;
+    bool hasContinuedAfterDate = false, isSaveImpossible = false;
     QStringList errors;
 };
 
@@ -185,5 +185,5 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (needsRoom)
         check->checkRoomAndType();
     else
-        check->checkRoomTypes({}, {});
+        check->checkRoomTypes();
 }

@@ -5,6 +5,7 @@
 #include "remote/remote.h"
 
 // Requests for the availability, the prices and the state of rooms. If a day is a string, its format is "2024-05-01".
+// This program doesn't use the requests whose texts or numbers have no names.
 namespace FRoomFacadeService {
 inline constexpr auto destination = "fRoomFacadeService";
 
@@ -57,7 +58,7 @@ inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString,
 // The room overview. `rooms` are room numbers, separated by commas.
 inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
 inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
-inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewQuestion, Num updateTime, QString text,
+inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewSearch, Num updateTime, QString text,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
 // Returns the guests and the closures of a room. findRoomToopTipWithBusyMask() sends the same request, but the window

@@ -11,6 +11,7 @@
 
 const QList<RoomStateCommand> &RoomChanges::table()
 {
+    // mode, permission, button, label before the rooms, what the user enters, rooms for which the command is available
     static const QList<RoomStateCommand> changes{
         {Clean, "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateCommand::Housekeeper},
         {Dirty, "rmsta!rmsta", "dirty_house", "dirty_house_mark_colon"},
@@ -92,6 +93,7 @@ void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms,
             Service::updateRoomSta(roomNumbers, RoomSta::CLEAN, succeeded, refusalHandler(roomNumbers));
         return;
     }
+    // After a room was closed, its stays are fetched, to tell the user if a guest is expected there.
     const auto expectedGuestCheck = [&, captionKey = change.roomListCaptionTextKey](const QString &room) -> Callback<> {
         const auto addNotice = [=](const RoomStaysAndClosures &staysAndClosures) {
             finishRequest(guestInClosedRoomNotice(room, staysAndClosures, details, captionKey));
