@@ -66,7 +66,7 @@ SuggestDataGrid *SuggestDataInput::panel()
         grid->setSuggestedRecords(searchableRecords, searchTextOfLastFetch.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
-            closeAfterMousePick();
+            closeUnlessPickedByKey();
         });
         connect(grid, &SuggestDataGrid::categoryOpened, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);

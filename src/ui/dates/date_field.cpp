@@ -189,7 +189,7 @@ QWidget *CalendarField::createDropDownPanel()
     calendarPad = makeCalendarPad();
     connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
         applyUserValue(dayWithFieldTime(day));
-        closeAfterMousePick();
+        closeUnlessPickedByKey();
     });
     return calendarPad;
 }
@@ -264,7 +264,7 @@ QWidget *TimeField::createDropDownPanel()
     clockPanel = new TimeChooser;
     connect(clockPanel, &TimeChooser::timeClicked, this,
             [this](QTime time) { applyUserValue(selectedDateWithTime(time)); });
-    connect(clockPanel, &TimeChooser::minuteClicked, this, [this] { closeAfterMousePick(); });
+    connect(clockPanel, &TimeChooser::minuteClicked, this, [this] { closeUnlessPickedByKey(); });
     return clockPanel;
 }
 

@@ -46,7 +46,7 @@ QWidget *LightDateInput::createDropDownPanel()
     calendarPad = new RangeDatePad;
     connect(calendarPad, &RangeDatePad::dayClicked, this, [this](QDate day) {
         applyUserValue(day);
-        closeAfterMousePick();
+        closeUnlessPickedByKey();
     });
     return calendarPad;
 }

@@ -94,7 +94,7 @@ void DropField::closeDropDown()
         dropDown->close();
 }
 
-void DropField::closeAfterMousePick()
+void DropField::closeUnlessPickedByKey()
 {
     if (isHandlingKeyPress)
         return;

@@ -84,7 +84,7 @@ protected:
 
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.
-    void closeAfterMousePick();
+    void closeUnlessPickedByKey();
     // See DropDown::requireSelection(). The panel must be open.
     void requireSelection() { dropDown->requireSelection(); }
 
