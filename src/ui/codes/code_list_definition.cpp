@@ -14,18 +14,20 @@ SearchableCodeRecords::SearchableCodeRecords(const CodeListDefinition &list, con
     , topLevelCodeRows(rows)
 {
     entries.reserve(rows.size());
-    addEntries(rows, -1);
+    addEntries(rows);
 }
 
 void SearchableCodeRecords::addEntries(const QVariantList &rows, int parentIndex)
 {
     for (const auto &row : rows) {
-        const auto text = [&row](const char *field) {
+        const auto searchText = [&row](const char *field) {
             return field ? normalizeWidthAndCase(valueToText(value(row, field))) : QString();
         };
+        const auto &[firstSearchedField, secondSearchedField] = list.searchedFields;
         const int index = int(entries.size());
-        entries.push_back(
-            {row, parentIndex, {text(list.key), text(list.searchedFields[0]), text(list.searchedFields[1])}});
+        entries.push_back({row,
+                           parentIndex,
+                           {searchText(list.key), searchText(firstSearchedField), searchText(secondSearchedField)}});
         if (list.hasCategories)
             addEntries(value(row, "children").value<QVariantList>(), index);
     }
@@ -33,29 +35,29 @@ void SearchableCodeRecords::addEntries(const QVariantList &rows, int parentIndex
 
 QVariant SearchableCodeRecords::find(const QString &code) const
 {
-    const auto key = normalizeWidthAndCase(code);
-    if (key.isEmpty())
+    const auto normalizedCode = normalizeWidthAndCase(code);
+    if (normalizedCode.isEmpty())
         return {};
     for (const auto &entry : entries)
-        if (entry.code() == key)
+        if (entry.code() == normalizedCode)
             return entry.record;
-    // In some lists, the code is an internal number that the user doesn't know. There, the user may also type the full
-    // description, such as a name or a room number, if only one record has it.
-    const auto matchesDescription = [&](const Entry &entry) { return entry.hasDescription(key); };
-    const bool searchesDescriptions = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
-    if (!searchesDescriptions || std::ranges::count_if(entries, matchesDescription) != 1)
-        return {};
-    return std::ranges::find_if(entries, matchesDescription)->record;
+    // In these lists, the user doesn't know the codes, and types a name or a room number instead.
+    const bool isDescriptionTyped = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
+    return isDescriptionTyped ? findOnlyRecordWithDescription(normalizedCode) : QVariant();
 }
 
 QVariant SearchableCodeRecords::findByExactDescription(const QString &text) const
 {
-    const auto key = normalizeWidthAndCase(text);
-    if (list.acceptsMultipleCodes || list.acceptsAnyText || key.isEmpty())
-        return {};
+    const auto description = normalizeWidthAndCase(text);
+    const bool mayBeDescription = !list.acceptsMultipleCodes && !list.acceptsAnyText && !description.isEmpty();
+    return mayBeDescription ? findOnlyRecordWithDescription(description) : QVariant();
+}
+
+QVariant SearchableCodeRecords::findOnlyRecordWithDescription(const QString &normalizedDescription) const
+{
     QVariant matchingRow;
     for (const auto &entry : entries) {
-        if (!entry.hasDescription(key))
+        if (!entry.hasDescription(normalizedDescription))
             continue;
         if (matchingRow.isValid()) // there are several
             return {};
@@ -66,8 +68,9 @@ QVariant SearchableCodeRecords::findByExactDescription(const QString &text) cons
 
 QVariantList SearchableCodeRecords::findAll(const QString &codes, QStringList *invalid) const
 {
+    const auto singleCodes = list.acceptsMultipleCodes ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes};
     QVariantList matchingRows;
-    for (const auto &code : list.acceptsMultipleCodes ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
+    for (const auto &code : singleCodes) {
         if (const auto row = find(code); row.isValid())
             matchingRows.append(row);
         else if (invalid && !code.trimmed().isEmpty())
@@ -86,15 +89,15 @@ QStringList SearchableCodeRecords::findUnlistedCodes(const QString &codes) const
 QVariant SearchableCodeRecords::findBestMatch(const QString &text,
                                               const std::function<bool(const QVariant &)> &isShown) const
 {
-    const auto key = normalizeWidthAndCase(text);
-    if (key.isEmpty())
+    const auto typedText = normalizeWidthAndCase(text);
+    if (typedText.isEmpty())
         return {};
     if (const auto exactMatch = find(text); exactMatch.isValid())
         return exactMatch;
-    const auto beginsWithKey = [&key](const QString &searchText) { return searchText.startsWith(key); };
+    const auto beginsWithTypedText = [&](const QString &searchText) { return searchText.startsWith(typedText); };
     for (const auto &entry : entries) {
         // If the server has done the search, all records match.
-        const bool isMatch = list.isServerSearch || std::ranges::any_of(entry.searchTexts, beginsWithKey);
+        const bool isMatch = list.isServerSearch || std::ranges::any_of(entry.searchTexts, beginsWithTypedText);
         if (isMatch && (!isShown || isShown(entry.record)))
             return entry.record;
     }
@@ -134,16 +137,19 @@ bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, co
 {
     const auto *tableName = list.tableIncludingDisabledCodes;
     const auto *table = tableName ? RecordType::findByName(tableName) : RecordType::of(row.metaType());
-    const bool isCatalogueOfTranslateTable = tableName && !table;
-    if (isCatalogueOfTranslateTable)
+    // A name such as "rate_code", which isn't a record type, is a catalogue in the table TranslateTable.
+    const bool isCatalogue = tableName && !table;
+    if (isCatalogue)
         return findCodeRowByCondition<TranslateTable>("catalog = ? AND code = ? COLLATE NOCASE", {tableName, code})
             .has_value();
-    if (!codeTableTypes().contains(table))
+    const bool isTableOnWorkstation = codeTableTypes().contains(table);
+    if (!isTableOnWorkstation)
         return false;
-    const HotelIds hotel;
-    QVariantList values{hotel.group.toDouble(), hotel.hotel.toDouble(), code};
+    const HotelIds currentHotel;
+    QVariantList values{currentHotel.group.toDouble(), currentHotel.hotel.toDouble(), code};
     auto sql = "SELECT 1 FROM " + table->name + " WHERE hotelGroupId = ? AND hotelId = ? AND code = ? COLLATE NOCASE";
-    if (table->field("parentCode")) { // this table contains the codes of many catalogues
+    const bool containsManyCatalogues = table->field("parentCode");
+    if (containsManyCatalogues) {
         sql += " AND parentCode = ?";
         values << value(row, "parentCode");
     }

@@ -19,7 +19,7 @@ struct CodeListDefinition
         const char *field = nullptr;
         const char *title = nullptr;
         int width = 80;
-        QVariant (*text)(const QVariant &row) = nullptr;
+        QVariant (*text)(const QVariant &row) = nullptr; // optional: computes what the column shows
     };
 
     const char *key = "code";                     // the field that holds the code
@@ -36,9 +36,8 @@ struct CodeListDefinition
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool inputHidesCode = false; // the code is a meaningless number; the field shows the description
     bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
-    // Set for codes under which money is posted, such as ways of payment. If the user types an invalid code, the field
-    // becomes empty. Other fields restore the previous code. But then a second press of the button would post the money
-    // under that previous code.
+    // For codes under which money is posted, such as ways of payment. After an invalid code, the field becomes empty.
+    // Other fields restore the previous code. Here, the user might post money under it without noticing.
     bool isForMoneyPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:
@@ -53,19 +52,18 @@ struct CodeListDefinition
     // Whether the user may type names. Chinese names need an input method, which other code fields disable.
     constexpr bool acceptsNames() const
     {
-        return acceptsNamesWithoutNameColumn || std::any_of(columns.begin(), columns.end(), [](const Column &column) {
-                   const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
-                   return isName(column.field) || isName(column.title);
-               });
+        const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
+        const auto isNameColumn = [&](const Column &column) { return isName(column.field) || isName(column.title); };
+        return acceptsNamesWithoutNameColumn || std::any_of(columns.begin(), columns.end(), isNameColumn);
     }
 
     // Optional. Fetches the description of a code that isn't in the list. If this function is set, the field accepts
     // such codes.
     void (*translate)(const QString &code, const Callback<QString> &description) = nullptr;
-    // The code table in which the field looks up disabled codes, which the list doesn't show. If the user types a
-    // disabled code such as "1" and presses Enter, it isn't replaced by a listed code that begins with it, such as
-    // "10". The table is named by a record type such as "CodeReason", or by a catalogue of TranslateTable such as
-    // "rate_code". By default, it is the table of the rows' record type.
+    // The name of the code table that also has the disabled codes, which the list doesn't show. If the user types the
+    // disabled code "1" and presses Enter, the field finds it there, and doesn't replace it by the listed code "10".
+    // Either a record type, such as "CodeReason", or a catalogue of TranslateTable, such as "rate_code". By default,
+    // the record type of the rows.
     const char *tableIncludingDisabledCodes = nullptr;
     // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
     void (*checkUnlistedCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
@@ -121,7 +119,9 @@ private:
         const QString &code() const { return searchTexts[0]; }
         bool hasDescription(const QString &text) const { return searchTexts[1] == text || searchTexts[2] == text; }
     };
-    void addEntries(const QVariantList &rows, int parentIndex);
+    void addEntries(const QVariantList &rows, int parentIndex = -1);
+    // Returns an invalid value if there are none or several.
+    QVariant findOnlyRecordWithDescription(const QString &normalizedDescription) const;
 
     CodeListDefinition list;
     QVariantList topLevelCodeRows;

@@ -26,11 +26,13 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     , btnOk(new QPushButton(this))
     , btnReverse(new QPushButton(this))
 {
+    const bool hasOkButton = list.acceptsMultipleCodes || list.needsOkButton;
     QList<GridColumn> columns;
     if (list.acceptsMultipleCodes)
         columns.append({.width = 36, .kind = GridColumn::SelectionCheckBox});
     for (const auto &column : list.columns) {
-        if (!column.title) // the array has room for more columns than this list needs
+        const bool isUnusedArrayElement = !column.title;
+        if (isUnusedArrayElement)
             continue;
         GridColumn gridColumn{column.field, column.title, column.width};
         if (column.text)
@@ -46,7 +48,8 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     grid->setFrameShape(QFrame::NoFrame);
     grid->setContextMenuPolicy(Qt::NoContextMenu);
     grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    grid->preferredSize.setWidth(Theme::size(totalWidth + Theme::ScrollBar + 2));
+    constexpr int borders = 2;
+    grid->preferredSize.setWidth(Theme::size(totalWidth + Theme::ScrollBar + borders));
     if (list.acceptsMultipleCodes)
         grid->setSelectionMode(QAbstractItemView::MultiSelection);
     connect(grid, &Grid::clicked, this, [this](const QModelIndex &cell) { handleClick(cell.row()); });
@@ -57,7 +60,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     setText(btnReverse, "inverse_choose");
     if (!list.acceptsMultipleCodes)
         btnReverse->hide();
-    if (!list.acceptsMultipleCodes && !list.needsOkButton)
+    if (!hasOkButton)
         btnOk->hide();
     connect(btnOk, &QPushButton::clicked, this, [this] {
         isSelectedByUser = true;
@@ -67,7 +70,8 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
         isSelectedByUser = true;
         const auto *model = grid->model();
         const auto lastCell = model->index(model->rowCount() - 1, model->columnCount() - 1);
-        grid->selectionModel()->select({model->index(0, 0), lastCell}, QItemSelectionModel::Toggle);
+        const QItemSelection allCells(model->index(0, 0), lastCell);
+        grid->selectionModel()->select(allCells, QItemSelectionModel::Toggle);
     });
     const int edge = Theme::size(1), controlsMargin = Theme::size(Theme::Gap);
     Column layout{grid};
@@ -77,7 +81,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
         filterControlsRow->setContentsMargins(controlsMargin, controlsMargin, controlsMargin, 0);
         layout->insertLayout(0, filterControlsRow);
     }
-    if (list.acceptsMultipleCodes || list.needsOkButton) {
+    if (hasOkButton) {
         Row buttons{btnReverse, stretch, btnOk};
         buttons->setContentsMargins(controlsMargin, 0, controlsMargin, controlsMargin);
         layout->addLayout(buttons);
@@ -108,52 +112,55 @@ void SuggestDataGrid::showRowsPassingFilter()
     btnOk->setEnabled(!rows.isEmpty());
     btnReverse->setEnabled(!rows.isEmpty());
     fitHeightToRows(rows);
-    noRecordsLabel->move(Theme::size(Theme::Gap),
-                         (grid->verticalHeader()->defaultSectionSize() - noRecordsLabel->sizeHint().height()) / 2);
+    const int lineHeight = grid->verticalHeader()->defaultSectionSize();
+    const int topInFirstLine = (lineHeight - noRecordsLabel->sizeHint().height()) / 2;
+    noRecordsLabel->move(Theme::size(Theme::Gap), topInFirstLine);
     // If the user has already selected a row, it stays selected when the rows are fetched again.
     if (!isSelectedByUser || selectedItems().isEmpty())
-        highlightMatchingRow(text, isUserTyping ? TypedText : CompleteCode);
+        highlightMatchingRow(fieldText, isUserTyping ? TypedText : CompleteCode);
 }
 
-// Makes the list high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
+// Makes the list high enough for all rows, up to a maximum. It gets smaller if it would otherwise cover a button.
 void SuggestDataGrid::fitHeightToRows(const QVariantList &rows)
 {
+    constexpr int maxVisibleLines = 9, maxLinesIfSpaceIsShort = 3;
     const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
-    const bool hasCategories = list.hasCategories && std::ranges::any_of(rows, isCategory);
-    const int linesForOpenCategory = hasCategories ? 3 : 0;
-    const int visibleLines = std::clamp(int(rows.size()) + linesForOpenCategory, 1, 9);
+    const bool canOpenCategory = list.hasCategories && std::ranges::any_of(rows, isCategory);
+    const int linesForOpenCategory = canOpenCategory ? 3 : 0;
+    const int visibleLines = std::clamp(int(rows.size()) + linesForOpenCategory, 1, maxVisibleLines);
     const auto heightOf = [this](int lines) {
         constexpr int border = 2;
         return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
                border;
     };
-    grid->setMinimumHeight(heightOf(std::min(visibleLines, 3)));
+    grid->setMinimumHeight(heightOf(std::min(visibleLines, maxLinesIfSpaceIsShort)));
     grid->preferredSize.setHeight(heightOf(visibleLines));
     grid->updateGeometry();
 }
 
 void SuggestDataGrid::highlightMatchingRow(const QString &newText, SearchedText kind)
 {
-    text = newText;
+    fieldText = newText;
     isUserTyping = kind == TypedText;
     isSelectedByUser = false;
     grid->selectionModel()->clear();
-    QVariantList rows = searchableRecords.findAll(text);
-    if (rows.isEmpty() && isUserTyping && !list.acceptsMultipleCodes)
-        rows = {searchableRecords.findBestMatch(text, filter)};
-    auto *records = grid->model();
+    QVariantList matches = searchableRecords.findAll(fieldText);
+    const bool mayBeBeginningOfCode = isUserTyping && !list.acceptsMultipleCodes;
+    if (matches.isEmpty() && mayBeBeginningOfCode)
+        matches = {searchableRecords.findBestMatch(fieldText, filter)};
     if (list.hasCategories && !isUserTyping)
-        for (int row = records->rowCount() - 1; row >= 0; --row)
-            grid->expandItem(row, false);
+        closeAllCategories();
+    // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
+    const bool doesEnterAcceptRow = !list.acceptsAnyText || !isUserTyping;
+    auto *records = grid->model();
     int firstMatch = -1;
-    for (const auto &row : std::as_const(rows)) {
+    for (const auto &row : std::as_const(matches)) {
         if (list.hasCategories)
             openCategoriesOfRow(row);
         const int rowNumber = records->findRowWithSameKey(row);
         if (rowNumber < 0)
             continue;
-        // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
-        if (!list.acceptsAnyText || !isUserTyping)
+        if (doesEnterAcceptRow)
             grid->selectionModel()->select(records->index(rowNumber, 0),
                                            QItemSelectionModel::Select | QItemSelectionModel::Rows);
         firstMatch = firstMatch < 0 ? rowNumber : std::min(firstMatch, rowNumber);
@@ -162,8 +169,18 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, SearchedText 
         grid->scrollToTop();
         return;
     }
+    // The arrow keys begin at this row. NoUpdate keeps the selection.
     grid->selectionModel()->setCurrentIndex(records->index(firstMatch, 0), QItemSelectionModel::NoUpdate);
     grid->scrollTo(records->index(firstMatch, 0), QAbstractItemView::PositionAtTop);
+}
+
+void SuggestDataGrid::closeAllCategories()
+{
+    // Begins with the last row, because closing a category removes the rows below it.
+    for (int row = grid->model()->rowCount() - 1; row >= 0; --row) {
+        constexpr bool open = false;
+        grid->expandItem(row, open);
+    }
 }
 
 void SuggestDataGrid::openCategoriesOfRow(const QVariant &row)
@@ -178,18 +195,22 @@ QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems
 
 QVariant SuggestDataGrid::unconfirmedRow(const QString &code) const
 {
+    if (!list.isForMoneyPosting || !isSelectedByUser)
+        return {};
     const auto rows = selectedItems();
-    const bool isUnconfirmed = isSelectedByUser && joinCodes(list, rows) != code;
-    return list.isForMoneyPosting && isUnconfirmed ? rows.value(0) : QVariant();
+    const bool isAccepted = joinCodes(list, rows) == code;
+    return isAccepted ? QVariant() : rows.value(0);
 }
 
 void SuggestDataGrid::handleClick(int row)
 {
     isSelectedByUser = true;
     if (list.hasCategories && grid->model()->isBranch(row)) {
-        if (!grid->wasCellControlClicked() && !list.needsOkButton)
+        const bool wasArrowClicked = grid->wasCellControlClicked(); // the grid then opens or closes the category itself
+        const bool canSelectCategory = list.needsOkButton;
+        if (!wasArrowClicked && !canSelectCategory)
             grid->expandItem(row, !grid->model()->isOpen(row));
-        Q_EMIT categoryOpened();
+        Q_EMIT categoryActivated();
     } else if (!list.acceptsMultipleCodes && !list.needsOkButton) {
         Q_EMIT selected();
     }
@@ -203,11 +224,12 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     case Qt::Key_Down:
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
-        // After an arrow key, Space no longer belongs to the typed text, but toggles the current row.
-        isUserTyping = isUserTyping && !list.acceptsMultipleCodes;
-        isSelectedByUser = isSelectedByUser || (!list.acceptsMultipleCodes && grid->model()->rowCount() > 0);
+        if (list.acceptsMultipleCodes)
+            isUserTyping = false; // from now on, Space toggles the current row instead of adding a blank to the text
+        else if (grid->model()->rowCount() > 0)
+            isSelectedByUser = true;
         if (list.acceptsAnyText && row >= 0 && selectedItems().isEmpty()) {
-            grid->selectRow(row);
+            grid->selectRow(row); // the first arrow key selects the best match, which was only scrolled into view
             return true;
         }
         break;
@@ -223,15 +245,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         break;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        // On a category, Enter opens or closes it instead of accepting it. If the category was only highlighted because
-        // of the typed text, Enter never closes it: it may already be open because it contains the previous code.
-        if (!list.hasCategories || list.needsOkButton || row < 0 || !grid->model()->isBranch(row))
-            return false;
-        grid->expandItem(row, !isSelectedByUser || !grid->model()->isOpen(row));
-        grid->doItemsLayout(); // lays out the new rows, so that scrollTo() can reveal them
-        grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
-        Q_EMIT categoryOpened();
-        return true;
+        return toggleCurrentCategory();
     case Qt::Key_F1: // goes to the first field that filters the list
         if (auto *filterField = findChild<QLineEdit *>())
             filterField->setFocus();
@@ -239,8 +253,26 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     default:
         return false;
     }
-    QKeyEvent keyForGrid(key->type(), key->key(), key->modifiers(), key->text());
-    QCoreApplication::sendEvent(grid, &keyForGrid);
+    QKeyEvent copyForGrid(key->type(), key->key(), key->modifiers(), key->text());
+    QCoreApplication::sendEvent(grid, &copyForGrid);
     // Left and Right open and close categories, but also move the cursor in the field.
     return key->key() != Qt::Key_Left && key->key() != Qt::Key_Right;
+}
+
+// Opens or closes the current row if it is a category. Returns false if Enter accepts the row instead.
+bool SuggestDataGrid::toggleCurrentCategory()
+{
+    const int row = grid->currentIndex().row();
+    const bool isCategory = list.hasCategories && row >= 0 && grid->model()->isBranch(row);
+    const bool canSelectCategory = list.needsOkButton;
+    if (!isCategory || canSelectCategory)
+        return false;
+    // If the typed text has highlighted the category, it may only be open because it contains the previous code. Then
+    // it stays open.
+    const bool closes = isSelectedByUser && grid->model()->isOpen(row);
+    grid->expandItem(row, !closes);
+    grid->doItemsLayout(); // lays out the new rows, so that scrollTo() can reveal them
+    grid->scrollTo(grid->currentIndex(), QAbstractItemView::PositionAtTop);
+    Q_EMIT categoryActivated();
+    return true;
 }

@@ -32,7 +32,7 @@ public:
     // the row of `code`. It may be a category. Returns an invalid value if there is no such row, and for all other
     // kinds of codes.
     QVariant unconfirmedRow(const QString &code) const;
-    // Returns true if the list has handled the key.
+    // Handles a key press that the field passes on to the list. Returns false if the field has to handle it.
     bool transfer_keyDownHandler(QKeyEvent *key);
 
     void setRowFilter(std::function<bool(const QVariant &row)> filter);
@@ -40,15 +40,17 @@ public:
 Q_SIGNALS:
     // The user has accepted the selected rows, for example with a click.
     void selected();
-    // The user has opened a category. The field then selects its text, so that the user can type a code of this
-    // category.
-    void categoryOpened();
-    void closed();
+    // The user has clicked a category, or opened or closed it with Enter. The field then selects its text, so that the
+    // user can type a code of this category.
+    void categoryActivated();
+    void closed(); // the list is no longer shown
 
 private:
     void showRowsPassingFilter();
     void fitHeightToRows(const QVariantList &rows);
+    void closeAllCategories();
     void openCategoriesOfRow(const QVariant &row);
+    bool toggleCurrentCategory();
     void handleClick(int row);
 
     const CodeListDefinition list;
@@ -57,7 +59,7 @@ private:
     PreferredSizeGrid *grid;
     QLabel *noRecordsLabel;
     QPushButton *btnOk, *btnReverse;
-    QString text; // the text of the field
+    QString fieldText;
     bool areRecordsLoaded = false;
     bool isUserTyping = false;
     bool isSelectedByUser = false;

@@ -25,7 +25,7 @@ SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource
     : DropField(new TranslateInput(list.inputHidesCode),
                 {.button = DropDownPolicy::Clears,
                  .openKey = Qt::Key_F1,
-                 .closeKey = {},
+                 .closeKey = {}, // only Esc closes the list
                  .showsButtonWhenTypingDisabled = false},
                 parent)
     , holdsFocusUntilLoaded(list.isServerSearch)
@@ -40,7 +40,7 @@ SuggestDataInput::SuggestDataInput(const CodeListDefinition &list, SuggestSource
     connect(edit, &QLineEdit::textEdited, this, [this](const QString &text) {
         hasUncommittedText = true;
         wasEnterPressed = false;
-        emitValidatedIfPending(false);
+        endPendingValidation(Invalid); // the validated text doesn't exist any more
         search(text);
     });
     connect(edit, &QLineEdit::inputRejected, this,
@@ -63,12 +63,13 @@ SuggestDataGrid *SuggestDataInput::panel()
     if (!grid) {
         grid = new SuggestDataGrid(list, this);
         grid->hide();
-        grid->setSuggestedRecords(searchableRecords, searchTextOfLastFetch.has_value());
+        const bool areRecordsLoaded = searchTextOfLastFetch.has_value();
+        grid->setSuggestedRecords(searchableRecords, areRecordsLoaded);
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
             closeUnlessPickedByKey();
         });
-        connect(grid, &SuggestDataGrid::categoryOpened, edit, &QLineEdit::selectAll);
+        connect(grid, &SuggestDataGrid::categoryActivated, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
     }
     return grid;
@@ -76,18 +77,19 @@ SuggestDataGrid *SuggestDataInput::panel()
 
 void SuggestDataInput::setText(const QString &text)
 {
-    // If the records are computed on the workstation, they may depend on other fields that have changed. So if they
-    // don't contain the code, they may be outdated.
-    const bool mayBeOutdated = source.rowsForText && !text.isEmpty() && searchableRecords.findAll(text).isEmpty();
+    const bool areComputedOnWorkstation = bool(source.rowsForText);
+    const bool isNotInList = !text.isEmpty() && searchableRecords.findAll(text).isEmpty();
+    // Computed records may depend on other fields that have changed meanwhile.
+    const bool mayBeOutdated = areComputedOnWorkstation && isNotInList;
     const bool isNotFetchedYet = !text.isEmpty() && !searchTextOfLastFetch && !pendingRequestText;
     if (!source.dependsOnText && (mayBeOutdated || isNotFetchedYet))
         fetchRows();
-    emitValidatedIfPending(false); // discards the typed text
+    endPendingValidation(Invalid); // the program replaces the text that is being validated
     if (text.isEmpty())
         clearFieldError(this);
     unknownCodes.clear();
-    // If the source searches for the typed text, the rows in the list may belong to another text. In this case, the
-    // record is looked up separately, and the list isn't changed.
+    // The list shows the records of the text that the user has searched for. It stays, and the record of the new text
+    // is looked up separately.
     const bool needsSeparateLookUp = mayBeOutdated && source.dependsOnText;
     const auto records =
         needsSeparateLookUp ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords;
@@ -105,8 +107,7 @@ void SuggestDataInput::setSelectedItems(const QVariantList &rows)
 
 void SuggestDataInput::setValidValue(const QString &text, const QVariantList &rows)
 {
-    // If only the records of the current text have arrived, the text isn't set again, because that would move the
-    // cursor.
+    // An accepted text isn't set again when its records arrive, because that would move the cursor.
     const bool replacesText = hasUncommittedText || text != edit->text();
     hasUncommittedText = wasEnterPressed = false;
     lastValidValue = {text, rows};
@@ -124,9 +125,11 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
         list.translate(text, {this, latestTranslationRequest(showName)});
     }
     setSelectedItems(rows);
+    // When the user leaves the field, commitTypedCode() evaluates the selected rows of these lists, even if they are
+    // closed.
     if (list.acceptsMultipleCodes || list.isForMoneyPosting)
         updateHighlightInClosedList();
-    emitValidatedIfPending(true);
+    endPendingValidation(Valid);
 }
 
 QString SuggestDataInput::displayText(const QString &codes) const
@@ -148,16 +151,16 @@ void SuggestDataInput::updateHighlightInClosedList()
         highlightRowOfText();
 }
 
-void SuggestDataInput::emitValidatedIfPending(bool isValid)
+void SuggestDataInput::endPendingValidation(ValidationResult result)
 {
     if (!isValidating)
         return;
     isValidating = false;
-    Q_EMIT validated(isValid);
+    Q_EMIT validated(result == Valid);
 }
 
-// Called when no request is pending any more. If a typed code still has to be validated, validated() is emitted later,
-// with the result.
+// Called when no request is pending any more. A form may wait for the signal before it saves: see
+// isValidationPending(). If a typed code still has to be validated, the signal follows later, with the result.
 void SuggestDataInput::markRequestFinished()
 {
     pendingRequestText.reset();
@@ -186,7 +189,7 @@ void SuggestDataInput::emitIfChanged()
 void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
     const bool areSame = searchTextOfLastFetch && searchableRecords.topLevelRows() == rows.rows;
-    searchTextOfLastFetch = pendingRequestText.value_or(text());
+    searchTextOfLastFetch = pendingRequestText.value_or(text()); // without a request, the records are for this text
     recordsUnreadUntil = QDeadlineTimer(TypeAhead::screenReadingPause);
     markRequestFinished();
     if (!areSame) {
@@ -197,15 +200,16 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
     updateListVisibility();
     if (isValidating) {
         const bool isAccepted = commitTypedCode();
-        if (!isAccepted && inputPauseTokenDuringFetch) {
-            TypeAhead::discardQueuedInput();
+        const bool isUserWaiting = inputPauseTokenDuringFetch != nullptr;
+        if (!isAccepted && isUserWaiting) {
+            TypeAhead::discardQueuedInput(); // it was typed in the belief that the code is valid
             edit->setFocus(Qt::PopupFocusReason);
         }
     } else if (!areSame && !hasUncommittedText && !text().isEmpty()) {
-        // Finds the records of the current code again. If the rows belong to a search text, they may not contain the
-        // code, so a record that was already found is kept.
-        if (selectedRecords.isEmpty() || !source.dependsOnText)
-            setText(text());
+        // The results of a search may not contain the current code. Then its record stays.
+        const bool keepsSelectedRecords = source.dependsOnText && !selectedRecords.isEmpty();
+        if (!keepsSelectedRecords)
+            setText(text()); // finds the records of the code again
     }
     inputPauseTokenDuringFetch.reset();
 }
@@ -216,8 +220,9 @@ void SuggestDataInput::invalidateSuggestedRecords()
     markRequestFinished();
     searchTextOfLastFetch.reset();
     searchableRecords = SearchableCodeRecords(list);
+    constexpr bool areRecordsLoaded = false;
     if (grid)
-        grid->setSuggestedRecords(searchableRecords, searchTextOfLastFetch.has_value());
+        grid->setSuggestedRecords(searchableRecords, areRecordsLoaded);
     if (isDropDownOpen() || isValidating) // a typed code is waiting for these records
         fetchRows();
 }
@@ -233,38 +238,42 @@ void SuggestDataInput::fetchRows()
     if (!source.fetch)
         return;
     pendingRequestText = text();
-    const auto handleReply = latestRequest([this](const std::optional<SuggestedRecords> &rows) {
+    // Ignores the result of an older request. If the request has failed, there are no rows.
+    const auto handleLatestResult = latestRequest([this](const std::optional<SuggestedRecords> &rows) {
         if (rows)
             handleFetchedRows(*rows);
         else
             handleFetchFailure();
     });
-    const BackgroundCallScope background({this, [this, handleReply](const Fault &fault) {
-                                              closeDropDownAfterFailure(fault);
-                                              handleReply(std::nullopt);
-                                          }});
-    source.fetch(searchText, {this, [handleReply](const SuggestedRecords &rows) { handleReply(std::optional(rows)); }});
+    const auto handleReply = [=](const SuggestedRecords &rows) { handleLatestResult(std::optional(rows)); };
+    const auto handleFault = [=, this](const Fault &fault) {
+        closeDropDownAfterFailure(fault);
+        handleLatestResult(std::nullopt);
+    };
+    const BackgroundCallScope background({this, handleFault});
+    source.fetch(searchText, {this, handleReply});
 }
 
 void SuggestDataInput::handleFetchedRows(const SuggestedRecords &rows)
 {
     setSuggestedRecords(rows);
-    // The server returns nothing if the search text is empty, so the list would be useless.
-    const bool isSearchWithoutText = list.isServerSearch && !list.createFilterControls && text().isEmpty();
-    if (isSearchWithoutText && searchableRecords.topLevelRows().isEmpty())
+    // Without a text or a filter, the server finds nothing, so an open list would be useless.
+    const bool hasSearchCondition = !text().isEmpty() || list.createFilterControls;
+    if (list.isServerSearch && !hasSearchCondition && searchableRecords.topLevelRows().isEmpty())
         closeDropDown();
 }
 
 void SuggestDataInput::handleFetchFailure()
 {
     markRequestFinished();
-    // If the field accepts any text, the user can go on without suggestions.
-    if (inputPauseTokenDuringFetch && !list.acceptsAnyText)
+    const bool isUserWaiting = inputPauseTokenDuringFetch != nullptr;
+    const bool canContinueWithoutRecords = list.acceptsAnyText;
+    if (isUserWaiting && !canContinueWithoutRecords)
         TypeAhead::discardQueuedInput();
     inputPauseTokenDuringFetch.reset();
     // The typed code can't be validated. It is accepted without a description.
     if (isValidating) {
-        emitValidatedIfPending(true);
+        endPendingValidation(Valid);
         setValidValue(text(), {});
         emitIfChanged();
     }
@@ -321,15 +330,18 @@ void SuggestDataInput::updateSuggestions()
     }
     if (pendingRequestText && !source.dependsOnText)
         return; // the whole list is already being fetched
-    if (delay > 0 && source.fetch)
+    const bool isRequestDelayed = delay > 0 && source.fetch;
+    if (isRequestDelayed)
         searchTimer.start(delay);
     else
         fetchRows();
 }
 
+// If the field accepts any text, its list is only open while there are suggestions for the typed text.
 void SuggestDataInput::updateListVisibility()
 {
-    if (!list.acceptsAnyText || !hasUncommittedText || !edit->hasFocus() || !hasRowsForCurrentText())
+    const bool isTypingAnyText = list.acceptsAnyText && hasUncommittedText && edit->hasFocus();
+    if (!isTypingAnyText || !hasRowsForCurrentText())
         return;
     const bool hasRows = !searchableRecords.topLevelRows().isEmpty();
     if (hasRows && !isDropDownOpen())
@@ -343,8 +355,8 @@ void SuggestDataInput::fillDropDown()
     if (preOpenWndFunction)
         runCatchingErrors(preOpenWndFunction);
     lastSearchText = text();
-    if (hasUncommittedText)
-        panel()->highlightMatchingRow(lastValidValue.text, SuggestDataGrid::CompleteCode); // opens only its category
+    if (hasUncommittedText) // opens the category of the previous code before the typed text is highlighted
+        panel()->highlightMatchingRow(lastValidValue.text, SuggestDataGrid::CompleteCode);
     updateSuggestions();
 }
 
@@ -365,76 +377,87 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         openDropDown();
         return isDropDownOpen();
     }
-    // The user can select a row only when the records have arrived. In some fields, the same applies to leaving the
-    // field. Until then, this key and the following ones are queued.
     const auto isOneOf = [key](std::initializer_list<int> keys) {
         return std::find(keys.begin(), keys.end(), key->key()) != keys.end();
     };
-    const bool isNavigation =
+    const bool movesInList =
         (isDropDownOpen() || willOpenWithSuggestions) && isOneOf({Qt::Key_Down, Qt::Key_Up, Qt::Key_PageDown});
     const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
     const bool isEnter = isOneOf({Qt::Key_Return, Qt::Key_Enter});
-    const bool leavesField = holdsFocusUntilLoaded && hasUncommittedText && (isTab || isEnter);
+    const bool mustValidateBeforeLeaving = holdsFocusUntilLoaded && hasUncommittedText && (isTab || isEnter);
     // The records of a previous search are sufficient if they contain the typed code.
-    const bool isTypedCodeMissing = leavesField && !text().isEmpty() && searchableRecords.findAll(text()).isEmpty();
-    const bool needsRecords = !hasRowsForCurrentText() || isTypedCodeMissing;
-    if ((isNavigation || leavesField) && needsRecords && isSearching) {
-        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key);
-        wasEnterPressed = leavesField && isEnter;
+    const bool isTypedCodeMissing =
+        mustValidateBeforeLeaving && !text().isEmpty() && searchableRecords.findAll(text()).isEmpty();
+    const bool areRecordsMissing = !hasRowsForCurrentText() || isTypedCodeMissing;
+    const bool mustWaitForRecords = (movesInList || mustValidateBeforeLeaving) && areRecordsMissing && isSearching;
+    if (mustWaitForRecords) {
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, *key); // this key is handled again after the reply
+        wasEnterPressed = mustValidateBeforeLeaving && isEnter;
         return true;
     }
     const bool wasEnterQueued = wasEnterPressed;
     wasEnterPressed = false;
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
-    if (leavesField && isTab) {
+    if (mustValidateBeforeLeaving && isTab) {
         const bool isAccepted = commitTypedCode();
-        if (!Popup::isCoveredByModalPopup(this))
-            return !isAccepted;
-        closeDropDown(); // the selection has opened a question, which the user has to answer first
-        return true;
+        const bool hasOpenedQuestion = Popup::isCoveredByModalPopup(this);
+        if (hasOpenedQuestion)
+            closeDropDown();
+        return !isAccepted || hasOpenedQuestion; // true keeps the focus in this field
     }
     if (isEnter)
         return handleEnter(*key, wasEnterQueued);
     return false;
 }
 
+// Selects the first row if the user presses Enter in an empty field that accepts any text, and has opened its list.
+void SuggestDataInput::selectFirstRowOfOpenedList()
+{
+    const bool isListOpenedByUser = isDropDownOpen() && !showWhenFocusIn;
+    const bool wantsSuggestion = isListOpenedByUser && list.acceptsAnyText && text().isEmpty();
+    if (!wantsSuggestion || !hasRowsForCurrentText() || panel()->hasUserSelection())
+        return;
+    QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+    panel()->transfer_keyDownHandler(&down);
+}
+
+// Whether the search has found several records, such as guests with the same name, and the user has pressed Enter
+// before they could read them.
+bool SuggestDataInput::hasSeveralUnreadMatches(bool wasEnterQueued) const
+{
+    const bool hasSeveralMatches = list.isServerSearch && searchableRecords.topLevelRows().size() > 1;
+    const bool couldUserReadThem = !wasEnterQueued && recordsUnreadUntil.hasExpired();
+    return hasSeveralMatches && !couldUserReadThem;
+}
+
 // Accepts the selected row or the typed code. Returns false if the value is valid, so that the form handles Enter, too.
 // `wasQueued`: the user pressed the key before the records arrived.
 bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
 {
-    // If the user has opened the list of an empty field that accepts any text, Enter selects the first row.
-    const bool isListOpenedByUser = isDropDownOpen() && !showWhenFocusIn;
-    if (isListOpenedByUser && list.acceptsAnyText && text().isEmpty() && hasRowsForCurrentText() &&
-        !panel()->hasUserSelection()) {
-        QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
-        panel()->transfer_keyDownHandler(&down);
-    }
+    selectFirstRowOfOpenedList();
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
     // Enter accepts a suggestion only if the rows for the typed text have arrived. Until then, it accepts only a
     // complete code.
     const bool hasSuggestion = isDropDownOpen() && !list.acceptsMultipleCodes && !list.acceptsAnyText &&
                                hasRowsForCurrentText() && !panel()->selectedItems().isEmpty();
-    // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
-    // room whose number begins with it.
     const auto typedCode = text().trimmed();
     const bool mayBeIncompleteCode =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
-    // The search has found several records, such as guests with the same name, and the user has pressed Enter before
-    // they could read them. They have to choose one, so the list stays open. The keys that they have typed for the next
-    // field are ignored.
-    const bool hasSeveralMatches = list.isServerSearch && searchableRecords.topLevelRows().size() > 1;
-    const bool couldReadMatches = !wasQueued && recordsUnreadUntil.hasExpired();
-    if (mayBeIncompleteCode && hasSeveralMatches && !couldReadMatches) {
-        requireSelection();
+    if (mayBeIncompleteCode && hasSeveralUnreadMatches(wasQueued)) {
+        requireSelection(); // the list stays open, and the keys that were typed for the next field are ignored
         return true;
     }
-    if (mayBeIncompleteCode && list.checkUnlistedCodeExists && lastExistenceCheck.code != typedCode) {
+    // The typed code may also be complete, but not in the list, such as the number of an occupied room. Then Enter must
+    // not replace it by another room whose number begins with it.
+    const bool mustAskServer = list.checkUnlistedCodeExists && lastExistenceCheck.code != typedCode;
+    if (mayBeIncompleteCode && mustAskServer) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key); // this key is handled again after the reply
-        list.checkUnlistedCodeExists(typedCode, {this, [this, typedCode](bool exists) {
-                                                     lastExistenceCheck = {typedCode, exists};
-                                                     inputPauseTokenDuringFetch.reset();
-                                                 }});
+        const auto handleReply = [this, typedCode](bool exists) {
+            lastExistenceCheck = {typedCode, exists};
+            inputPauseTokenDuringFetch.reset();
+        };
+        list.checkUnlistedCodeExists(typedCode, {this, handleReply});
         return true;
     }
     bool isCompleteCode = false;
@@ -459,14 +482,7 @@ void SuggestDataInput::acceptSelection()
         commitText();
         return;
     }
-    // The previous value may contain disabled codes, which have no row in the list. They are preserved unless the user
-    // has deleted them from the text.
-    QStringList codes;
-    if (list.acceptsMultipleCodes) {
-        codes = searchableRecords.findUnlistedCodes(lastValidValue.text);
-        const auto typedUnlistedCodes = searchableRecords.findUnlistedCodes(text());
-        codes.removeIf([&](const QString &code) { return !typedUnlistedCodes.contains(code); });
-    }
+    auto codes = list.acceptsMultipleCodes ? remainingUnlistedCodes() : QStringList();
     previousUnlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
         codes.prepend(joinCodes(list, rows));
@@ -476,11 +492,22 @@ void SuggestDataInput::acceptSelection()
     emitIfChanged();
 }
 
+// Returns the codes of the previous value that have no row in the list, because they are disabled. They stay unless the
+// user has deleted them from the text.
+QStringList SuggestDataInput::remainingUnlistedCodes() const
+{
+    auto codes = searchableRecords.findUnlistedCodes(lastValidValue.text);
+    const auto unlistedCodesInText = searchableRecords.findUnlistedCodes(text());
+    codes.removeIf([&](const QString &code) { return !unlistedCodesInText.contains(code); });
+    return codes;
+}
+
 bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
 {
     // A form is saved with a letter, such as Alt+S, or with Return. For other keys, the code needn't be accepted.
-    const bool isKeyWithoutCharacter = command.key() >= Qt::Key_Escape;
-    if (isKeyWithoutCharacter && command.key() != Qt::Key_Return)
+    const bool isCharacter = command.key() < Qt::Key_Escape; // Escape is the first key without a character
+    const bool maySaveForm = isCharacter || command.key() == Qt::Key_Return;
+    if (!maySaveForm)
         return true;
     const bool isValid = commitTypedCode();
     if (isValidating)
@@ -496,9 +523,11 @@ bool SuggestDataInput::commitTypedCode()
     // Ticked rows are accepted even if the user leaves the field without Enter.
     if (list.acceptsMultipleCodes && grid && grid->hasUserSelection())
         acceptSelection();
-    if (!hasUncommittedText)
-        return !rejectUnconfirmedRow();
-    auto typedText = text().trimmed();
+    if (!hasUncommittedText) {
+        const bool isRejected = rejectUnconfirmedRow();
+        return !isRejected;
+    }
+    const auto typedText = text().trimmed();
     unknownCodes.clear();
     // The typed text determines the value, even if another row was highlighted before. So the row that matches the text
     // is highlighted now.
@@ -512,23 +541,7 @@ bool SuggestDataInput::commitTypedCode()
         emitIfChanged();
         return true;
     }
-    auto rows = searchableRecords.findAll(typedText, &unknownCodes);
-    if (rows.isEmpty() && !typedText.isEmpty() && canAcceptSingleMatch()) {
-        rows = searchableRecords.topLevelRows();
-        unknownCodes.clear();
-    }
-    // The user may also type the full description instead of the code, such as the name of a company. But records that
-    // were found by a search on the server, such as guests, have to be selected.
-    const bool acceptsDescription = !list.isServerSearch || list.translate;
-    const auto record =
-        rows.isEmpty() && acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
-    if (record.isValid()) {
-        rows = {record};
-        typedText = joinCodes(list, rows);
-        unknownCodes.clear();
-    }
-    if (list.acceptsAnyText)
-        unknownCodes.clear();
+    const auto [codes, records] = findCodesOfTypedText(typedText);
     const bool areRecordsMissing = !hasRowsForCurrentText() || pendingRequestText;
     if (!unknownCodes.isEmpty() && areRecordsMissing) {
         isValidating = true;
@@ -536,11 +549,34 @@ bool SuggestDataInput::commitTypedCode()
             fetchRows();
         return true;
     }
-    return acceptOrRejectTypedText(typedText, rows);
+    return acceptOrRejectTypedText(codes, records);
+}
+
+// Returns the codes that the typed text stands for, with their records. The text may also be a search text or a
+// description. If it contains codes that aren't in the list, they are added to `unknownCodes`.
+SuggestDataInput::TextAndRecords SuggestDataInput::findCodesOfTypedText(const QString &typedText)
+{
+    const auto records = searchableRecords.findAll(typedText, &unknownCodes);
+    if (list.acceptsAnyText)
+        unknownCodes.clear();
+    if (!records.isEmpty() || typedText.isEmpty())
+        return {typedText, records};
+    if (canAcceptSingleMatch()) {
+        unknownCodes.clear();
+        return {typedText, searchableRecords.topLevelRows()};
+    }
+    // The user may type the full description instead of the code, such as the name of a company. But records that were
+    // found by a search on the server, such as guests, have to be selected.
+    const bool acceptsDescription = !list.isServerSearch || list.translate;
+    const auto record = acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
+    if (!record.isValid())
+        return {typedText, {}};
+    unknownCodes.clear();
+    return {joinCodes(list, {record}), {record}};
 }
 
 // For codes under which money is posted. If the user has clicked a category, such as bank cards, or moved to a row
-// without accepting it, they don't want the previous code, such as cash, any more. So the field becomes empty and gets
+// without accepting it, they don't want the previous code, such as cash, any more. So the field becomes empty and shows
 // an error. Returns false if there is no such row.
 bool SuggestDataInput::rejectUnconfirmedRow()
 {
@@ -561,7 +597,8 @@ bool SuggestDataInput::canAcceptSingleMatch() const
 {
     const bool isSingleMatch =
         list.isServerSearch && hasRowsForCurrentText() && searchableRecords.topLevelRows().size() == 1;
-    return isSingleMatch && (wasEnterPressed || (acceptsSingleMatch && !isValidating));
+    const bool hasArrivedBeforeLeaving = !isValidating;
+    return isSingleMatch && (wasEnterPressed || (acceptsSingleMatch && hasArrivedBeforeLeaving));
 }
 
 // Makes the typed text the value of the field, or rejects it. `rows` are the records that it stands for. Returns false
@@ -574,15 +611,8 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     typedText.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.inputHidesCode || typedText.isEmpty();
     if (list.acceptsUnlistedCodes && mayBeCode) {
-        // If a typed code is in the list, its upper and lower case letters are corrected.
-        auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
-        for (auto &code : codes) {
-            const auto row = searchableRecords.find(code.trimmed());
-            if (row.isValid())
-                code = joinCodes(list, {row});
-        }
         unknownCodes.clear();
-        setValidValue(codes.join(u','), rows);
+        setValidValue(correctCaseOfListedCodes(typedText), rows);
         emitIfChanged();
         return true;
     }
@@ -590,7 +620,7 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     const auto rejectedCodes = list.translate && mayBeCode ? QStringList() : unknownCodes;
     const bool isRejected = !rejectedCodes.isEmpty();
     if (isRejected)
-        emitValidatedIfPending(revertsSilently);
+        endPendingValidation(revertsSilently ? Valid : Invalid);
     if (isRejected && rows.isEmpty()) {
         restoreLastValidCode();
     } else {
@@ -608,8 +638,20 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     return false;
 }
 
-// Called after a code was rejected. Restores the last valid one. A field for money becomes empty instead: see
-// CodeListDefinition::isForMoneyPosting.
+// Replaces typed codes such as "dlx" by those of the list, such as "DLX".
+QString SuggestDataInput::correctCaseOfListedCodes(const QString &typedText) const
+{
+    auto codes = list.acceptsMultipleCodes ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
+    for (auto &code : codes) {
+        const auto row = searchableRecords.find(code.trimmed());
+        if (row.isValid())
+            code = joinCodes(list, {row});
+    }
+    return codes.join(u',');
+}
+
+// Called after a code was rejected. Restores the last valid one. A field for money becomes empty instead, so that
+// nothing is posted under a code that the user doesn't want any more.
 void SuggestDataInput::restoreLastValidCode()
 {
     const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;

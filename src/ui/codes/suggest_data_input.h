@@ -35,26 +35,29 @@ private:
     std::function<void(const SuggestedRecords &)> handler;
 };
 
-// The function from which a code field gets its records. It either returns them at once, or has a
-// SuggestedRecordsCallback as its last parameter and fetches them from the server. A function with a text parameter
-// searches for the typed text, and is called again when that changes. Any other function provides the whole list.
+// The function from which a code field gets its records. There are four kinds, which differ in their parameters: see
+// the constructors. A function with a text parameter is called again when the typed text changes.
 class SuggestSource
 {
 public:
     SuggestSource() = default;
+    // For a function that returns the whole list at once.
     template <class F>
     requires std::is_invocable_r_v<SuggestedRecords, F> SuggestSource(F rows)
         : rowsForText([rows = std::move(rows)](const QString &) -> SuggestedRecords { return rows(); })
     {}
+    // For a function that returns the records for the typed text at once.
     template <class F>
     requires std::is_invocable_r_v<SuggestedRecords, F, const QString &> SuggestSource(F rows)
         : rowsForText(std::move(rows))
         , dependsOnText(true)
     {}
+    // For a function that fetches the whole list from the server.
     template <class F>
     requires std::is_invocable_v<F, const SuggestedRecordsCallback &> SuggestSource(F load)
         : fetch([load = std::move(load)](const QString &, const SuggestedRecordsCallback &answer) { load(answer); })
     {}
+    // For a function that searches the server for the typed text.
     template <class F>
     requires std::is_invocable_v<F, const QString &, const SuggestedRecordsCallback &> SuggestSource(F search)
         : fetch(std::move(search))
@@ -100,10 +103,10 @@ public:
     // depends on it. True by default if the server does the search.
     bool holdsFocusUntilLoaded;
     bool acceptsSingleMatch = false; // if the typed name matches only one record, accepts it even without Enter
-    bool revertsSilently = false;    // restores the last valid code without a message
-    std::function<void()> preOpenWndFunction;
+    bool revertsSilently = false;    // after an invalid code, restores the last valid one without a message
+    std::function<void()> preOpenWndFunction; // called before the list opens
 
-    TranslateInput *const textInput;
+    TranslateInput *const textInput; // the line edit in which the user types the code
     // Created on the first call.
     SuggestDataGrid *panel();
 
@@ -114,15 +117,17 @@ public:
     // Whether the text is empty, a code of the list, or allowed by the list's options.
     bool isEmptyOrAcceptedCode() const
     {
-        return list.acceptsAnyText || list.acceptsUnlistedCodes || text().isEmpty() ||
-               text() == previousUnlistedCodes || !selectedItems().isEmpty() || !translate().isEmpty();
+        const bool isEmptyOrAnyTextAllowed = text().isEmpty() || list.acceptsAnyText || list.acceptsUnlistedCodes;
+        const bool isDisabledCode = text() == previousUnlistedCodes;
+        return isEmptyOrAnyTextAllowed || isDisabledCode || !selectedItems().isEmpty() || !translate().isEmpty();
     }
 
+    // Replaces the records of the list. Called with each reply, and by screens that compute the records themselves.
     void setSuggestedRecords(const SuggestedRecords &rows);
     // Discards the records, because something that they depend on has changed. If the list is open, they are fetched
     // again at once, otherwise when they are needed.
     void invalidateSuggestedRecords();
-    QVariantList suggestDatas() const { return searchableRecords.topLevelRows(); }
+    QVariantList suggestDatas() const { return searchableRecords.topLevelRows(); } // returns the records of the list
 
     // Returns the record whose code is in the field, also while the user is still typing.
     QVariant selectedItem() const { return selectedItems().value(0); }
@@ -147,8 +152,8 @@ public:
     // validated() before saving.
     bool isValidationPending() const override
     {
-        return isValidating ||
-               (pendingRequestText && !hasUncommittedText && !text().isEmpty() && selectedRecords.isEmpty());
+        const bool isCodeSetByProgram = !hasUncommittedText && !text().isEmpty();
+        return isValidating || (isCodeSetByProgram && pendingRequestText && selectedRecords.isEmpty());
     }
     // Shows an error for the code `typed`. Call this if the code turns out to be invalid when the user is already in
     // another field.
@@ -179,6 +184,9 @@ private:
     void updateListVisibility();
     bool hasRowsForCurrentText() const;
     void acceptSelection();
+    QStringList remainingUnlistedCodes() const;
+    void selectFirstRowOfOpenedList();
+    bool hasSeveralUnreadMatches(bool wasEnterQueued) const;
     bool handleEnter(const QKeyEvent &key, bool wasQueued);
     void handleFetchedRows(const SuggestedRecords &rows);
     void handleFetchFailure();
@@ -187,8 +195,10 @@ private:
     bool rejectUnconfirmedRow();
     bool canAcceptSingleMatch() const;
     bool acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows);
+    QString correctCaseOfListedCodes(const QString &typedText) const;
     void restoreLastValidCode();
-    void emitValidatedIfPending(bool isValid);
+    enum ValidationResult { Invalid, Valid };
+    void endPendingValidation(ValidationResult result); // does nothing if no code is being validated
     void markRequestFinished();
     void highlightRowOfText();
     void updateHighlightInClosedList();
@@ -201,7 +211,7 @@ private:
     SearchableCodeRecords searchableRecords;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
-    StaleReplyFilter latestRequest, latestTranslationRequest;
+    StaleReplyFilter latestRequest, latestTranslationRequest; // ignore the replies to older requests
 
     struct TextAndRecords
     {
@@ -209,6 +219,8 @@ private:
         QVariantList records; // the records of the codes in the text
         friend bool operator==(const TextAndRecords &a, const TextAndRecords &b) = default;
     };
+    TextAndRecords findCodesOfTypedText(const QString &typedText);
+
     TextAndRecords lastValidValue;                  // the value that is restored when a code is rejected
     QString lastSearchText;                         // the text of the last search
     std::optional<QString> pendingRequestText{};    // the text of the pending request
@@ -216,13 +228,13 @@ private:
     QDeadlineTimer recordsUnreadUntil;              // the user needs this time to read the records that have arrived
     QVariantList selectedRecords;
     QStringList unknownCodes;
-    QString previousUnlistedCodes; // codes that were in the field before, but aren't in the list any more
+    QString previousUnlistedCodes; // disabled codes that were in the field before, and stay in it
     struct
     {
         QString code;
         bool exists = false;
     } lastExistenceCheck;                             // an unlisted code, and whether the server knows it
-    std::shared_ptr<void> inputPauseTokenDuringFetch; // while set, keys are queued because the records haven't arrived
+    std::shared_ptr<void> inputPauseTokenDuringFetch; // while set, new keys wait until the records have arrived
     bool hasUncommittedText = false;                  // the text was edited since the last validation
     bool isValidating = false;                        // the typed code will be validated when its records arrive
     bool wasEnterPressed = false;                     // the user has pressed Enter, so a single match is accepted

@@ -47,7 +47,7 @@ QList<QCheckBox *> createCheckBoxes(std::span<const FilterOption> options)
     for (const auto &option : options) {
         auto *box = new QCheckBox;
         setText(box, option.text);
-        box->setObjectName(option.value);
+        box->setObjectName(option.value); // valuesOfBoxes() returns it
         box->setChecked(option.isCheckedAtStart);
         boxes.append(box);
     }
@@ -113,10 +113,12 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
         controls.append(box);
     }
     QObject::connect(floor, &QLineEdit::textChanged, panel, applyFilter);
-    QObject::connect(panel, &SuggestDataGrid::closed, floor, [=] {
-        stateBoxes[0]->setChecked(true);
+    auto *cleanVacantRoomsBox = stateBoxes.first();
+    const auto prepareFilterForNextTime = [=] {
+        cleanVacantRoomsBox->setChecked(true);
         floor->clear();
-    });
+    };
+    QObject::connect(panel, &SuggestDataGrid::closed, floor, prepareFilterForNextTime);
     applyFilter();
     return createFilterBar(controls);
 }
@@ -150,20 +152,22 @@ QVariant accountBalance(const QVariant &row)
 QVariant availableBalanceOrVisits(const QVariant &row)
 {
     const auto tag = value(row, "tag").toString();
-    if (tag == CardAccountTag::BASE)
+    const bool isMoneyAccount = tag == CardAccountTag::BASE, countsVisits = tag == CardAccountTag::TIMES;
+    if (isMoneyAccount)
         return QVariant::fromValue(moneyFromRecordField(row, "pay") - moneyFromRecordField(row, "charge") +
                                    moneyFromRecordField(row, "credit") - moneyFromRecordField(row, "freeze"));
-    if (tag == CardAccountTag::TIMES)
+    if (countsVisits)
         return QVariant::fromValue(moneyFromRecordField(row, "times_pay") - moneyFromRecordField(row, "times_charge"));
     return {};
 }
 
 void fetchActivityName(const QString &code, const Callback<QString> &name)
 {
-    const BackgroundCallScope background({name, [name](const Fault &) { name(QString()); }});
+    const auto passEmptyName = [name](const Fault &) { name(QString()); };
     const auto passName = [name](const std::optional<MarketActivity> &activity) {
         name(activity ? activity->descript : QString());
     };
+    const BackgroundCallScope background({name, passEmptyName});
     MarketActivityFacadeService::findMktactByCode(code, {name, passName});
 }
 
@@ -172,10 +176,14 @@ void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
     // If the server doesn't reply in time, assumes that the room exists. Otherwise, the typed number would be replaced
     // by that of another room.
     static constexpr bool assumedAnswer = true;
-    const auto reply = callbackWithDefaultOnTimeout(3000, answer, assumedAnswer);
+    constexpr int timeoutMs = 3000;
+    const auto reply = callbackWithDefaultOnTimeout(timeoutMs, answer, assumedAnswer);
+    const auto handleReply = [reply](const RoomToopTip &room) {
+        const bool exists = !room.roomType.isEmpty();
+        reply(exists);
+    };
     const BackgroundCallScope background({answer, [reply](const Fault &) { reply(assumedAnswer); }});
-    FRoomFacadeService::findRoomToopTipByRoomNo(
-        code, {answer, [reply](const RoomToopTip &room) { reply(!room.roomType.isEmpty()); }});
+    FRoomFacadeService::findRoomToopTipByRoomNo(code, {answer, handleReply});
 }
 
 void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels)
@@ -195,7 +203,8 @@ QWidget *roomFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         const auto floor = value(room, "floor").toString();
-        return floor.isEmpty() || floor.contains(typed);
+        const bool isFloorUnknown = floor.isEmpty();
+        return isFloorUnknown || floor.contains(typed);
     });
 }
 
@@ -203,15 +212,16 @@ QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         const auto typedNumber = numberInText(typed);
-        const bool isFloor = typed.size() <= 2;
-        if (isFloor) {
+        const bool isFloorTyped = typed.size() <= 2; // room numbers are longer
+        if (isFloorTyped) {
             const auto floor = numberOrZeroInText(value(room, "floor").toString());
             return typedNumber && floor && *floor == *typedNumber;
         }
         const auto code = value(room, "code").toString();
         const auto roomNumber = numberOrZeroInText(code);
         const bool isTypedNumberOrHigher = typedNumber && roomNumber && *roomNumber >= *typedNumber;
-        return isTypedNumberOrHigher || (code.size() > typed.size() && code.startsWith(typed)); // such as 801A for 801
+        const bool hasAdditionalLetter = code.size() > typed.size() && code.startsWith(typed); // such as 801A for 801
+        return isTypedNumberOrHigher || hasAdditionalLetter;
     });
 }
 

@@ -28,11 +28,12 @@ inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"
 } // namespace SuggestLists
 
 // Lists of codes that have a description in two languages.
-inline constexpr CodeListDefinition SuggestCodeDescript{}, SuggestCodeBase{},
-    SuggestRsvType{.tableIncludingDisabledCodes = "code_rsv_type"},
-    SuggestCmsCode{.tableIncludingDisabledCodes = "code_cms"},
-    SuggestDescReason{.tableIncludingDisabledCodes = "CodeReason"};
-inline constexpr CodeListDefinition transactionCodeListDefinition{.isForMoneyPosting = true};
+inline constexpr CodeListDefinition SuggestCodeDescript{}; // for codes of any kind
+inline constexpr CodeListDefinition SuggestCodeBase{};     // for the codes of one of the hotel's catalogues
+inline constexpr CodeListDefinition SuggestRsvType{.tableIncludingDisabledCodes = "code_rsv_type"}; // reservation types
+inline constexpr CodeListDefinition SuggestCmsCode{.tableIncludingDisabledCodes = "code_cms"};      // commission codes
+inline constexpr CodeListDefinition SuggestDescReason{.tableIncludingDisabledCodes = "CodeReason"};
+inline constexpr CodeListDefinition transactionCodeListDefinition{.isForMoneyPosting = true}; // charges and payments
 inline constexpr CodeListDefinition SuggestMultCodeDescript{.acceptsMultipleCodes = true},
     SuggestMultRoomType{.acceptsMultipleCodes = true};
 // A list of room types with the number of rooms that are free on every night of the stay.
@@ -92,10 +93,10 @@ inline constexpr CodeListDefinition SuggestUserList{.descript = "descript",
 inline constexpr CodeListDefinition SuggestSalesMan{.descript = "name|descriptEn",
                                                     .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}},
                                                     .tableIncludingDisabledCodes = "sales_man"};
+// Suggests names of known guests, and of those whose documents were scanned. The user may also type a new name.
 inline constexpr CodeListDefinition SuggestScanNamePanel{
     .key = "name",
-    // This list has no description, because the ID number has its own field.
-    .descript = "",
+    .descript = "", // the field shows nothing beside the name
     .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
     .acceptsAnyText = true};
 inline constexpr CodeListDefinition SuggestGuestProfie{.key = "id",
@@ -108,11 +109,13 @@ inline constexpr CodeListDefinition SuggestGuestProfie{.key = "id",
 inline constexpr CodeListDefinition articleListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
     .isForMoneyPosting = true};
+// A list of groups. Each has an account of its own.
 inline constexpr CodeListDefinition SuggestGroupAccnt{
     .key = "id",
     .columns = {{{"id", "accounts", 90}, SuggestLists::descript, {"arr", "arr_date", 110}, {"dep", "dep_date", 110}}},
     .acceptsNamesWithoutNameColumn = true,
     .inputHidesCode = true};
+// A list of the accounts of membership cards.
 inline constexpr CodeListDefinition SuggestCodeDescriptSta{
     .key = "accnt",
     .descript = "name",
@@ -122,9 +125,10 @@ inline constexpr CodeListDefinition SuggestCodeDescriptSta{
                  {"pay", "balance", 90, SuggestLists::accountBalance},
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalanceOrVisits}}},
     .inputHidesCode = true};
-// Lists of payment codes, grouped by category.
+// A list of payment codes, grouped by category.
 inline constexpr CodeListDefinition SuggestAdvancedPayMent{
     .hasCategories = true, .isForMoneyPosting = true, .tableIncludingDisabledCodes = "CodeTransaction"};
+// A list of codes in which the user can also select a whole category.
 inline constexpr CodeListDefinition SuggestSingleTree{.hasCategories = true, .needsOkButton = true};
 
 inline constexpr CodeListDefinition SuggestMultWorkStations{

@@ -22,8 +22,8 @@ void TranslateInput::showDescriptionBesideCode(const QString &text)
 void TranslateInput::paintEvent(QPaintEvent *event)
 {
     const auto descriptionText = translate();
-    const bool hidesText = hidesCode && !hasFocus() && !descriptionText.isEmpty();
-    if (!hidesText)
+    const bool coversCode = hidesCode && !hasFocus() && !descriptionText.isEmpty();
+    if (!coversCode)
         QLineEdit::paintEvent(event);
     if (descriptionText.isEmpty())
         return;
@@ -31,18 +31,21 @@ void TranslateInput::paintEvent(QPaintEvent *event)
     QStylePainter painter(this);
     QStyleOptionFrame frame;
     initStyleOption(&frame);
-    if (hidesText)
+    if (coversCode)
         painter.drawPrimitive(QStyle::PE_PanelLineEdit, frame);
-    auto textRect = style()->subElementRect(QStyle::SE_LineEditContents, &frame, this).adjusted(2, 0, 0, 0);
+    constexpr int margin = 2; // as in QLineEdit
+    auto textRect = style()->subElementRect(QStyle::SE_LineEditContents, &frame, this).adjusted(margin, 0, 0, 0);
     for (const auto *button : findChildren<QToolButton *>()) // the description ends before the buttons
-        textRect.setRight(std::min(textRect.right(), button->x() - 2));
-    if (!hidesText)
+        textRect.setRight(std::min(textRect.right(), button->x() - margin));
+    if (!coversCode)
         textRect.setLeft(textRect.left() + fontMetrics().horizontalAdvance(text()) + Theme::size(Theme::Gap));
     const auto elidedText = fontMetrics().elidedText(descriptionText, Qt::ElideRight, textRect.width());
-    const auto enabledColour = hidesText ? Theme::Text : Theme::TextMuted;
+    const auto enabledColour = coversCode ? Theme::Text : Theme::TextMuted;
     painter.setPen(Theme::colour(isEnabled() ? enabledColour : Theme::TextDisabled));
-    // The description has the same baseline as the code.
+    // QLineEdit computes the position of the code in the same way, so both have the same baseline.
     const int top = textRect.top() + (textRect.height() - fontMetrics().height() + 1) / 2;
-    if (textRect.width() > Theme::size(2 * Theme::Gap))
-        painter.drawText(textRect.left(), top + fontMetrics().ascent(), elidedText);
+    const int baseline = top + fontMetrics().ascent();
+    const bool hasSpaceForDescription = textRect.width() > Theme::size(2 * Theme::Gap);
+    if (hasSpaceForDescription)
+        painter.drawText(textRect.left(), baseline, elidedText);
 }
