@@ -45,15 +45,18 @@ int CalendarOrClockGrid::rowCount() const
 
 QSize CalendarOrClockGrid::sizeHint() const
 {
-    const int width = hasSecondLines ? std::max(Theme::size(56), maxSecondLineWidth + Theme::size(8)) : Theme::size(34);
-    return {columns * width, rowCount() * Theme::size(hasSecondLines ? 40 : 26)};
+    const int cellWidth =
+        hasSecondLines ? std::max(Theme::size(56), maxSecondLineWidth + Theme::size(8)) : Theme::size(34);
+    const int cellHeight = Theme::size(hasSecondLines ? 40 : 26);
+    return {columns * cellWidth, rowCount() * cellHeight};
 }
 
 QRect CalendarOrClockGrid::cellRect(int cell) const
 {
-    const int index = cell + (headerTexts.isEmpty() ? 0 : columns);
+    const int headerCells = headerTexts.isEmpty() ? 0 : columns;
+    const int indexInGrid = headerCells + cell;
     const int rows = std::max(1, rowCount());
-    const int row = index / columns, column = index % columns;
+    const int row = indexInGrid / columns, column = indexInGrid % columns;
     const QPoint corner(width() * column / columns, height() * row / rows);
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
 }
@@ -81,12 +84,23 @@ void CalendarOrClockGrid::paintEvent(QPaintEvent *)
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::TextMuted));
+    const int firstHeaderCell = -columns;
     for (int i = 0; i < headerTexts.size(); ++i)
-        painter.drawText(cellRect(i - columns), Qt::AlignCenter, headerTexts[i]);
+        painter.drawText(cellRect(firstHeaderCell + i), Qt::AlignCenter, headerTexts[i]);
 
     for (int i = 0; i < displayedCells.size(); ++i)
         if (!displayedCells[i].text.isEmpty())
             paintCell(painter, i);
+}
+
+static Theme::Colour cellTextColour(const CalendarOrClockCell &cell, bool isGridEnabled)
+{
+    if (cell.selected)
+        return Theme::OnAccent;
+    if (!cell.enabled || !isGridEnabled)
+        return Theme::TextDisabled;
+    const bool isNameOfNewMonth = cell.bold;
+    return isNameOfNewMonth && !cell.today ? Theme::Accent : Theme::Text;
 }
 
 void CalendarOrClockGrid::paintCell(QPainter &painter, int index) const
@@ -99,17 +113,15 @@ void CalendarOrClockGrid::paintCell(QPainter &painter, int index) const
     const double radius = Theme::size(Theme::Radius);
     const bool isHovered = index == hoveredCell && cell.enabled;
     painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
-    painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
-                     : isHovered   ? Theme::colour(Theme::Selection)
-                                   : QBrush(Qt::NoBrush));
+    painter.setBrush(Qt::NoBrush);
+    if (cell.selected)
+        painter.setBrush(Theme::colour(Theme::Accent));
+    else if (isHovered)
+        painter.setBrush(Theme::colour(Theme::Selection));
     painter.drawRoundedRect(cellFace, radius, radius);
 
-    const auto textColour = cell.selected                   ? Theme::OnAccent
-                            : !cell.enabled || !isEnabled() ? Theme::TextDisabled
-                            : cell.bold && !cell.today      ? Theme::Accent
-                                                            : Theme::Text;
     painter.setFont(Theme::font(hasSecondLines ? Theme::Secondary : Theme::Body, cell.bold));
-    painter.setPen(Theme::colour(textColour));
+    painter.setPen(Theme::colour(cellTextColour(cell, isEnabled())));
     if (hasSecondLines)
         paintTwoLines(painter, cellFace, cell);
     else
@@ -137,7 +149,10 @@ void CalendarOrClockGrid::paintTwoLines(QPainter &painter, const QRectF &area, c
 QString CalendarOrClockGrid::itemIdAt(QPoint position) const
 {
     const int cell = cellAt(position);
-    return cell < 0 ? QString() : displayedCells[cell].text + displayedCells[cell].date.toString(Qt::ISODate);
+    if (cell < 0)
+        return {};
+    // In a calendar, the date distinguishes the 5th of one month from that of another.
+    return displayedCells[cell].text + displayedCells[cell].date.toString(Qt::ISODate);
 }
 
 void CalendarOrClockGrid::mouseMoveEvent(QMouseEvent *event) { setHoveredCell(cellAt(event->pos())); }

@@ -13,8 +13,8 @@ struct CalendarOrClockCell
     bool enabled = true;
     bool selected = false;
     bool today = false;
-    bool bold = false;
-    bool shaded = false;      // gives every other month a darker background
+    bool bold = false;        // for the first day of a month, which shows the name of the month
+    bool shaded = false;      // has a darker background, for example in every other month
     QString secondLineText{}; // the text in the second line of the cell, such as a price
     QColor secondLineColour{};
 };
@@ -33,6 +33,7 @@ public:
     // Returns the position of a cell. Negative indexes stand for the column headers.
     QRect cellRect(int cell) const;
 
+    // Identifies the cell for a click that has to wait while the program is busy.
     QString itemIdAt(QPoint position) const override;
     QSize sizeHint() const override;
 

@@ -14,7 +14,7 @@ MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &po
     , input(static_cast<DateTimeInput *>(edit))
     , defaultFormat(format)
 {
-    // Lets the button use the margin of the frame. Otherwise, a digit of the date might be cut off.
+    // A negative margin extends the text towards the button. Otherwise, a digit of the date might be cut off.
     input->setTextMargins(0, 0, -Theme::size(Theme::Gap), 0);
     connect(input, &QLineEdit::textEdited, this, [this] {
         hasUncommittedText = true;
@@ -38,7 +38,8 @@ QDateTime MaskedDateField::parseTypedDate() const
 
 bool MaskedDateField::hasTypedOnlyFourDigits() const
 {
-    return input->typedLength() == input->mask().nearestEditablePosition(4);
+    const int positionAfterFourDigits = input->mask().nearestEditablePosition(4); // a separator may follow them
+    return input->typedLength() == positionAfterFourDigits;
 }
 
 // Whether the field is empty, and that is allowed. The user can remove a date, but not a time that was already set.
@@ -49,8 +50,11 @@ bool MaskedDateField::hasValidEmptyText() const
 
 QDateTime MaskedDateField::selectedDate() const
 {
-    const auto date = hasUncommittedText ? parseTypedDate() : value;
-    return date.isValid() || hasValidEmptyText() ? date : value;
+    if (!hasUncommittedText)
+        return value;
+    const auto typedDate = parseTypedDate();
+    const bool isTextValid = typedDate.isValid() || hasValidEmptyText();
+    return isTextValid ? typedDate : value;
 }
 
 QString MaskedDateField::fault() const
@@ -63,10 +67,11 @@ QString MaskedDateField::fault() const
 void MaskedDateField::setSelectedDate(const QDateTime &date)
 {
     const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
-    // If the new value would be displayed like the old one, an invalid text that the user has typed stays. That
-    // happens, for example, if only the date of a time field has changed, which isn't displayed.
-    const bool hasInvalidText = property("error").toBool() && !fault().isEmpty();
-    if (hasInvalidText && input->mask().formatDate(newValue) == input->mask().formatDate(value)) {
+    // A time field also has a date, which it doesn't display. If only that changes, an invalid time that the user has
+    // typed stays.
+    const bool hasInvalidTime = property("error").toBool() && !fault().isEmpty();
+    const bool isDisplayedValueUnchanged = input->mask().formatDate(newValue) == input->mask().formatDate(value);
+    if (hasInvalidTime && isDisplayedValueUnchanged) {
         value = newValue;
         return;
     }
@@ -76,12 +81,11 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     valueBeforeInvalidText = {};
     const auto previousText = text();
     input->setText(formatFunction ? formatFunction(value) : input->mask().formatDate(value));
-    // If the displayed text is still the same, the user hasn't corrected it, and its error stays. For example, the
-    // program may have changed only the date of a time field.
-    if (text() == previousText)
-        clearErrorFromSaving(this);
-    else
+    const bool isInputErrorCorrected = text() != previousText;
+    if (isInputErrorCorrected)
         clearFieldError(this);
+    else
+        clearErrorFromSaving(this); // an error about the typed text stays
     if (isDropDownOpen())
         showValueInDropDown(value);
     if (!isUnchanged)
@@ -111,15 +115,16 @@ bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
     }
     const auto date = parseTypedDate();
     const bool isValid = date.isValid() || hasValidEmptyText();
-    if (!isValid && handling == KeepInvalidDate)
-        return rejectField(this, "Invalid_date_validate");
+    if (!isValid && handling == KeepInvalidDate) {
+        rejectField(this, "Invalid_date_validate");
+        return false;
+    }
     const auto errorOfTimeField = fault();
     if (!errorOfTimeField.isEmpty()) { // unlike an invalid date, an invalid time stays in the field
         markFieldInvalid(this, errorOfTimeField);
         return false;
     }
-    // After an earlier invalid text, `value` is already empty. Then the last valid value is the one from before that
-    // text.
+    // If an earlier invalid text has already emptied the field, the last valid value is older.
     const auto lastValidValue = value.isValid() ? value : valueBeforeInvalidText;
     applyUserValue(date);
     if (isValid)
@@ -170,7 +175,8 @@ bool MaskedDateField::handleKeyPress(QKeyEvent *event)
     // The same key press may also press the default button of the dialog, so the date has to be accepted first.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         return !commitTypedDate(KeepInvalidDate);
-    const bool continuesTyping = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
+    const bool isCharacter = !event->text().isEmpty() && event->text().front().isPrint();
+    const bool continuesTyping = input->isTyping() && isCharacter;
     const bool isShortcut = event->modifiers() & (Qt::AltModifier | Qt::MetaModifier);
     if (!isDropDownOpen() || continuesTyping || isShortcut)
         return false;
@@ -199,26 +205,29 @@ std::optional<QDateTime> CalendarField::handlePanelKey(int key)
     const QDate previousDay = calendarPad->selectedDate();
     if (!calendarPad->handleKey(key))
         return {};
-    return calendarPad->selectedDate() == previousDay ? selectedDate() : dayWithFieldTime(calendarPad->selectedDate());
+    const QDate newDay = calendarPad->selectedDate();
+    const bool hasOnlyTurnedPage = newDay == previousDay;
+    return hasOnlyTurnedPage ? selectedDate() : dayWithFieldTime(newDay);
 }
 
 // Combines the picked day with the time that is already in the field. If the field shows no time, uses midnight.
 QDateTime CalendarField::dayWithFieldTime(QDate day) const
 {
     const auto date = selectedDate();
-    const bool showsTime = formatString().contains("JJ");
+    const bool showsTime = formatString().contains("JJ"); // the hour
     return date.isValid() && showsTime ? dateTimeAt(day, date.time()) : day.startOfDay();
 }
 
 void DateField::syncWithBusinessDate()
 {
     setSelectedDate(DateUtils::bizDate);
-    businessDateConnection = DateUtils::bizDate.addNotifier([this, previousBusinessDate = selectedDate()]() mutable {
+    const auto handleNewBusinessDate = [this, previousBusinessDate = selectedDate()]() mutable {
         const bool hasUserSelectedOtherDate = selectedDate() != previousBusinessDate;
         if (!hasUserSelectedOtherDate)
             setSelectedDate(DateUtils::bizDate);
         previousBusinessDate = DateUtils::bizDate;
-    });
+    };
+    businessDateConnection = DateUtils::bizDate.addNotifier(handleNewBusinessDate);
 }
 
 QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
@@ -234,14 +243,15 @@ QString DateField::dateToString(const QDateTime &date, const QString &format)
 RangeDateField::RangeDateField(QWidget *parent)
     : CalendarField(parent, DropDownPolicy::Opens)
 {
-    autoSetFocus = false;
+    autoSetFocus = false; // after a click on a day, the focus stays in this field
 }
 
 CalendarPad *RangeDateField::makeCalendarPad()
 {
     auto *rangePad = new RangeDatePad;
     connect(rangePad, &CalendarPad::dayClicked, this, [this](QDate day) {
-        if (selectedDate() == day.startOfDay())
+        const bool isAlreadySelected = selectedDate() == day.startOfDay();
+        if (isAlreadySelected) // for another day, applyUserValue() emits the signal
             Q_EMIT changedByUser();
     });
     return rangePad;
@@ -254,9 +264,10 @@ void RangeDateField::fillDropDown()
 }
 
 TimeField::TimeField(QWidget *parent)
-    : MaskedDateField("JJ:NN", {.icon = "clock"}, parent)
+    : MaskedDateField("JJ:NN", {.icon = "clock"}, parent) // hour and minute
 {
-    showWhenFocusIn = autoSetFocus = false;
+    showWhenFocusIn = false; // the clock opens only when the user asks for it
+    autoSetFocus = false;    // after a click in the clock, the focus stays in this field
 }
 
 QWidget *TimeField::createDropDownPanel()
@@ -264,6 +275,7 @@ QWidget *TimeField::createDropDownPanel()
     clockPanel = new TimeChooser;
     connect(clockPanel, &TimeChooser::timeClicked, this,
             [this](QTime time) { applyUserValue(selectedDateWithTime(time)); });
+    // After a click on an hour, the clock stays open, because the minute is still missing.
     connect(clockPanel, &TimeChooser::minuteClicked, this, [this] { closeUnlessPickedByKey(); });
     return clockPanel;
 }

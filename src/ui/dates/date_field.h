@@ -116,6 +116,7 @@ public:
     static QString dateToString(const QDateTime &date, const QString &format);
 
 protected:
+    // The field itself is the CalendarSettings of its calendar.
     CalendarPad *makeCalendarPad() override { return new DatePad(this); }
 
 private:

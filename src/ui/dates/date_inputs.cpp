@@ -19,13 +19,16 @@ LightDateInput::LightDateInput(QWidget *parent)
 void LightDateInput::setFormatString(const QString &newFormat)
 {
     format = newFormat;
-    edit->setText(DateUtils::format(selectedDate(), format));
+    updateText();
 }
+
+void LightDateInput::updateText() { edit->setText(DateUtils::format(selectedDate(), format)); }
 
 void LightDateInput::setSelectedDate(const QDateTime &date)
 {
-    const QDate previousDay = std::exchange(day, date.isValid() ? date.date() : QDate::currentDate());
-    setFormatString(format);
+    const QDate previousDay = day;
+    day = date.isValid() ? date.date() : QDate::currentDate();
+    updateText();
     if (isDropDownOpen())
         calendarPad->setSelectedDate(day);
     if (day != previousDay)
@@ -65,10 +68,9 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     if (!isReadOnly() && (isDigitTyped || event->matches(QKeySequence::Paste))) {
         // Shows an error, because the field still contains the previous day.
         rejectFieldAfterLeaving(this, Language::text("day_is_picked"));
-        // The user thinks that they are typing a date. If the calendar stayed open, the Enter after that date would
-        // select a day there.
-        TypeAhead::ignoreKeysUntilPause({});
-        closeDropDown();
+        const QString noFurtherMessage;
+        TypeAhead::ignoreKeysUntilPause(noFurtherMessage);
+        closeDropDown(); // otherwise, the Enter after the typed date would select a day in the calendar
         return true;
     }
     if (hasModifier)
@@ -84,7 +86,8 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
         return calendarPad->handleKey(event->key());
     applyUserValue(calendarPad->selectedDate());
     closeDropDown();
-    focusNextPrevChild(true);
+    constexpr bool forwards = true;
+    focusNextPrevChild(forwards);
     return true;
 }
 
@@ -104,24 +107,26 @@ static QDate findNextDate(int monthAndDay)
 static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
                                            const QString &format)
 {
+    const bool hasOnlyFourDigits = !base.isValid() && field.hasTypedOnlyFourDigits(); // such as 1228-__-__
     const auto parts = parseDateParts(text, format);
-    // The field was empty before, so only these four digits are known.
-    const bool wasFieldEmpty = !base.isValid() && field.hasTypedOnlyFourDigits();
-    const int typedYear = parts ? parts->orZero(DateParts::Year) : 0;
-    const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : typedYear;
-    const bool isMonthAndDay = typedMonthAndDay >= 100 && typedMonthAndDay < 1900;
+    const int yearInText = parts ? parts->orZero(DateParts::Year) : 0;
+    const int typedNumber = hasOnlyFourDigits ? text.first(4).toInt() : yearInText;
+    constexpr int lowestMonthAndDay = 100, earliestYear = 1900;
+    const bool isMonthAndDay = typedNumber >= lowestMonthAndDay && typedNumber < earliestYear;
     if (!isMonthAndDay)
         return DateField::stringToDate(base, text, format);
-    // The typed digits are replaced by zeros, so that stringToDate() uses the year of `base`. For example, the user
-    // types 0301 over 2024-02-29. The text is then 0301-02-29, which would be invalid, because the year 301 had no
-    // February 29.
-    const auto date = wasFieldEmpty ? QDate::currentDate().startOfDay()
-                                    : DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    const bool isRestUnchanged = wasFieldEmpty || date.date() == base.date();
-    if (!field.hasTypedOnlyFourDigits() || !date.isValid() || !isRestUnchanged)
+    if (!field.hasTypedOnlyFourDigits())
         return {};
-    const QDate day = findNextDate(typedMonthAndDay);
-    return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
+    const QDate nextDate = findNextDate(typedNumber);
+    if (!nextDate.isValid())
+        return {};
+    if (hasOnlyFourDigits)
+        return dateTimeAt(nextDate, QTime(0, 0));
+    // The user has typed over a previous date. The rest of the text must still belong to that date. This is checked
+    // with the previous year, which stringToDate() uses in place of 0000.
+    const auto previousDate = DateField::stringToDate(base, "0000" + text.sliced(4), format);
+    const bool isRestUnchanged = previousDate.isValid() && previousDate.date() == base.date();
+    return isRestUnchanged ? dateTimeAt(nextDate, previousDate.time()) : QDateTime();
 }
 
 DateField *makeDateFieldWithOptionalYear()
@@ -136,7 +141,8 @@ DateField *makeDateFieldWithOptionalYear()
 DoubleDateField::DoubleDateField(QWidget *parent)
     : DateField(parent)
 {
-    showWhenFocusIn = autoSetFocus = false;
+    showWhenFocusIn = false; // the calendar opens only when the user asks for it
+    autoSetFocus = false;    // after a click on a day, the focus stays in this field
     parseFunction = [this](const QDateTime &base, const QString &text, const QString &format) {
         const auto date = parseDateWithOptionalYear(*this, base, text, format);
         return selectableRange.contains(date.date()) ? date : QDateTime();
@@ -168,7 +174,8 @@ QDateTime DateTimeField::selectedDate() const
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
 {
-    const auto previousValue = std::exchange(value, scrubDateTimeValue(date));
+    const auto previousValue = value;
+    value = scrubDateTimeValue(date); // without seconds
     ddf->setSelectedDate(value);
     tf->setSelectedDate(value);
     if (value != previousValue)
@@ -177,9 +184,10 @@ void DateTimeField::setSelectedDate(const QDateTime &date)
 
 void DateTimeField::setReadOnly(bool readOnly)
 {
-    // Uses setLocked() instead of setReadOnly(), because each of the two fields may also be locked for another reason.
-    setLocked(ddf, "pair", readOnly);
-    setLocked(tf, "pair", readOnly);
+    // Each of the two fields may also be locked for another reason. Then it stays locked when this reason ends.
+    constexpr auto reason = "pair";
+    setLocked(ddf, reason, readOnly);
+    setLocked(tf, reason, readOnly);
 }
 
 // Deletes the fields while this object still exists. A field that loses the focus while it is being deleted emits
@@ -194,7 +202,8 @@ DateTimeField::~DateTimeField()
 // an invalid text that has to stay.
 void DateTimeField::combineDateAndTime()
 {
-    const auto previousValue = std::exchange(value, scrubDateTimeValue(selectedDate()));
+    const auto previousValue = value;
+    value = scrubDateTimeValue(selectedDate()); // without seconds
     if (ddf->selectedDate().date() != value.date())
         ddf->setSelectedDate(value);
     const auto shownTime = tf->selectedDate().time();
@@ -209,32 +218,32 @@ void DateTimeField::combineDateAndTime()
 DateTimeField *makeDateTimeFieldRequiringYear()
 {
     auto *field = new DateTimeField;
-    field->ddf->parseFunction = {};
+    auto *dateField = field->ddf;
+    dateField->parseFunction = {}; // DoubleDateField's function would accept 1231, and check the selectableRange
     return field;
 }
 
 bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem("system", "use_full_date") == u"Y"; }
 
-CDateInput::CDateInput(bool fullDate, QWidget *parent)
+CDateInput::CDateInput(bool canUserType, QWidget *parent)
     : QWidget(parent)
-    , typeableDateField(fullDate ? makeDateFieldWithOptionalYear() : nullptr)
-    , calendarOnlyDateInput(fullDate ? nullptr : new LightDateInput)
+    , typeableDateField(canUserType ? makeDateFieldWithOptionalYear() : nullptr)
+    , calendarOnlyDateInput(canUserType ? nullptr : new LightDateInput)
 {
-    const auto embedDateField = [this](auto *field) {
-        field->setFormatString(DateUtils::dateformat);
-        Row{noMargin, field}.attachTo(this);
-        setFocusProxy(field);
-        using Field = std::remove_pointer_t<decltype(field)>;
-        connect(field, &Field::selectedDateChanged, this, &CDateInput::selectedDateChanged);
-        connect(field, &DropField::changedByUser, this, &CDateInput::changedByUser);
-        connect(field, &DropField::editingFinished, this, &CDateInput::editingFinished);
-    };
-    if (typeableDateField)
-        embedDateField(typeableDateField);
-    else
-        embedDateField(calendarOnlyDateInput);
+    if (typeableDateField) {
+        typeableDateField->setFormatString(DateUtils::dateformat);
+        connect(typeableDateField, &DateField::selectedDateChanged, this, &CDateInput::selectedDateChanged);
+    } else {
+        calendarOnlyDateInput->setFormatString(DateUtils::dateformat);
+        connect(calendarOnlyDateInput, &LightDateInput::selectedDateChanged, this, &CDateInput::selectedDateChanged);
+    }
+    Row{noMargin, field()}.attachTo(this);
+    setFocusProxy(field());
+    connect(field(), &DropField::changedByUser, this, &CDateInput::changedByUser);
+    connect(field(), &DropField::editingFinished, this, &CDateInput::editingFinished);
 }
 
+// Deletes the field while this object still exists, like ~DateTimeField().
 CDateInput::~CDateInput()
 {
     delete typeableDateField;

@@ -28,6 +28,7 @@ protected:
     bool handleKeyPress(QKeyEvent *event) override;
 
 private:
+    void updateText();
     void applyUserValue(QDate day);
 
     QDate day = QDate::currentDate();
@@ -38,7 +39,8 @@ private:
 // Creates a field for future dates. The user may omit the year: 1231 and 12-31 mean the next December 31.
 DateField *makeDateFieldWithOptionalYear();
 
-// The date part of a DateTimeField. Unlike a DateField, it also rejects typed days outside the selectableRange.
+// The date field of a DateTimeField, which consists of two fields. Unlike a DateField, it also rejects typed days
+// outside the selectableRange.
 class DoubleDateField : public DateField
 {
     Q_OBJECT
@@ -90,8 +92,8 @@ class CDateInput : public QWidget
     Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly)
 
 public:
-    static bool useFullDate();
-    explicit CDateInput(bool fullDate = useFullDate(), QWidget *parent = nullptr);
+    static bool useFullDate(); // returns the hotel's option
+    explicit CDateInput(bool canUserType = useFullDate(), QWidget *parent = nullptr);
     ~CDateInput() override;
 
     QDateTime selectedDate() const;

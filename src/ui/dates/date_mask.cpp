@@ -40,9 +40,10 @@ DateMask::DateMask(const QString &format)
     : formatString(format)
 {
     for (int i = 0; i < format.size();) {
-        const auto *partFormat = std::find_if(std::begin(partFormats), std::end(partFormats),
-                                              [&](const auto &candidate) { return format[i] == candidate.letter; });
-        if (partFormat == std::end(partFormats)) { // a separator
+        const auto hasThisLetter = [&](const auto &candidate) { return format[i] == candidate.letter; };
+        const auto *partFormat = std::find_if(std::begin(partFormats), std::end(partFormats), hasThisLetter);
+        const bool isSeparator = partFormat == std::end(partFormats);
+        if (isSeparator) {
             ++i;
             continue;
         }
@@ -51,7 +52,8 @@ DateMask::DateMask(const QString &format)
             formatStringSyntaxErrorText = QString::fromUtf8(partFormat->syntaxError);
             return;
         }
-        numberSegments.append({DateParts::Part(partFormat - partFormats), i, partFormat->digits});
+        const auto part = DateParts::Part(partFormat - partFormats);
+        numberSegments.append({part, i, partFormat->digits});
         i += partFormat->digits;
     }
     for (int i = 0; i < format.size(); ++i)
@@ -82,7 +84,7 @@ QDateTime DateMask::parseDate(const QString &text, const QDateTime &base) const
             return usesBase ? baseNumber : typedNumber;
         };
         const int year = typedNumberOrBase(DateParts::Year, day.year());
-        if (!year)
+        if (year == 0) // neither typed nor known from `base`
             return {};
         const int fullYear = year < 100 ? year + 1900 : year; // the years 0001 to 0099 stand for 1901 to 1999
         day = QDate(fullYear, typedNumberOrBase(DateParts::Month, day.month()),
@@ -91,12 +93,15 @@ QDateTime DateMask::parseDate(const QString &text, const QDateTime &base) const
 
     const auto hour = (*parts)[DateParts::Hour], minute = (*parts)[DateParts::Minute];
     const bool isDateWithoutTime = hasDate() && !hour && !minute;
-    QTime time = base.isValid() ? QTime(base.time().hour(), base.time().minute()) : QTime(0, 0);
-    if (hour && minute) {
+    QTime time;
+    if (isDateWithoutTime) {
+        time = base.isValid() ? QTime(base.time().hour(), base.time().minute()) : QTime(0, 0);
+    } else if (hour && minute) {
+        const int minutesSinceMidnight = *hour * 60 + *minute;
         // The user may type 24:00, which is the beginning of the next day.
-        day = day.addDays((*hour * 60 + *minute) / (24 * 60));
-        time = QTime(0, 0).addSecs((*hour * 60 + *minute) * 60 + parts->orZero(DateParts::Second));
-    } else if (!isDateWithoutTime) {
+        day = day.addDays(minutesSinceMidnight / (24 * 60));
+        time = QTime(0, 0).addSecs(minutesSinceMidnight * 60 + parts->orZero(DateParts::Second));
+    } else {
         return {}; // a part of the time is missing
     }
     return day.isValid() ? dateTimeAt(day, time) : QDateTime();
@@ -110,7 +115,7 @@ const DateMask::Segment *DateMask::segmentAt(int position) const
     return nullptr;
 }
 
-int DateMask::number(const QString &text, DateParts::Part part) const
+int DateMask::numberInText(const QString &text, DateParts::Part part) const
 {
     for (const auto &segment : numberSegments)
         if (segment.part == part)
@@ -118,7 +123,7 @@ int DateMask::number(const QString &text, DateParts::Part part) const
     return 0;
 }
 
-std::pair<int, int> DateMask::numberLimits(const QString &text, DateParts::Part part) const
+DateMask::NumberLimits DateMask::numberLimits(const QString &text, DateParts::Part part) const
 {
     switch (part) {
     case DateParts::Year:
@@ -127,9 +132,10 @@ std::pair<int, int> DateMask::numberLimits(const QString &text, DateParts::Part 
         return {1, 12};
     case DateParts::Day: {
         // If the month is blank, up to 31 days are valid. If the year is blank, February may have 29 days.
-        const int month = number(text, DateParts::Month), year = number(text, DateParts::Year);
-        const QDate first(year ? year : 2000, month, 1);
-        return {1, first.isValid() ? first.daysInMonth() : 31};
+        const int month = numberInText(text, DateParts::Month), year = numberInText(text, DateParts::Year);
+        constexpr int anyLeapYear = 2000;
+        const QDate firstOfMonth(year ? year : anyLeapYear, month, 1);
+        return {1, firstOfMonth.isValid() ? firstOfMonth.daysInMonth() : 31};
     }
     case DateParts::Hour:
         return {0, 23};
@@ -145,20 +151,19 @@ void DateMask::replaceSegmentNumber(QString &text, const Segment &segment, int n
 
 void DateMask::limitDayToMonthLength(QString &text) const
 {
-    const int lastDayOfMonth = numberLimits(text, DateParts::Day).second;
+    const int lastDayOfMonth = numberLimits(text, DateParts::Day).highest;
     for (const auto &segment : numberSegments)
-        if (segment.part == DateParts::Day && number(text, DateParts::Day) > lastDayOfMonth)
+        if (segment.part == DateParts::Day && numberInText(text, DateParts::Day) > lastDayOfMonth)
             replaceSegmentNumber(text, segment, lastDayOfMonth);
 }
 
-// Called when the user has typed an invalid digit. Replaces the digit at the caret by a blank. For example, the user
-// types 25 over 10:00. The 2 replaces the 1, and the 5 is invalid. If the old 0 stayed, the result would be 20:00. Then
-// moves the caret to the end, where further digits have no effect.
-TextWithCaret DateMask::clearDigitAtCaret(TextWithCaret state) const
+// Called when the user has typed an invalid digit. Replaces the old digit at the caret by a blank: 25 typed over 10:00
+// results in 2_:00, and not in 20:00. Then moves the caret to the end, where further digits have no effect.
+TextWithCaret DateMask::rejectDigitAtCaret(TextWithCaret state) const
 {
     const int end = int(state.text.size());
-    const bool isAlreadyCleared = state.caret >= end && state.text.contains(defaultCharacter);
-    if (end > 0 && !isAlreadyCleared)
+    const bool wasEarlierDigitRejected = state.caret >= end && state.text.contains(defaultCharacter);
+    if (end > 0 && !wasEarlierDigitRejected)
         state.text[std::min(state.caret, end - 1)] = defaultCharacter;
     return {state.text, end};
 }
@@ -188,23 +193,26 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         return state;
     }
     // All other numbers have two digits.
-    const auto [least, most] = numberLimits(state.text, segment->part);
-    const bool isFirstDigit = state.caret == segment->start;
-    const QChar otherCharacter = state.text[isFirstDigit ? state.caret + 1 : state.caret - 1];
-    const int otherDigit = EditMaskInput::isDigit(otherCharacter) ? otherCharacter.digitValue() : 0;
-    if (!isFirstDigit) {
-        const int number = otherDigit * 10 + digit;
-        if (number < least || number > most)
-            return clearDigitAtCaret(state);
+    const auto digitAt = [&](int position) {
+        const QChar character = state.text[position];
+        return EditMaskInput::isDigit(character) ? character.digitValue() : 0;
+    };
+    const auto [lowest, highest] = numberLimits(state.text, segment->part);
+    const bool isSecondDigit = state.caret > segment->start;
+    if (isSecondDigit) {
+        const int number = digitAt(state.caret - 1) * 10 + digit;
+        if (number < lowest || number > highest)
+            return rejectDigitAtCaret(state);
         writeDigit();
         if (segment->part == DateParts::Month)
             limitDayToMonthLength(state.text);
         return state;
     }
-    const int number = digit * 10 + otherDigit, highestFirstDigit = most / 10;
-    if (number > most && digit != highestFirstDigit) // the digit is already the whole number: the month 4 becomes 04
+    const int highestFirstDigit = highest / 10;
+    if (digit > highestFirstDigit) // the digit is already the whole number: the month 4 becomes 04
         return setNumberFromSingleDigit(state, *segment, digit);
-    if (number > most) // the old second digit doesn't fit: typing 2 over 19:00 results in 2_:00
+    const int numberWithOldSecondDigit = digit * 10 + digitAt(state.caret + 1);
+    if (numberWithOldSecondDigit > highest) // typing 2 over 19:00 results in 2_:00
         state.text[state.caret + 1] = defaultCharacter;
     writeDigit();
     return state;
@@ -222,16 +230,18 @@ void DateMask::resetIncompleteMinutes(QString &text) const
 // begins with 4 can only be 04.
 bool DateMask::isCompletedByFirstDigit(const TextWithCaret &state, const Segment &segment)
 {
-    return state.caret != segment.start + 1;
+    const int secondDigit = segment.start + 1;
+    return state.caret != secondDigit;
 }
 
 // Whether the first digit is a valid number if it gets a leading zero. Minutes and seconds always need both digits.
 bool DateMask::canCompleteNumber(const TextWithCaret &state, const Segment &segment) const
 {
-    if (segment.part >= DateParts::Minute)
+    const bool isMinuteOrSecond = segment.part >= DateParts::Minute;
+    if (isMinuteOrSecond)
         return false;
     const int firstDigit = state.text[segment.start].digitValue();
-    return isCompletedByFirstDigit(state, segment) || firstDigit >= numberLimits(state.text, segment.part).first;
+    return isCompletedByFirstDigit(state, segment) || firstDigit >= numberLimits(state.text, segment.part).lowest;
 }
 
 TextWithCaret DateMask::completeNumber(const TextWithCaret &state, const Segment &segment) const
@@ -245,9 +255,11 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
 {
     const auto *initialSegment = segmentAt(before.caret);
     const bool beginsSegment = initialSegment && before.caret == initialSegment->start && !typed.isEmpty();
-    if (beginsSegment && initialSegment->part == DateParts::Year)
-        if (const auto digits = digitsOfMonthAndDay(typed, isDone))
-            return applyTypedText(before, *digits, isDone);
+    if (beginsSegment && initialSegment->part == DateParts::Year) {
+        const auto monthAndDay = digitsOfMonthAndDay(typed, isDone);
+        if (monthAndDay) // these four digits take the place of the year
+            return applyTypedText(before, *monthAndDay, isDone);
+    }
     auto state = before;
     if (beginsSegment && initialSegment->part == DateParts::Hour)
         resetIncompleteMinutes(state.text);
@@ -263,7 +275,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
             const bool isDigitAfterCompleteNumber = startedSegment && startedSegment->start == positionAfterSeparator &&
                                                     isCompletedByFirstDigit(state, *startedSegment);
             if (!segment || isDigitAfterCompleteNumber)
-                return clearDigitAtCaret(state);
+                return rejectDigitAtCaret(state);
             const bool isFirstDigit = state.caret == segment->start && segment->part != DateParts::Year;
             startedSegment = isFirstDigit ? segment : nullptr;
             state = typeDigit(state, character.digitValue());
@@ -272,24 +284,26 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
         const bool isSecondDigitMissing = startedSegment && !canCompleteNumber(state, *startedSegment);
         if (!separators.contains(character) || isInYear || isSecondDigitMissing)
-            return clearDigitAtCaret(state);
+            return rejectDigitAtCaret(state);
         if (startedSegment)
             state = completeNumber(state, *startedSegment);
         startedSegment = nullptr;
         positionAfterSeparator = state.caret;
     }
-    if (!isDone || !startedSegment)
+    const bool isLastNumberIncomplete = isDone && startedSegment;
+    if (!isLastNumberIncomplete)
         return state;
     const bool followsSeparator = startedSegment->start == positionAfterSeparator;
-    // The meaning of a single digit of the minutes is unclear if the user has also typed the hour: 230 may stand for
-    // 2:30.
-    const bool isUnclearMinuteDigit = startedSegment->part >= DateParts::Minute && before.caret < startedSegment->start;
-    if (!followsSeparator && !isUnclearMinuteDigit)
+    // If the user has typed the hour and one more digit, such as 230, they may mean 2:30.
+    const bool hasTypedPreviousNumber = before.caret < startedSegment->start;
+    const bool isUnclearMinuteDigit = startedSegment->part >= DateParts::Minute && hasTypedPreviousNumber;
+    const bool keepsOldSecondDigit = !followsSeparator && !isUnclearMinuteDigit;
+    if (keepsOldSecondDigit)
         return state;
     if (canCompleteNumber(state, *startedSegment))
         return completeNumber(state, *startedSegment);
     // The second digit is missing. It becomes a blank, and the caret stays there, so that the user can type it.
-    return {clearDigitAtCaret(state).text, state.caret};
+    return {rejectDigitAtCaret(state).text, state.caret};
 }
 
 TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const
@@ -297,16 +311,17 @@ TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) con
     const auto *segment = segmentAt(state.caret);
     if (!segment)
         return state;
-    const auto [least, most] = numberLimits(state.text, segment->part);
-    int newNumber = number(state.text, segment->part) + change;
+    const auto [lowest, highest] = numberLimits(state.text, segment->part);
+    int newNumber = numberInText(state.text, segment->part) + change;
     if (segment->part == DateParts::Year)
-        newNumber = std::clamp(newNumber, least, most);
-    else if (newNumber < least || newNumber > most)
-        newNumber = change > 0 ? least : most;
+        newNumber = std::clamp(newNumber, lowest, highest);
+    else if (newNumber < lowest || newNumber > highest) // January follows December, in the same year
+        newNumber = change > 0 ? lowest : highest;
     replaceSegmentNumber(state.text, *segment, newNumber);
     if (segment->part == DateParts::Month)
         limitDayToMonthLength(state.text);
-    state.caret = segment->start + segment->size - 1;
+    const int lastDigit = segment->start + segment->size - 1;
+    state.caret = lastDigit;
     return state;
 }
 
@@ -318,7 +333,8 @@ TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
         return changeNumberAtCaret(state, key == Qt::Key_Up ? 1 : -1);
     auto newState = TextEditManager::applyKey(state, key);
     // For Backspace, the base class only moves the caret back. The digit there still has to be deleted.
-    if (key == Qt::Key_Backspace && newState != state)
+    const bool hasMoved = newState != state;
+    if (key == Qt::Key_Backspace && hasMoved)
         newState.text = TextEditManager::applyKey(newState, Qt::Key_Delete).text;
     return newState;
 }

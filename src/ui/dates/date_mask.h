@@ -42,14 +42,19 @@ private:
         int start, size;
     };
 
-    const Segment *segmentAt(int position) const;
-    int number(const QString &text, DateParts::Part part) const;
-    std::pair<int, int> numberLimits(const QString &text, DateParts::Part part) const;
+    struct NumberLimits
+    {
+        int lowest, highest;
+    };
+
+    const Segment *segmentAt(int position) const; // returns null for a separator
+    int numberInText(const QString &text, DateParts::Part part) const;
+    NumberLimits numberLimits(const QString &text, DateParts::Part part) const;
     bool hasDate() const;
     void replaceSegmentNumber(QString &text, const Segment &segment, int number) const;
     void limitDayToMonthLength(QString &text) const;
     void resetIncompleteMinutes(QString &text) const;
-    TextWithCaret clearDigitAtCaret(TextWithCaret state) const;
+    TextWithCaret rejectDigitAtCaret(TextWithCaret state) const;
     TextWithCaret setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const;
     TextWithCaret typeDigit(TextWithCaret state, int digit) const;
     TextWithCaret changeNumberAtCaret(TextWithCaret state, int change) const;

@@ -43,8 +43,7 @@ bool CalendarSettings::isSelectable(QDate date) const
 
 QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &settings, QDate selected)
 {
-    // The page begins with at least one day of the previous month. If the month begins in the first column, it begins
-    // with the whole week before.
+    // The page always begins with days of the previous month: if the 1st is in the first column, with a whole week.
     const QDate first = firstOfMonth(month);
     const int firstColumn = weekdayColumnIndex(first, settings.firstDayOfWeek);
     const int daysOfPreviousMonth = firstColumn == 0 ? 7 : firstColumn;
@@ -64,7 +63,9 @@ QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettin
 
 QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate selected)
 {
-    QList<CalendarOrClockCell> cells(weekdayFromSunday(start), CalendarOrClockCell{.enabled = false});
+    const CalendarOrClockCell emptyCell{.enabled = false};
+    const int emptyCellsBeforeStart = weekdayFromSunday(start);
+    QList<CalendarOrClockCell> cells(emptyCellsBeforeStart, emptyCell);
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
         const bool isFirstOfMonth = date.day() == 1;
@@ -140,7 +141,8 @@ bool CalendarPad::handleKey(int key)
     if (selectableDays.isEmpty())
         return true;
     const QDate today = QDate::currentDate(), nextDay = selectedDay.addDays(daysByKey[key]);
-    if (!selectableDays.contains(selectedDay))
+    const bool canMoveFromSelectedDay = selectableDays.contains(selectedDay); // false if another month is displayed
+    if (!canMoveFromSelectedDay)
         selectDay(selectableDays.contains(today) ? today : selectableDays.first());
     else if (selectableDays.contains(nextDay))
         selectDay(nextDay);
@@ -173,7 +175,8 @@ DatePad::DatePad(CalendarSettings *settings, QWidget *parent)
                nextYearButton},
            {grid, 1}}
         .attachTo(this);
-    showMonthOf({});
+    const QDate noSelectedDay;
+    showMonthOf(noSelectedDay);
     callNowAndOnLanguageChange(this, [this] { updateCells(); });
 }
 
@@ -210,6 +213,7 @@ void DatePad::selectDay(QDate date)
     CalendarPad::selectDay(date);
 }
 
+// Also updates the title, the headers and the buttons, because they depend on the same settings.
 QList<CalendarOrClockCell> DatePad::makeCells() const
 {
     previousYearButton->setVisible(settings->yearNavigationEnabled);

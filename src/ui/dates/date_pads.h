@@ -106,7 +106,7 @@ protected:
 
 private:
     CalendarSettings defaultSettings;
-    CalendarSettings *const settings;
+    CalendarSettings *const settings; // those of the date field, or defaultSettings
     QDate firstOfDisplayedMonth;
     QLabel *title;
     QWidget *previousYearButton, *nextYearButton;

@@ -46,22 +46,23 @@ void DateTimeInput::finishTyping()
     if (!isTyping())
         return;
     auto completed = finishTypedText(currentTextWithCaret());
-    lastTypedPosition = std::max(lastTypedPosition, completed.caret);
+    lengthOfTypedText = std::max(lengthOfTypedText, completed.caret);
     if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
         completed.caret = dateMask.nearestEditablePosition(0);
     typedSequence = {};
-    textAfterDigitRejection = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
+    const bool isDigitMissing = completed.text.contains(dateMask.defaultCharacter);
+    textWithMissingDigit = isDigitMissing ? completed : TextWithCaret();
     showKeyPressResult(completed);
 }
 
-// Removes the character that the user has typed last. The digits that it had replaced aren't restored, but become
-// blanks.
+// Removes the character that the user has typed last. The old digits from there to the next separator become blanks.
 void DateTimeInput::removeLastTypedCharacter()
 {
     typedSequence.typed.chop(1);
     auto &initialText = typedSequence.initialText.text;
     const int caret = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed).caret;
-    for (int i = caret; i < initialText.size() && dateMask.masks[i].accepts; ++i)
+    const auto isSeparator = [this](int position) { return !dateMask.masks[position].accepts; };
+    for (int i = caret; i < initialText.size() && !isSeparator(i); ++i)
         initialText[i] = dateMask.defaultCharacter;
 }
 
@@ -72,6 +73,17 @@ bool DateTimeInput::isLastCharacterRejected() const
     return caret == text.size() && text.contains(dateMask.defaultCharacter);
 }
 
+// Handles keys such as the arrow keys, which end the typed sequence.
+TextWithCaret DateTimeInput::applyEditingKey(const TextWithCaret &state, int key)
+{
+    const bool hasNoEffect = dateMask.applyKey(state, key) == state;
+    if (hasNoEffect) // the sequence goes on: for example, the user presses Shift to type a colon
+        return state;
+    const TextWithCaret completed{finishTypedText(state).text, state.caret};
+    typedSequence = {};
+    return dateMask.applyKey(completed, key);
+}
+
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
     const bool isContinuing = isStillResultOfTyping(state);
@@ -79,24 +91,19 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
     const bool isCharacterTyped =
         !text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()));
-    if (isContinuing && key.key() == Qt::Key_Backspace) {
+    const bool removesTypedCharacter = isContinuing && key.key() == Qt::Key_Backspace;
+    if (!removesTypedCharacter && !isCharacterTyped)
+        return applyEditingKey(state, key.key());
+    if (removesTypedCharacter) {
         removeLastTypedCharacter();
-    } else if (isCharacterTyped) {
+    } else {
         if (!isContinuing)
             typedSequence = {.initialText = state};
         typedSequence.typed += text.front();
-    } else {
-        // A key that doesn't change the text doesn't end the typed sequence. For example, the user presses Shift to
-        // type a colon.
-        if (dateMask.applyKey(state, key.key()) == state)
-            return state;
-        const TextWithCaret completed{finishTypedText(state).text, state.caret};
-        typedSequence = {};
-        return dateMask.applyKey(completed, key.key());
     }
     typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
-    // The caret was at the missing digit. If the typed text isn't valid there, the user types the whole text again.
-    if (isLastCharacterRejected() && typedSequence.initialText == textAfterDigitRejection) {
+    const bool hasBegunAtMissingDigit = typedSequence.initialText == textWithMissingDigit;
+    if (isLastCharacterRejected() && hasBegunAtMissingDigit) { // the user types the whole text again
         typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }
@@ -123,8 +130,11 @@ void DateTimeInput::keyPressEvent(QKeyEvent *event)
     const int previousPosition = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
     const bool isCharacterTyped = !event->text().isEmpty() && event->text().front().isPrint();
-    if (isCharacterTyped && previousPosition == 0)
-        lastTypedPosition = cursorPosition();
-    else if (isCharacterTyped && previousPosition <= lastTypedPosition)
-        lastTypedPosition = std::max(lastTypedPosition, cursorPosition());
+    if (!isCharacterTyped)
+        return;
+    const bool beginsTextAgain = previousPosition == 0, continuesTypedText = previousPosition <= lengthOfTypedText;
+    if (beginsTextAgain)
+        lengthOfTypedText = cursorPosition();
+    else if (continuesTypedText)
+        lengthOfTypedText = std::max(lengthOfTypedText, cursorPosition());
 }

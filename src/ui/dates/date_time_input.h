@@ -17,7 +17,7 @@ public:
     bool isBlank() const { return text() == dateMask.blankText(); }
 
     // Returns how much of the text the user has typed. The digits after that belong to the previous value.
-    int typedLength() const { return lastTypedPosition; }
+    int typedLength() const { return lengthOfTypedText; }
     bool isTyping() const { return isStillResultOfTyping(currentTextWithCaret()); }
     // Returns the text that the user means if they have finished typing. For example, they type 2027-1 over 2026-12-31.
     // The field then shows 2027-12-31, because the 2 of the old month still follows the 1. But the user means January,
@@ -43,6 +43,7 @@ private:
         QString typed{};
         TextWithCaret resultingText{};
     };
+    TextWithCaret applyEditingKey(const TextWithCaret &state, int key);
     void removeLastTypedCharacter();
     bool isLastCharacterRejected() const;
     bool isStillResultOfTyping(const TextWithCaret &state) const
@@ -54,6 +55,6 @@ private:
     DateMask dateMask;
     TypedSequence typedSequence;
     // Set while a digit is missing because it was rejected. The user may type only that digit again, or the whole text.
-    TextWithCaret textAfterDigitRejection;
-    int lastTypedPosition = 0;
+    TextWithCaret textWithMissingDigit;
+    int lengthOfTypedText = 0;
 };

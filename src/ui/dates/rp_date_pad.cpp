@@ -9,7 +9,8 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
     for (const auto &price : prices) {
         const auto rgb = StringUtils::parseColour(price.priceColor);
         const auto colourOfPrice = rgb ? QColor::fromRgb(*rgb) : QColor();
-        texts[price.date.date()] = {price.price, price.isPreview ? Theme::colour(Theme::Error) : colourOfPrice};
+        const bool isUnsaved = price.isPreview;
+        texts[price.date.date()] = {price.price, isUnsaved ? Theme::colour(Theme::Error) : colourOfPrice};
     }
     setDayTexts(texts);
 }
@@ -18,7 +19,7 @@ QList<CalendarOrClockCell> RPDatePad::makeCells() const
 {
     const int daysSinceSunday = start.dayOfWeek() % 7;
     auto cells = makeDayRangeCells(start.addDays(-daysSinceSunday), daysSinceSunday + actualDays(), selectedDay);
-    for (int i = 0; i < daysSinceSunday; ++i)
+    for (int i = 0; i < daysSinceSunday; ++i) // the days before the start
         cells[i].enabled = false;
     return cells;
 }

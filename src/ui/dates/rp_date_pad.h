@@ -3,7 +3,7 @@
 #include "hotel/price/price_setting.h"
 #include "ui/dates/date_pads.h"
 
-// A calendar that shows whole weeks, with a short text below each day, such as the price of the room.
+// A calendar for room prices. It shows whole weeks, with a short text below each day, such as the price.
 class RPDatePad : public RangeDatePad
 {
     Q_OBJECT

@@ -6,12 +6,17 @@
 
 namespace {
 constexpr int stepMinutes = 5;
+constexpr int clockColumns = 6;
+constexpr int hourRows = 24 / clockColumns, minuteRows = 60 / stepMinutes / clockColumns;
 
 QList<CalendarOrClockCell> createHourCells(int selectedHour)
 {
     QList<CalendarOrClockCell> cells;
-    for (int hour = 0; hour < 24; ++hour)
-        cells.append({.text = QString::asprintf("%02d", hour), .selected = hour == selectedHour, .shaded = hour >= 12});
+    for (int hour = 0; hour < 24; ++hour) {
+        const bool isAfternoon = hour >= 12;
+        cells.append(
+            {.text = QString::asprintf("%02d", hour), .selected = hour == selectedHour, .shaded = isAfternoon});
+    }
     return cells;
 }
 
@@ -26,11 +31,12 @@ QList<CalendarOrClockCell> createMinuteCells(int selectedMinute)
 
 TimeChooser::TimeChooser(QWidget *parent)
     : QWidget(parent)
-    , hoursGrid(new CalendarOrClockGrid(6))
-    , minutesGrid(new CalendarOrClockGrid(6))
+    , hoursGrid(new CalendarOrClockGrid(clockColumns))
+    , minutesGrid(new CalendarOrClockGrid(clockColumns))
 {
-    Column{{hoursGrid, 4}, {minutesGrid, 2}}.attachTo(this);
-    setTime({});
+    Column{{hoursGrid, hourRows}, {minutesGrid, minuteRows}}.attachTo(this); // all rows have the same height
+    const QTime noTime;
+    setTime(noTime);
     connect(hoursGrid, &CalendarOrClockGrid::cellClicked, this, [this](int hour) {
         setTime({hour, selectedTime.isValid() ? selectedTime.minute() : 0});
         Q_EMIT timeClicked(selectedTime);

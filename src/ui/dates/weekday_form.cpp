@@ -12,6 +12,11 @@
 
 const WeekdayForm::Options WeekdayForm::defaultOptions{};
 
+static FormField createUnsavedField(QWidget *control, const FieldRules &rules)
+{
+    return {.name = {}, .caption = nullptr, .control = control, .rules = rules};
+}
+
 WeekdayForm::WeekdayForm(const DayFieldsFactory &createDayFields, const Options &options)
 {
     QList<FormField> formFields;
@@ -23,13 +28,13 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &createDayFields, const Options 
         }
         row.date = new QLabel;
         setStyleClass(row.date, "muted");
-        formFields += {{}, nullptr, row.date, {.captionWidget = createDayNameWidget(row)}};
+        formFields += createUnsavedField(row.date, {.captionWidget = createDayNameWidget(row)});
         for (auto field : createDayFields(row.weekday)) {
             field.rules.isBesidePreviousField = true;
             row.fieldNames += field.name;
             formFields += field;
         }
-        formFields += {{}, nullptr, createCopyDownButton(rowIndex), {.isBesidePreviousField = true}};
+        formFields += createUnsavedField(createCopyDownButton(rowIndex), {.isBesidePreviousField = true});
         dayRows += row;
     }
     fields = new FieldTable(this, formFields);
@@ -42,12 +47,12 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &createDayFields, const Options 
     clear();
 }
 
-// If the row has a checkbox, that shows the name of the day.
+// Returns the checkbox of the row, which also shows the name of the day. Without checkboxes, returns a label.
 QWidget *WeekdayForm::createDayNameWidget(const DayRow &row) const
 {
     auto *dayNameWidget = row.checkBox ? static_cast<QWidget *>(row.checkBox) : new QLabel;
     callNowAndOnLanguageChange(dayNameWidget, [dayNameWidget, weekday = row.weekday] {
-        dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(weekday));
+        dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(weekday)); // both classes have it
     });
     return dayNameWidget;
 }
@@ -81,8 +86,10 @@ void WeekdayForm::keyPressEvent(QKeyEvent *event)
     const auto focusedIndex = inputFields.indexOf(focusWidget());
     const bool hasNextField = focusedIndex >= 0 && focusedIndex + 1 < inputFields.size();
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!isEnter || !hasNextField)
-        return QWidget::keyPressEvent(event);
+    if (!isEnter || !hasNextField) {
+        QWidget::keyPressEvent(event);
+        return;
+    }
     const bool isInvalid = focusFirstInvalidField(inputFields[focusedIndex]);
     if (!isInvalid)
         inputFields[focusedIndex + 1]->setFocus(Qt::TabFocusReason);
@@ -114,10 +121,10 @@ void WeekdayForm::showDatesFrom(const QDateTime &day)
 
 void WeekdayForm::setAvailableDays(const QDate &begin, const QDate &end)
 {
-    QList<QDate> week;
-    for (auto day = begin; day.isValid() && day <= end && week.size() < 7; day = day.addDays(1))
-        week += day;
-    setAvailableDays(week);
+    QList<QDate> firstWeek; // any seven days contain all weekdays
+    for (auto day = begin; day.isValid() && day <= end && firstWeek.size() < 7; day = day.addDays(1))
+        firstWeek += day;
+    setAvailableDays(firstWeek);
 }
 
 void WeekdayForm::setAvailableDays(const QList<QDate> &days)
@@ -134,24 +141,25 @@ void WeekdayForm::setAvailableDays(const QList<QDate> &days)
 
 void WeekdayForm::showRecord(const QVariant &record)
 {
+    const auto hasValue = [&](const QByteArray &name) { return !value(record, name).toString().trimmed().isEmpty(); };
     for (const auto &row : std::as_const(dayRows))
         if (row.checkBox)
-            row.checkBox->setChecked(
-                std::any_of(row.fieldNames.begin(), row.fieldNames.end(), [&](const QByteArray &name) {
-                    return !value(record, name).toString().trimmed().isEmpty();
-                }));
+            row.checkBox->setChecked(std::any_of(row.fieldNames.begin(), row.fieldNames.end(), hasValue));
     fields->show(record);
     for (const auto &row : std::as_const(dayRows))
         if (row.checkBox && !row.checkBox->isChecked())
             resetDayRow(row); // shows the initial values, in case the user checks this day later
 }
 
-void WeekdayForm::copyToDaysBelow(qsizetype from)
+void WeekdayForm::copyToDaysBelow(qsizetype rowIndex)
 {
-    for (const auto &name : std::as_const(dayRows[from].fieldNames))
-        if (focusFirstInvalidField(fields->control(name)))
+    const auto &copiedFields = std::as_const(dayRows)[rowIndex].fieldNames;
+    for (const auto &name : copiedFields) {
+        const bool isInvalid = focusFirstInvalidField(fields->control(name));
+        if (isInvalid)
             return;
-    for (auto below = from + 1; below < dayRows.size(); ++below)
-        for (qsizetype i = 0; i < dayRows[from].fieldNames.size(); ++i)
-            fields->set(dayRows[below].fieldNames[i], fields->value(dayRows[from].fieldNames[i]));
+    }
+    for (auto below = rowIndex + 1; below < dayRows.size(); ++below)
+        for (qsizetype i = 0; i < copiedFields.size(); ++i)
+            fields->set(dayRows[below].fieldNames[i], fields->value(copiedFields[i]));
 }

@@ -37,7 +37,7 @@ public:
     void clear();
     void showDatesFrom(const QDateTime &day);
     // Disables weekdays that don't occur between these days, for example if the range is shorter than a week. If a
-    // weekday is enabled again, it is checked unless the user has unchecked it before.
+    // weekday is enabled again, it is checked unless the user has unchecked it before. Needs a form with checkboxes.
     void setAvailableDays(const QDate &begin, const QDate &end);
     void setAvailableDays(const QList<QDate> &days);
 
@@ -65,7 +65,7 @@ private:
     QWidget *createCopyDownButton(qsizetype rowIndex);
     void showRecord(const QVariant &record);
     void resetDayRow(const DayRow &row);
-    void copyToDaysBelow(qsizetype from);
+    void copyToDaysBelow(qsizetype rowIndex);
 
     QList<DayRow> dayRows;
 };
