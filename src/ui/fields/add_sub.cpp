@@ -24,12 +24,18 @@ AddSub::AddSub(QWidget *parent)
 
 int AddSub::selectedIndex() const { return buttonBar->selectedIndex(); }
 
-void AddSub::add() { rebuildNumberedButtons(numberedButtonCount + 1, numberedButtonCount); }
+void AddSub::add()
+{
+    const int indexOfNewNumber = numberedButtonCount;
+    rebuildNumberedButtons(numberedButtonCount + 1, indexOfNewNumber);
+}
 
 void AddSub::removeSelectedNumber()
 {
-    if (numberedButtonCount > 0)
-        rebuildNumberedButtons(numberedButtonCount - 1, std::min(selectedIndex(), numberedButtonCount - 2));
+    if (numberedButtonCount == 0)
+        return;
+    const int newCount = numberedButtonCount - 1, newLastIndex = newCount - 1;
+    rebuildNumberedButtons(newCount, std::min(selectedIndex(), newLastIndex));
 }
 
 void AddSub::rebuildNumberedButtons(int count, int selected)

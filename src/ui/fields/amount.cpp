@@ -10,7 +10,7 @@ namespace {
 QString scaledIntegerToText(qint64 scaled, int decimals)
 {
     const bool isNegative = scaled < 0;
-    const quint64 absolute = isNegative ? -quint64(scaled) : quint64(scaled);
+    const quint64 absolute = isNegative ? -quint64(scaled) : quint64(scaled); // qint64 can't hold -(its lowest value)
     const QString digits = QString::number(absolute).rightJustified(decimals + 1, u'0');
     const QString fraction = decimals ? '.' + digits.right(decimals) : QString();
     return (isNegative ? "-" : "") + digits.chopped(decimals) + fraction;

@@ -128,7 +128,8 @@ PercentageInput::PercentageInput(QWidget *parent)
 void PercentageInput::setPercentMode(bool percent)
 {
     isPercent = percent;
-    setFormat({.floatFigure = percent ? 1 : 3, .isMoney = false, .isNonNegative = true});
+    const int decimals = percent ? 1 : 3; // 12.5 % is the ratio 0.125
+    setFormat({.floatFigure = decimals, .isMoney = false, .isNonNegative = true});
     update();
 }
 
@@ -168,6 +169,7 @@ void PercentageInput::paintEvent(QPaintEvent *event)
 
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
 
+// A field for an amount, with a list that only informs the user, for example about the rates of the single days.
 ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns,
                                                              const AmountFormat &format, QWidget *parent)
     : DropField(new NumericTextinput(format), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
@@ -175,7 +177,8 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
     , list(new Grid({}, TableDensity::Normal, this))
 {
     list->setColumns(columns);
-    int width = Theme::ScrollBar + 2;
+    constexpr int borders = 2;
+    int width = Theme::ScrollBar + borders;
     for (const auto &column : columns)
         width += column.width;
     list->setMinimumWidth(Theme::size(width)); // the list is wider than the field
@@ -185,7 +188,8 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
 
 void ResrvSuggestNumbericTextInput::setValue(double value)
 {
-    if (std::isnan(value))
+    const bool isUnknown = std::isnan(value);
+    if (isUnknown)
         input->setText({});
     else
         input->setValue(value);
@@ -210,8 +214,10 @@ void ResrvSuggestNumbericTextInput::commitText()
 void ResrvSuggestNumbericTextInput::setRowsOfReadOnlyList(const QVariantList &rows, int current)
 {
     list->setRows(rows);
-    if (rows.isEmpty()) // there are no rows: for example, a guest who stays only during the day has no nightly rates
-        return closeDropDown();
+    if (rows.isEmpty()) { // for example, a guest who stays only during the day has no nightly rates
+        closeDropDown();
+        return;
+    }
     list->selectRow(current);
     constexpr int maxVisibleRows = 8, borders = 2;
     const int visibleRows = std::min(int(rows.size()), maxVisibleRows);
@@ -233,7 +239,7 @@ bool ResrvSuggestNumbericTextInput::handleKeyPress(QKeyEvent *event)
         openDropDown();
         return true;
     }
-    if (event->key() == Qt::Key_Enter) {
+    if (event->key() == Qt::Key_Enter) { // on the number pad; DropField handles the other Enter key, Key_Return
         closeDropDown();
         return true;
     }

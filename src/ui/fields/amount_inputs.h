@@ -91,7 +91,7 @@ private:
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &row);
 
 // A field for an amount, with a read-only list that opens below it. For example, a price with the rates of the single
-// days. The screen has to fill the list with setRowsOfReadOnlyList().
+// days. Despite the name, the list makes no suggestions. The screen has to fill it with setRowsOfReadOnlyList().
 class ResrvSuggestNumbericTextInput : public DropField
 {
     Q_OBJECT
@@ -104,7 +104,7 @@ public:
 
     double value() const { return input->value(); }
     QString fault() const { return input->fault(); }
-    void setValue(double value);
+    void setValue(double value); // NaN empties the field
     void setFormat(const AmountFormat &format);
     // Sets the rows of the list and highlights the row with the index `current`.
     void setRowsOfReadOnlyList(const QVariantList &rows, int current = 0);

@@ -9,28 +9,31 @@ ChoiceBox::Choices ChoiceBox::choicesFromLanguageFile(const char *textKey, const
     const auto items = Language::itemsOfListText(textKey);
     for (const auto &item : items) {
         const auto fields = item.toMap();
-        choices.append({fields.value("code", fields["value"]).toString(),
-                        QStringLiteral("%1[%2]").arg(textKey).arg(choices.size())});
+        const auto value = fields.value("code", fields["value"]).toString(); // the lists use either name
+        const auto itemTextKey = QStringLiteral("%1[%2]").arg(textKey).arg(choices.size());
+        choices.append({value, itemTextKey});
     }
     return choices.isEmpty() ? fallback : choices;
 }
 
 QString ChoiceBox::text(const Choices &choices, const QString &value)
 {
-    for (const auto &[known, text] : choices)
-        if (known == value)
-            return Language::text(text);
+    for (const auto &[choiceValue, textKey] : choices)
+        if (choiceValue == value)
+            return Language::text(textKey);
     return value;
 }
 
 ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
     : QComboBox(parent)
 {
-    for (const auto &[value, text] : choices)
-        addItem(text, value);
+    for (const auto &[value, textKey] : choices)
+        addItem(textKey, value);
     callNowAndOnLanguageChange(this, [this, choices] {
-        for (int i = 0; i < choices.size(); ++i)
-            setItemText(i, Language::text(choices[i].second));
+        for (int i = 0; i < choices.size(); ++i) {
+            const auto &[value, textKey] = choices[i];
+            setItemText(i, Language::text(textKey));
+        }
     });
 }
 

@@ -74,8 +74,9 @@ void DropField::openPanel(DropDown::OpenReason reason)
         auto *panel = createDropDownPanel();
         Column{noMargin, panel}.attachTo(dropDown);
         panel->show();
-        for (auto *line : dropDown->findChildren<QLineEdit *>())
-            line->installEventFilter(this);
+        const auto lineEditsInPanel = dropDown->findChildren<QLineEdit *>(); // for example a filter above a list
+        for (auto *lineEdit : lineEditsInPanel)
+            lineEdit->installEventFilter(this);
         connect(dropDown, &DropDown::closedByEscape, this, [this] { handleClosedByEscape(); });
         connect(dropDown, &DropDown::openChanged, this, [this](bool open) {
             if (open)
@@ -105,17 +106,21 @@ void DropField::closeUnlessPickedByKey()
 
 void DropField::handleButtonPress()
 {
-    const bool gotFocusByThisClick = std::exchange(isFocusedByMouse, false);
-    const bool isClearing = policy.button == DropDownPolicy::Clears && !text().isEmpty();
-    if (isClearing) {
+    const bool gotFocusByThisClick = isFocusedByMouse;
+    isFocusedByMouse = false;
+    const bool isClearButton = policy.button == DropDownPolicy::Clears && !text().isEmpty();
+    if (isClearButton) {
         clearValue();
-        if (gotFocusByThisClick && showWhenFocusIn)
+        const bool opensOnFocus = gotFocusByThisClick && showWhenFocusIn;
+        if (opensOnFocus)
             openDropDown();
-    } else if (isDropDownOpen() && policy.button != DropDownPolicy::Opens) {
-        closeDropDown();
-    } else {
-        openDropDown();
+        return;
     }
+    const bool isCloseButton = isDropDownOpen() && policy.button != DropDownPolicy::Opens;
+    if (isCloseButton)
+        closeDropDown();
+    else
+        openDropDown();
 }
 
 // Whether the focus moves to another field, and not only to the panel or to another window.
@@ -138,10 +143,15 @@ bool DropField::handleShortcutOverride(QKeyEvent *key)
     if (key->key() == Qt::Key_F1)
         return false;
     const bool isOpenKey = pressedKeyCombination(*key) == policy.openKey && button->isVisible();
-    const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
+    const bool isCharacter = key->key() < Qt::Key_Escape; // Escape is the first key without a character
+    const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && isCharacter;
     const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
     const bool isShortcutOfWindow = !isOpenKey && (isAltShortcut || isFunctionKey);
-    wasShortcutBlockedByInvalidText = isShortcutOfWindow && !commitBeforeShortcut(*key);
+    wasShortcutBlockedByInvalidText = false;
+    if (isShortcutOfWindow) {
+        const bool isTextValid = commitBeforeShortcut(*key);
+        wasShortcutBlockedByInvalidText = !isTextValid;
+    }
     if (!isOpenKey && !wasShortcutBlockedByInvalidText)
         return false;
     key->accept(); // the key press then comes to this field instead of running the window's shortcut
@@ -150,14 +160,15 @@ bool DropField::handleShortcutOverride(QKeyEvent *key)
 
 bool DropField::handleKeyPressInText(QKeyEvent *key)
 {
-    const bool isBlocked = std::exchange(wasShortcutBlockedByInvalidText, false);
-    if (isBlocked)
+    if (wasShortcutBlockedByInvalidText) {
+        wasShortcutBlockedByInvalidText = false;
         return true;
+    }
     const bool wasOpen = isDropDownOpen();
-    // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
-    // same value.
     const auto &openOrCloseKey = wasOpen ? policy.closeKey : policy.openKey;
-    if (key->key() != Qt::Key_unknown && pressedKeyCombination(*key) == openOrCloseKey) {
+    // Some letters of foreign keyboards have the code Key_unknown. So has an empty `closeKey`, which no key must match.
+    const bool isKnownKey = key->key() != Qt::Key_unknown;
+    if (isKnownKey && pressedKeyCombination(*key) == openOrCloseKey) {
         if (wasOpen)
             closeDropDown();
         else
@@ -183,35 +194,46 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return handleShortcutOverride(static_cast<QKeyEvent *>(event));
     case QEvent::KeyPress:
         return handleKeyPressInText(static_cast<QKeyEvent *>(event));
-    case QEvent::FocusIn: {
-        // If the user has clicked the field, the panel isn't opened here, but when the click reaches the text or the
-        // button.
-        const auto reason = static_cast<QFocusEvent *>(event)->reason();
-        isFocusedByMouse = reason == Qt::MouseFocusReason;
-        if (showWhenFocusIn && !isFocusedByMouse && !isWindowSwitch(reason))
-            openDropDown(DropDown::Automatic);
+    case QEvent::FocusIn:
+        handleFocusIn(static_cast<QFocusEvent *>(event)->reason());
         return false;
-    }
-    case QEvent::MouseButtonPress: {
-        const bool gotFocusByThisClick = std::exchange(isFocusedByMouse, false);
-        if ((gotFocusByThisClick && showWhenFocusIn) || edit->isReadOnly())
-            openDropDown();
+    case QEvent::MouseButtonPress:
+        handleClickOnText();
         return false;
-    }
-    case QEvent::FocusOut: {
-        isFocusedByMouse = false;
-        const auto &focusOut = *static_cast<QFocusEvent *>(event);
-        if (!isLeavingField(focusOut))
-            return false;
-        const bool isClickBlocked =
-            focusOut.reason() == Qt::MouseFocusReason && blockSubmitClickIfInvalid(QApplication::focusWidget());
-        if (!isClickBlocked)
-            closeAndCommit();
+    case QEvent::FocusOut:
+        handleFocusOut(*static_cast<QFocusEvent *>(event));
         return false;
-    }
     default:
         return false;
     }
+}
+
+void DropField::handleFocusIn(Qt::FocusReason reason)
+{
+    // After a click, the panel isn't opened here, but when the click reaches the text or the button.
+    isFocusedByMouse = reason == Qt::MouseFocusReason;
+    if (showWhenFocusIn && !isFocusedByMouse && !isWindowSwitch(reason))
+        openDropDown(DropDown::Automatic);
+}
+
+void DropField::handleClickOnText()
+{
+    const bool opensOnFocus = isFocusedByMouse && showWhenFocusIn;
+    isFocusedByMouse = false;
+    const bool canOnlyPickValue = edit->isReadOnly();
+    if (opensOnFocus || canOnlyPickValue)
+        openDropDown();
+}
+
+void DropField::handleFocusOut(const QFocusEvent &event)
+{
+    isFocusedByMouse = false;
+    if (!isLeavingField(event))
+        return;
+    const bool isClickBlocked =
+        event.reason() == Qt::MouseFocusReason && blockSubmitClickIfInvalid(QApplication::focusWidget());
+    if (!isClickBlocked)
+        closeAndCommit();
 }
 
 namespace {
@@ -238,14 +260,15 @@ struct NextMousePressBlocker : QObject
 // the click would submit the form.
 bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
 {
-    // If the text still has to be validated, commitBeforeShortcut() replaces the click by a queued Enter, which presses
-    // the button later. In a table cell, Enter doesn't press the button. So the click is accepted there, and the form
-    // that it saves waits for the validation, and finds the error at the table.
     const auto *button = qobject_cast<QPushButton *>(pressed);
-    const bool wouldSubmitForm = button && button->isDefault() && !Control::tableOfCellEditor(this);
-    if (!wouldSubmitForm)
+    const bool isSubmitButton = button && button->isDefault();
+    const bool isInTable = Control::tableOfCellEditor(this); // the form checks its tables itself
+    if (!isSubmitButton || isInTable)
         return false;
-    const bool isTextValid = commitBeforeShortcut(QKeyEvent(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier));
+    // The click is handled like Enter, which also presses the default button. If the text still has to be validated,
+    // this Enter is queued, and submits the form later.
+    const QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    const bool isTextValid = commitBeforeShortcut(enter);
     if (isTextValid)
         return false;
     closeDropDown();
@@ -257,8 +280,8 @@ void DropField::closeAndCommit()
 {
     closeDropDown();
     commitText();
-    // The requests that the signal triggers hold the token, so a save of the form waits for them.
-    const ActionCallScope requestsOfReceivers({}, createSubmitDelayToken(this));
+    // A save of the form waits for all requests that the receivers of the signal send.
+    const ActionCallScope submitDelay({.tokenHeldByPendingCalls = createSubmitDelayToken(this)});
     Q_EMIT editingFinished();
 }
 

@@ -94,12 +94,15 @@ protected:
     QLineEdit *const edit;
 
 private:
-    void openPanel(DropDown::OpenReason reason);
+    void openPanel(DropDown::OpenReason reason); // doesn't move the focus
     void updateEditability();
     void handleButtonPress();
     // These two functions return true to keep the event from the line edit.
     bool handleShortcutOverride(QKeyEvent *key);
     bool handleKeyPressInText(QKeyEvent *key);
+    void handleFocusIn(Qt::FocusReason reason);
+    void handleClickOnText();
+    void handleFocusOut(const QFocusEvent &event);
 
     bool isLeavingField(const QFocusEvent &event) const;
     bool blockSubmitClickIfInvalid(QWidget *pressed);
@@ -109,9 +112,9 @@ private:
     const DropDownPolicy policy;
     QAction *button;
     DropDown *dropDown = nullptr;
-    bool acceptsTyping = true;
-    bool locked = false;
+    bool acceptsTyping = true; // see setEditable()
+    bool locked = false;       // see setReadOnly()
     bool isHandlingKeyPress = false;
     bool wasShortcutBlockedByInvalidText = false;
-    bool isFocusedByMouse = false;
+    bool isFocusedByMouse = false; // true from the focus change until the click itself arrives
 };

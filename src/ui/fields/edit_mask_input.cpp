@@ -29,7 +29,8 @@ int TextEditManager::nearestEditablePosition(int position, int direction) const
 {
     while (position >= 0 && position < masks.size() && !masks[position].accepts)
         position += direction;
-    if (position < 0)
+    const bool isBeforeFirstEditablePosition = position < 0;
+    if (isBeforeFirstEditablePosition)
         return nearestEditablePosition(0);
     return masks.isEmpty() ? position : std::min(position, int(masks.size()));
 }
@@ -131,7 +132,8 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
     const TextWithCaret oldText = currentTextWithCaret();
     const bool hasModifier = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TextWithCaret newText = isReadOnly() || hasModifier ? oldText : applyKey(oldText, *event);
-    if (newText != oldText)
+    const bool hasEffect = newText != oldText;
+    if (hasEffect)
         showKeyPressResult(newText);
     // Accepts the event even if the typed character was rejected, so that it doesn't trigger anything else. Enter, Esc
     // and shortcuts are passed on to the screen.
@@ -140,7 +142,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
     const bool isEditingKey =
         (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Backspace || key == Qt::Key_Delete;
     const bool isKeyForField = isTextKey || (isEditingKey && !isReadOnly());
-    event->setAccepted(newText != oldText || (!hasModifier && isKeyForField));
+    event->setAccepted(hasEffect || (isKeyForField && !hasModifier));
 }
 
 void EditMaskInput::focusInEvent(QFocusEvent *event)
@@ -161,8 +163,10 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
         return;
     int clickedPosition = editManager.nearestEditablePosition(cursorPositionAt(event->pos()));
     const bool isLastDigitMissing = text().endsWith(editManager.defaultCharacter);
-    if (clickedPosition == text().size() && isLastDigitMissing)
-        clickedPosition = editManager.nearestEditablePosition(clickedPosition - 1, -1);
+    if (clickedPosition == text().size() && isLastDigitMissing) { // moves the caret to the missing digit
+        constexpr int backwards = -1;
+        clickedPosition = editManager.nearestEditablePosition(clickedPosition - 1, backwards);
+    }
 
     // The caret moves to the start if the user will probably type the whole text again.
     const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };

@@ -50,10 +50,11 @@ void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chos
 
 QString fileNameWithoutFolders(const QString &name)
 {
-    auto safe = name.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1).simplified();
-    while (safe.startsWith(u'.') || safe.startsWith(u' '))
-        safe.remove(0, 1);
-    return safe;
+    static const QRegularExpression folderSeparator(QStringLiteral("[/\\\\]"));
+    auto fileName = name.section(folderSeparator, -1).simplified();
+    while (fileName.startsWith(u'.') || fileName.startsWith(u' '))
+        fileName.remove(0, 1);
+    return fileName;
 }
 
 void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)

@@ -44,16 +44,16 @@ void SelectAllInput::mousePressEvent(QMouseEvent *event)
     QLineEdit::mousePressEvent(event);
     const bool isFirstClick = !wasClickedSinceFocus;
     wasClickedSinceFocus = true;
-    selectsAgainOnRelease = isFirstClick && isAllSelected;
+    selectsAgainOnRelease = isFirstClick && isAllSelected; // the press has removed the selection
 }
 
-// Selects the whole text again, because the mouse press has removed the selection.
 void SelectAllInput::mouseReleaseEvent(QMouseEvent *event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    const bool wasAllSelected = std::exchange(selectsAgainOnRelease, false);
-    if (wasAllSelected && !hasSelectedText())
+    const bool hasUserSelectedByDragging = hasSelectedText();
+    if (selectsAgainOnRelease && !hasUserSelectedByDragging)
         selectAll();
+    selectsAgainOnRelease = false;
 }
 
 PasswordInput::PasswordInput(QWidget *parent)
@@ -80,10 +80,11 @@ static QLineEdit *makeLineEditWithInputHints(Qt::InputMethodHints hints)
 }
 
 QLineEdit *makeLatinLineEdit() { return makeLineEditWithInputHints(Qt::ImhLatinOnly); }
-// Without ImhHiddenText, some input methods would change the typed letters.
+
 QLineEdit *makeLatinNameLineEdit()
 {
-    return makeLineEditWithInputHints(Qt::ImhLatinOnly | Qt::ImhPreferLatin | Qt::ImhHiddenText);
+    constexpr auto keepTypedLetters = Qt::ImhHiddenText; // otherwise, some input methods would change them
+    return makeLineEditWithInputHints(Qt::ImhLatinOnly | Qt::ImhPreferLatin | keepTypedLetters);
 }
 
 static QLineEdit *normalizeOnEditingFinished(QLineEdit *line, QString (*normalize)(const QString &number))
@@ -116,14 +117,19 @@ MemberCardNumberInput::MemberCardNumberInput(QWidget *parent)
     : QLineEdit(parent)
 {
     setInputMethodHints(Qt::ImhLatinOnly);
-    connect(this, &QLineEdit::editingFinished, this, [this] {
-        const bool isReaderStillSending = optionValue("member", "provider") == u"IDCARD";
-        if (isReaderStillSending)
-            QTimer::singleShot(1000, this, [this] {
-                if (isVisible())
-                    handleEnteredNumber();
-            });
-        else
+    connect(this, &QLineEdit::editingFinished, this, &MemberCardNumberInput::waitForCompleteNumber);
+}
+
+void MemberCardNumberInput::waitForCompleteNumber()
+{
+    const bool mayReaderStillSendDigits = optionValue("member", "provider") == u"IDCARD";
+    if (!mayReaderStillSendDigits) {
+        handleEnteredNumber();
+        return;
+    }
+    constexpr int sendingTimeMs = 1000;
+    QTimer::singleShot(sendingTimeMs, this, [this] {
+        if (isVisible())
             handleEnteredNumber();
     });
 }
@@ -141,10 +147,10 @@ void MemberCardNumberInput::handleEnteredNumber()
 
 void MemberCardNumberInput::emitFieldLeft(bool isTyped, const std::shared_ptr<void> &submitDelayToken)
 {
-    // The requests that the receiver sends hold the token, so a save of the form waits for them.
-    const ActionCallScope requestsOfReceiver({}, submitDelayToken);
-    // If fieldLeft() opens a window, the window must ignore the keys that the user is already typing in the next field.
-    // This scope marks the window as a later result of the user's action.
+    // A save of the form waits for all requests that the receiver of the signal sends.
+    const ActionCallScope submitDelay({.tokenHeldByPendingCalls = submitDelayToken});
+    // The user may already be typing in the next field. Because of this scope, a window that the receiver opens is
+    // treated like the result of a late reply, and ignores these keys.
     const UserActionScope userActionScope(UserActionId::current());
     Q_EMIT fieldLeft(isTyped);
 }
@@ -209,7 +215,11 @@ std::optional<int> CusNumericStepper::parseCount(QString text) const
     return isNumber && isInRange ? std::optional(count) : std::nullopt;
 }
 
-bool CusNumericStepper::isInvalidCount() const { return valueBeforeTyping && !parseCount(text()); }
+bool CusNumericStepper::isInvalidCount() const
+{
+    const bool isTypedByUser = valueBeforeTyping.has_value();
+    return isTypedByUser && !parseCount(text());
+}
 
 QString CusNumericStepper::fault() const
 {

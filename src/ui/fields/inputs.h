@@ -72,16 +72,16 @@ public:
     explicit MemberCardNumberInput(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    // The user has left the field, and the number is complete. Some card readers are still sending digits at that time.
-    // With these, the signal is emitted a second later, and isModified() returns true until then. `isTyped` tells
-    // whether the user has entered a number. That is also the case for the same number as before, because the card has
-    // to be checked again.
+    // The user has left the field, and the number is complete. `isTyped` is true if they have entered a number, even if
+    // it is the same as before.
+    // Some card readers send digits for another second. Then the signal is delayed, and isModified() is true meanwhile.
     void entered(bool isTyped);
     // Emitted after entered(), when the next field has the focus. Use this signal to open a window. If the receiver
     // sends requests, a save of the form waits for their replies.
     void fieldLeft(bool isTyped);
 
 private:
+    void waitForCompleteNumber();
     void handleEnteredNumber();
     void emitFieldLeft(bool isTyped, const std::shared_ptr<void> &submitDelayToken);
 };
@@ -136,7 +136,8 @@ public:
     QString fault() const;
     int valueFromText(const QString &text) const override
     {
-        return parseCount(text).value_or(valueBeforeTyping.value_or(value()));
+        const int previousCount = valueBeforeTyping.value_or(value());
+        return parseCount(text).value_or(previousCount);
     }
 
 protected:

@@ -37,12 +37,14 @@ void SexButtonBar::setCode(const QString &code)
 
 void SexButtonBar::updateTexts()
 {
-    const int selected = allowsNoSelection ? selectedIndex() : std::max(0, selectedIndex());
+    const int firstButton = 0;
+    const int selected = allowsNoSelection ? selectedIndex() : std::max(firstButton, selectedIndex());
     QStringList names;
     // The code table contains the names only in Chinese and English. For other languages, the names come from the
     // language files.
+    constexpr auto unknownSex = "0";
     static const QHash<QString, QString> textKeys{
-        {StaticConst::SEX_MALE, "male"}, {StaticConst::SEX_FEMALE, "female"}, {"0", "basic:unknow"}};
+        {StaticConst::SEX_MALE, "male"}, {StaticConst::SEX_FEMALE, "female"}, {unknownSex, "basic:unknow"}};
     const bool hasTableNames = Language::locale().startsWith("zh") || Language::locale().startsWith("en");
     for (const auto &row : codeRows) {
         const auto textKey = textKeys.value(value(row, "code").toString());

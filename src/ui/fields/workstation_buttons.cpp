@@ -33,7 +33,7 @@ void ResetCacheButton::confirmAndResetCache()
     const auto resetCacheIfConfirmed = [this](TheAlert::Button pressed) {
         if (pressed != TheAlert::OK)
             return;
-        EncryptedLocalStoreUtil::requestAllCodeTables();
+        EncryptedLocalStoreUtil::requestAllCodeTables(); // the next login fetches them
         resetPanel->close();
         Q_EMIT logoutRequested();
     };
