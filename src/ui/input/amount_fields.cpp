@@ -24,7 +24,7 @@ void AmountFields::invalidateAmount(QWidget *field) const
         return;
     constexpr bool selectsText = false;
     amount->end(selectsText);
-    amount->insert(" ");
+    amount->insert(" "); // with a blank inside it, the text isn't a number
 }
 
 // Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.
@@ -39,13 +39,14 @@ static bool isTextOrEditingKey(const QKeyEvent &key)
 
 bool AmountFields::handleKeyPress(QObject *field, const QKeyEvent &key)
 {
-    // Text that is typed while a button has the focus isn't meant for the button: some dialogs forward it to their
-    // first field. So the text counts as begun in that field.
-    if (!isTextOrEditingKey(key) || qobject_cast<QAbstractButton *>(field)) {
+    // Some dialogs forward text that is typed on a button to their first field. It then counts as begun in that field.
+    const bool isOnButton = qobject_cast<QAbstractButton *>(field);
+    if (!isTextOrEditingKey(key) || isOnButton) {
         beginNewText();
         return false;
     }
-    if (!timeSinceText.isValid() || timeSinceText.elapsed() > maxKeyIntervalMs)
+    const bool hasUserPaused = !timeSinceText.isValid() || timeSinceText.elapsed() > maxKeyIntervalMs;
+    if (hasUserPaused)
         beginNewText();
     timeSinceText.start();
     // In a table, the first key opens a cell editor, which receives the following keys, and Left or Right closes it
@@ -58,5 +59,6 @@ bool AmountFields::handleKeyPress(QObject *field, const QKeyEvent &key)
         isEditorInTable(field, fieldWhereTextBegan) || isEditorInTable(fieldWhereTextBegan, field);
     if (!fieldWhereTextBegan || hasMovedWithinTable)
         fieldWhereTextBegan = field;
-    return fieldWhereTextBegan != field && contains(field);
+    const bool hasBegunInOtherField = fieldWhereTextBegan != field;
+    return hasBegunInOtherField && contains(field);
 }

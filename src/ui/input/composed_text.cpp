@@ -45,9 +45,11 @@ bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &e
     if (!preedit.isEmpty())
         textCommittedByClick.clear();
     const auto committedText = event.commitString();
-    // If the text has disappeared without being committed, the user has cancelled it.
-    const bool hasNoText = committedText.isEmpty() && preedit.isEmpty();
-    isCancelled = hasNoText && (isCancelled || !previousPreedit.isEmpty());
+    const bool hasText = !committedText.isEmpty() || !preedit.isEmpty();
+    if (hasText)
+        isCancelled = false;
+    else if (!previousPreedit.isEmpty()) // the text has disappeared without being committed
+        isCancelled = true;
     if (committedText.isEmpty())
         return false;
     const bool isSecondCommit = committedText == textCommittedByClick;
@@ -93,7 +95,9 @@ void ComposedText::insertQueuedText(const QString &text)
 
 bool ComposedText::hasMissedKey(const QKeyEvent &key) const
 {
-    return focusChangeTimer.isActive() && (isText(key) || isAccent(key)) && isFromKeyboard(key) && !key.isAutoRepeat();
+    const bool hasFocusJustMoved = focusChangeTimer.isActive();
+    const bool mayComposeText = isText(key) || isAccent(key);
+    return hasFocusJustMoved && mayComposeText && isFromKeyboard(key) && !key.isAutoRepeat();
 }
 
 bool ComposedText::passKeyPress(const std::shared_ptr<QKeyEvent> &key)
@@ -127,7 +131,8 @@ void ComposedText::requeryEnabled() { QGuiApplication::inputMethod()->update(Qt:
 bool ComposedText::pass(QEvent::Type type, const QKeyEvent &key)
 {
     replyDeadline.setRemainingTime(maxReplyTimeMs);
-    // Unlike a key from the keyboard, this event has no timestamp. So the program recognizes it when it returns.
+    // Unlike a key from the keyboard, this event has no timestamp. So the program recognizes the key if the input
+    // method returns it.
     const QKeyEvent event(type, key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                           key.nativeModifiers(), key.text());
     auto *inputMethod = QInputMethodPrivate::get(QGuiApplication::inputMethod())->platformInputContext();

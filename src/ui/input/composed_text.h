@@ -31,12 +31,10 @@ public:
     // Must be called for each new key press and click. Otherwise, Qt may later commit a text that the user has
     // cancelled.
     void resetIfCancelled();
-    // Call this when a key reaches the program. While the user is composing, the input method keeps all keys, so
-    // composing has ended.
+    // Call this when a key reaches the program: the input method keeps all keys while the user is composing.
     void endComposing() { field = nullptr; }
-    // Completes the text before a click or shortcut. Otherwise, a shortcut that saves the form would lose the text.
-    // After a click on the same field, the next syllable would replace it. If the program is busy, it could get into
-    // the clicked field.
+    // Completes the text before a click or shortcut. Otherwise, the form could be saved without it, the next syllable
+    // could replace it, or it could end up in the clicked field.
     void commitBeforeAction(bool isClickOnSuggestion = false);
     // Sends a text that was queued to the focused field.
     void insertQueuedText(const QString &text);

@@ -6,10 +6,13 @@
 #include <QApplication>
 #include <QWindow>
 
+// Whether the latest key press or click has caused the running code to run, directly or through a reply.
+static bool isCausedByLatestInput() { return UserActionId::current().isLatest(); }
+
 FocusGuard::FocusGuard()
 {
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *focused) {
-        if (UserActionId::current().isLatest())
+        if (isCausedByLatestInput())
             lastUserFocus = focused;
     });
 }
@@ -29,12 +32,12 @@ bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
     const bool canKeepFocus = field->isVisible() && field->isEnabled() && Popup::canUserReach(field);
     if (newFocus == field || !isFocusInSameWindow || !canKeepFocus)
         return false;
-    const bool isFocusChangeAllowed = UserActionId::current().isLatest();
-    if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(newFocus))
-        return false;
-    // A modal popup covers the new field. So the field gets the focus only when the popup closes.
-    if (isFocusChangeAllowed)
+    if (isCausedByLatestInput()) {
+        const bool canMoveFocusNow = !Popup::isCoveredByModalPopup(newFocus);
+        if (canMoveFocusNow)
+            return false;
         Popup::setFocusAfterClose(newFocus);
+    }
     field->setFocus(Qt::NoFocusReason);
     // Input methods send their text to the widget of the last focusObjectChanged() signal. So the signal has to be
     // emitted again for this field.

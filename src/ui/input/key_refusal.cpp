@@ -19,15 +19,15 @@ static bool isScreenShortcut(const QKeyEvent &key)
 static bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 static bool isPrintableKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 
-void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAccepted)
+void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTyping)
 {
     const bool isText = isTyping || isUserTypingRefusedText();
     isRefusing = true;
-    acceptsEscape = isEscapeAccepted;
+    reason = newReason;
     isWaitingForEndOfText = isEnterExpected = isRestOfTextExpected = false;
     // If only the rest of a text is refused, the user has nothing to read. Then waitForEndOfText() sets the pause.
-    const bool hasContentToRead = !acceptsEscape || !isText;
-    requiredPause = hasContentToRead ? TypeAhead::screenReadingPause : std::chrono::milliseconds(0);
+    const bool isOnlyRestOfText = reason == RejectedInput && isText;
+    requiredPause = isOnlyRestOfText ? std::chrono::milliseconds(0) : TypeAhead::screenReadingPause;
     if (isText)
         waitForEndOfText();
     message = newMessage;
@@ -37,29 +37,30 @@ void KeyRefusal::start(const QString &newMessage, bool isTyping, bool isEscapeAc
 void KeyRefusal::waitForEndOfText()
 {
     isWaitingForEndOfText = true;
-    isEnterExpected = !acceptsEscape;
+    isEnterExpected = reason == UnreadContent;
     requiredPause = std::max(requiredPause, TypeAhead::typingPause);
 }
 
 void KeyRefusal::startUntilNoticed(const QWidget *widget, const QString &newMessage, bool isTyping)
 {
-    // Without a message, the value of a field was rejected. The user may press Esc to type it again.
-    const bool isEscapeAccepted = newMessage.isEmpty();
-    start(newMessage, isTyping, isEscapeAccepted);
+    const bool isFieldRejected = newMessage.isEmpty(); // the field itself shows the message
+    start(isFieldRejected ? RejectedInput : UnreadContent, newMessage, isTyping);
     unnoticedWidget = widget;
 }
 
 void KeyRefusal::startUntilTypingEnds(const QString &newMessage)
 {
-    constexpr bool isTyping = true, isEscapeAccepted = true;
-    start(newMessage, isTyping, isEscapeAccepted);
+    constexpr bool isTyping = true;
+    start(RejectedInput, newMessage, isTyping);
     unnoticedWidget = nullptr;
 }
 
 void KeyRefusal::showMessage()
 {
-    if (message.isEmpty())
-        return restartFieldHintTimeout();
+    if (message.isEmpty()) { // a field shows the message
+        restartFieldHintTimeout();
+        return;
+    }
     if (currentToast() != toast && isErrorToastShown()) // keeps a newer message about a failure
         return;
     showToast(message, ToastKind::Error);
@@ -72,20 +73,29 @@ void KeyRefusal::end()
     delete toast;
 }
 
+// Whether the user has reacted to the refusal, and begins something else with this key.
+bool KeyRefusal::beginsAnew(const QKeyEvent &key) const
+{
+    if (reason == UnreadContent)
+        return isScreenShortcut(key);
+    const bool isFieldRejected = message.isEmpty();
+    const bool selectsRejectedText = isFieldRejected && key.matches(QKeySequence::SelectAll);
+    return key.key() == Qt::Key_Escape || selectsRejectedText;
+}
+
 bool KeyRefusal::refuses(const QKeyEvent &key) const
 {
-    // After Esc or Ctrl+A, the user types the text again. With a function key, they go on to another screen.
-    const bool retypesText = key.key() == Qt::Key_Escape || (message.isEmpty() && key.matches(QKeySequence::SelectAll));
-    const bool startsAgain = acceptsEscape ? retypesText : isScreenShortcut(key);
     const bool isUnnoticedWidgetVisible = unnoticedWidget && unnoticedWidget->isVisible();
     const bool hasReasonToRefuse = isWaitingForEndOfText || isUnnoticedWidgetVisible;
-    if (!isRefusing || startsAgain || !hasReasonToRefuse)
+    if (!isRefusing || !hasReasonToRefuse || beginsAnew(key))
         return false;
+    const bool hasUserPaused = timeSinceInput() >= requiredPause;
+    if (!hasUserPaused)
+        return true;
     const bool isOnButton = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
     const bool endsRefusedText = isEnterExpected && isEnter(key) && !isOnButton;
-    const bool continuesRefusedText =
-        isRestOfTextExpected && (key.key() == Qt::Key_Tab || (isPrintableKey(key) && isOnButton));
-    return timeSinceInput() < requiredPause || endsRefusedText || continuesRefusedText;
+    const bool wouldUseButton = key.key() == Qt::Key_Tab || (isPrintableKey(key) && isOnButton);
+    return endsRefusedText || (isRestOfTextExpected && wouldUseButton);
 }
 
 bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
@@ -101,7 +111,8 @@ bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
         isEnterExpected = false;
     const auto *focused = QApplication::focusWidget();
     const bool isOutsideTextField = focused && !focused->testAttribute(Qt::WA_InputMethodEnabled);
-    isRestOfTextExpected = isPrintableKey(key) && isOutsideTextField && acceptsEscape && !message.isEmpty();
+    const bool isRefusedTextOutsideField = isPrintableKey(key) && isOutsideTextField;
+    isRestOfTextExpected = isRefusedTextOutsideField && reason == RejectedInput && !message.isEmpty();
     showMessage();
     return true;
 }

@@ -13,16 +13,16 @@ class QKeyEvent;
 class KeyRefusal
 {
 public:
-    // Begins a short refusal: the user only has to notice what `widget` shows now. If they go on typing a text
-    // meanwhile, or if `isTyping` is true, the refusal becomes a long one. It also ends when the widget is hidden.
+    // Refuses keys for the short time in which the user notices what `widget` shows now, or until it is hidden. If they
+    // are typing a text, refuses the whole text. An empty message means that `widget` is a field that shows an error.
     void startUntilNoticed(const QWidget *widget, const QString &message, bool isTyping = false);
-    // Begins a long refusal, which ends when the user has finished typing. Esc is still accepted.
+    // Refuses keys until the user has finished typing. Esc is still accepted.
     void startUntilTypingEnds(const QString &message);
     void showMessage();
     // Accepts keys again, because the user has started something new, for example with a click.
     void end();
 
-    bool isForUnnoticedContent() const { return isRefusing && !acceptsEscape; }
+    bool isForUnreadContent() const { return isRefusing && reason == UnreadContent; }
     bool isUserTypingRefusedText() const
     {
         return isRefusing && isWaitingForEndOfText && timeSinceInput() < requiredPause;
@@ -35,16 +35,22 @@ public:
     std::chrono::milliseconds timeSinceInput() const;
 
 private:
-    void start(const QString &newMessage, bool isTyping, bool isEscapeAccepted);
+    // UnreadContent: the screen shows something new, such as a question or an amount. The user can only go on to
+    // another screen, for example with F6. RejectedInput: what the user is typing has no effect. They can begin again
+    // with Esc.
+    enum Reason { UnreadContent, RejectedInput };
+    void start(Reason newReason, const QString &newMessage, bool isTyping);
     void waitForEndOfText();
+    bool beginsAnew(const QKeyEvent &key) const;
 
-    bool isRefusing = false, acceptsEscape = false;
+    bool isRefusing = false;
+    Reason reason = UnreadContent;
     QPointer<const QWidget> unnoticedWidget;
     std::chrono::milliseconds requiredPause{};
-    // A text was refused in part. The rest of it must be refused, too, and in a field also the Enter that ends it.
-    bool isWaitingForEndOfText = false, isEnterExpected = false;
-    // A text was refused on a button or in a list. If it goes on after a pause, its Tab must not select another button,
-    // and a button that has the focus must not open a form for the rest.
+    bool isWaitingForEndOfText = false; // the beginning of a text was refused, so its end must be refused, too
+    bool isEnterExpected = false;       // the Enter after the refused text must not confirm the new content
+    // The refused text was typed on a button or in a list, and may go on after a pause. Then it must not move to
+    // another button or press one.
     bool isRestOfTextExpected = false;
     QString message; // empty if a field already shows the reason
     QPointer<QWidget> toast;

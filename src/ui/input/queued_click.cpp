@@ -66,11 +66,10 @@ static QString itemIdAt(const QWidget *widget, QPoint position)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return button->objectName().isEmpty() ? button->text() : button->objectName();
-    // The clicked widget may also be the viewport of the view that paints the items.
-    for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
-        if (const auto *locator = dynamic_cast<const PaintedItemLocator *>(view))
-            return locator->itemIdAt(position);
-    return {};
+    const auto *locator = dynamic_cast<const PaintedItemLocator *>(widget);
+    if (!locator) // the clicked widget may be the viewport of the view that paints the items
+        locator = dynamic_cast<const PaintedItemLocator *>(widget->parentWidget());
+    return locator ? locator->itemIdAt(position) : QString();
 }
 
 QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *previous,
@@ -106,19 +105,20 @@ void QueuedClick::compareWith(const QueuedClick &previous)
     const bool isInPopup = findSelfOrAncestor<Popup>(widget);
     // If a click has closed a popup, the user may click several times before they notice that.
     const bool isPreviousButtonVisible = previous.widget && previous.widget->isVisible();
-    const bool hasClosedPopup = previous.isOnPopupButton && !isPreviousButtonVisible;
-    const bool wasMeantForPopup = hasClosedPopup || previous.isMeantForClosedPopup;
+    const bool hasPreviousClosedPopup = previous.isOnPopupButton && !isPreviousButtonVisible;
+    const bool wasPreviousMeantForPopup = hasPreviousClosedPopup || previous.isMeantForClosedPopup;
     isMeantForClosedPopup =
-        wasMeantForPopup && !isInPopup && timeSincePreviousPress < quint64(TypeAhead::typingPause.count());
+        wasPreviousMeantForPopup && !isInPopup && timeSincePreviousPress < quint64(TypeAhead::typingPause.count());
     isSecondPress = isMeantForClosedPopup || timeSincePreviousPress < quint64(hints->mouseDoubleClickInterval());
     // The mouse hasn't moved. So if another widget is below it now, that widget has appeared after the first press.
     isOnRevealedWidget = isSecondPress && (!isSameWidget || previous.isOnRevealedWidget);
 
     const auto *pressedButton = findSelfOrAncestor<QAbstractButton>(widget);
     const auto isUnnoticed = [&](const RecentButtonChange &recent) {
-        // A new button is only unnoticed by a user who was still clicking the previous screen.
-        const bool mayBeUnintended = recent.change == ButtonChange::AppliesToOtherRow || previous.isSecondPress;
-        return recent.button == pressedButton && !recent.ignoreUntil.hasExpired() && mayBeUnintended;
+        const bool isChangeRecent = recent.button == pressedButton && !recent.ignoreUntil.hasExpired();
+        // If a new button has appeared, only a user who was still clicking the previous screen hits it by mistake.
+        const bool wasClickingPreviousScreen = previous.isSecondPress;
+        return isChangeRecent && (recent.change == ButtonChange::AppliesToOtherRow || wasClickingPreviousScreen);
     };
     isButtonChangeUnnoticed = !isInPopup && // a popup has its own protection
                               std::ranges::any_of(recentButtonChanges, isUnnoticed);
@@ -134,7 +134,7 @@ bool QueuedClick::isExemptFromQueue() const
     const bool isMenuOpen = QApplication::activePopupWidget();
     if (!widget || isMenuOpen)
         return true;
-    const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool;
+    const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool; // no other window has this type
     if (isOnGuestDisplay)
         return true;
     const auto *panel = widget.data();
@@ -152,12 +152,13 @@ bool QueuedClick::isOnButtonWithTextKey(const char *textKey) const
 // accepts the focus.
 QWidget *QueuedClick::findWidgetToFocus() const
 {
+    const auto acceptsClickFocus = [](const QWidget *control) { return control->focusPolicy() & Qt::ClickFocus; };
     auto *candidate = widget.data();
     while (candidate) {
         auto *focusReceiver = candidate;
         while (focusReceiver->focusProxy())
             focusReceiver = focusReceiver->focusProxy();
-        const bool isFocusedByClick = candidate->focusPolicy() & focusReceiver->focusPolicy() & Qt::ClickFocus;
+        const bool isFocusedByClick = acceptsClickFocus(candidate) && acceptsClickFocus(focusReceiver);
         if (candidate->isEnabled() && isFocusedByClick)
             return candidate;
         if (focusReceiver->hasFocus()) // the click is inside the control that has the focus, and doesn't move it
@@ -169,8 +170,9 @@ QWidget *QueuedClick::findWidgetToFocus() const
 
 bool QueuedClick::isOnSuggestion() const
 {
-    const auto *list = widget ? qobject_cast<const QTableView *>(widget->parentWidget()) : nullptr;
-    return list && qobject_cast<const SuggestDataGrid *>(list->parentWidget());
+    // A click on a row arrives at the viewport of the table.
+    const auto *table = widget ? qobject_cast<const QTableView *>(widget->parentWidget()) : nullptr;
+    return table && qobject_cast<const SuggestDataGrid *>(table->parentWidget());
 }
 
 bool QueuedClick::isRepetition(bool isBusy, bool isPreviousPending) const
@@ -212,9 +214,10 @@ QString QueuedClick::buttonText() const
     const auto *clickedButton = qobject_cast<const QAbstractButton *>(widget);
     if (!clickedButton)
         return {};
-    // The button may have another function and text now, but the user has clicked the former text: see itemIdAt().
-    const bool isItemIdText = clickedButton->objectName().isEmpty();
-    return QString(isItemIdText ? itemId : clickedButton->text()).remove(u'&');
+    // The button may have another function and text now. If it has no object name, itemIdAt() has returned the text
+    // that the user has clicked.
+    const bool isClickedTextKnown = clickedButton->objectName().isEmpty();
+    return QString(isClickedTextKnown ? itemId : clickedButton->text()).remove(u'&');
 }
 
 bool QueuedClick::isTargetUnchanged() const

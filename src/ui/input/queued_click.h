@@ -95,7 +95,11 @@ private:
     quint64 pressTime;
     bool isOnPopupButton;
     // The results of the comparison with the previous click.
-    bool isSameWidget = false, isSameItem = false, isItemAlreadyOpening = false, isMeantForClosedPopup = false,
-         isSecondPress = false, isOnRevealedWidget = false, isButtonChangeUnnoticed = false;
+    bool isSameWidget = false, isSameItem = false;
+    bool isItemAlreadyOpening = false;  // a previous double click opens the item
+    bool isMeantForClosedPopup = false; // a previous click has closed the popup
+    bool isSecondPress = false;         // of a double click
+    bool isOnRevealedWidget = false;    // the widget has appeared since the previous click
+    bool isButtonChangeUnnoticed = false;
     bool isDoubleClick = false, isReleased = false;
 };

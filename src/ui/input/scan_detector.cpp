@@ -33,10 +33,11 @@ void ScanDetector::registerCodeField(QLineEdit *field, QWidget *selector)
 
 bool ScanDetector::isCodeFieldOrItsSelector(const QWidget *widget) const
 {
-    return widget && std::any_of(codeFields.begin(), codeFields.end(), [widget](const CodeField &registered) {
-               const auto &[field, selector] = registered;
-               return field == widget || selector == widget || (selector && selector->isAncestorOf(widget));
-           });
+    const auto isFieldOrInSelector = [widget](const CodeField &registered) {
+        const auto &[field, selector] = registered;
+        return field == widget || selector == widget || (selector && selector->isAncestorOf(widget));
+    };
+    return widget && std::any_of(codeFields.begin(), codeFields.end(), isFieldOrInSelector);
 }
 
 bool ScanDetector::enterCodeInRegisteredField(const QString &code) const
@@ -55,7 +56,8 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     const auto text = key.text();
     const bool isDigit = text.size() == 1 && text[0].isDigit() && !key.isAutoRepeat();
     const auto keyTime = key.timestamp();
-    if (!isDigit || keyTime - scan.lastDigitTime > maxDigitIntervalMs)
+    const bool endsPreviousCode = !isDigit || keyTime - scan.lastDigitTime > maxDigitIntervalMs;
+    if (endsPreviousCode)
         finish();
     if (!isDigit)
         return false;
@@ -66,7 +68,8 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     }
     scan.digits += text;
     scan.lastDigitTime = keyTime;
-    return scan.digits.size() == minCodeLength;
+    const bool isFirstProofOfCode = scan.digits.size() == minCodeLength; // the caller already knows it for later digits
+    return isFirstProofOfCode;
 }
 
 bool ScanDetector::continueInterceptingIfStarted()
@@ -89,6 +92,7 @@ void ScanDetector::restoreTextBeforeScan() const
 void ScanDetector::finish()
 {
     endTimer.stop();
-    if (const auto ended = std::exchange(scan, {}); ended.isRecognizedAsCode)
-        codeScanned(ended.digits);
+    const auto endedScan = std::exchange(scan, {});
+    if (endedScan.isRecognizedAsCode)
+        codeScanned(endedScan.digits);
 }

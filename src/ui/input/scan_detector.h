@@ -22,14 +22,15 @@ public:
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCodeInRegisteredField(const QString &code) const;
 
-    // Returns true as soon as enough digits have arrived to recognize a code. Until then they were treated as typed
-    // text, so the caller has to remove them from the focused field or the input queue.
+    // Call this for each key press. Returns true once for each code, when enough digits have arrived to recognize it.
+    // Until then, they were treated as typed text. If the caller can remove them from the focused field or the input
+    // queue, it has to call startInterceptingDigits().
     bool detectCode(const QKeyEvent &key);
     const QString &scannedDigits() const { return scan.digits; }
     quint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
     void startInterceptingDigits() { scan.isRecognizedAsCode = true; }
-    bool continueInterceptingIfStarted();
+    bool continueInterceptingIfStarted(); // returns true if the current key must not reach the focused field
     // Removes the digits of the code that have already been typed into the focused field.
     void restoreTextBeforeScan() const;
 

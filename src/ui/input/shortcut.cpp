@@ -16,8 +16,10 @@ static void commitCellEditor()
 {
     auto *field = QApplication::focusWidget();
     for (auto *ancestor = field ? field->parentWidget() : nullptr; ancestor; ancestor = ancestor->parentWidget())
-        if (auto *cells = qobject_cast<QAbstractItemView *>(ancestor))
-            return cells->setFocus();
+        if (auto *table = qobject_cast<QAbstractItemView *>(ancestor)) {
+            table->setFocus(); // the editor loses the focus
+            return;
+        }
 }
 
 static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler,
@@ -92,7 +94,7 @@ void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &key
 QKeySequence addAltToCharacterKey(const QKeySequence &keys)
 {
     const auto key = keys[0].toCombined();
-    const bool isCharacterKey = keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z;
+    const bool isCharacterKey = keys.count() == 1 && key >= Qt::Key_0 && key <= Qt::Key_Z; // without a modifier
     return isCharacterKey ? QKeySequence(Qt::ALT | Qt::Key(key)) : keys;
 }
 
@@ -105,17 +107,16 @@ QString disabledShortcutActionName(QKeyCombination key)
 {
     const auto keyText = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
-    // If no shortcut exists for a function key or a Ctrl key, returns a null string. A text field may handle the key
-    // itself, for example Ctrl+C.
-    const bool mayFieldHandleKey = isFunctionKey || key.keyboardModifiers() & Qt::ControlModifier;
-    auto actionName = mayFieldHandleKey ? QString() : keyText;
+    const bool mayFieldHandleKey = isFunctionKey || key.keyboardModifiers() & Qt::ControlModifier; // such as Ctrl+C
+    auto actionName = mayFieldHandleKey ? QString() : keyText; // the result if no visible widget has this shortcut
     const auto *window = QApplication::activeWindow();
     const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
     for (const auto *shortcut : shortcuts) {
         const auto *widget = qobject_cast<QWidget *>(shortcut->parent());
         if (shortcut->key() != QKeySequence(key) || !widget || !widget->isVisible())
             continue;
-        if (shortcut->isEnabled() && widget->isEnabled())
+        const bool isAvailable = shortcut->isEnabled() && widget->isEnabled();
+        if (isAvailable)
             return {};
         const auto *button = qobject_cast<const QAbstractButton *>(widget);
         actionName = button ? button->text().remove(u'&') : keyText;

@@ -15,9 +15,10 @@ void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &key
 // Adds the shortcut to the button's tooltip. Only needed for shortcuts that weren't added with bindShortcut(button,
 // keys).
 void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys);
-// Explains why a key has no effect. Returns the name of its action if the action is disabled now, or the text of the
-// key, such as "Alt+X", if no visible widget has this shortcut. Returns a null string if the shortcut works, or if a
-// text field may handle the key, for example Ctrl+C.
+// Explains why a key has no effect. Returns
+// - the name of its action if the action is disabled now
+// - the text of the key, such as "Alt+X", if no visible widget has this shortcut
+// - a null string if the shortcut works, or if a text field may handle the key, for example Ctrl+C
 QString disabledShortcutActionName(QKeyCombination key);
 // Returns the shortcut with Alt added if it is only a letter or digit.
 QKeySequence addAltToCharacterKey(const QKeySequence &keys);

@@ -115,12 +115,11 @@ public:
             // which has to be ignored.
             ignoresNextKeyPress = firstKey->type() == QEvent::ShortcutOverride;
         }
-        // Called when the last copy of the token is destroyed.
         const auto endPause = [this](void *) {
             scheduleNextReplay();
             QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
         };
-        const std::shared_ptr<void> token(this, endPause);
+        const std::shared_ptr<void> token(this, endPause); // calls endPause when its last copy is destroyed
         std::erase_if(activePauses, [](const ActivePause &pause) { return pause.token.expired(); });
         activePauses.push_back({.token = token,
                                 .form = form,
@@ -138,12 +137,14 @@ public:
             focusGuard.beginUserAction();
             return action();
         }
-        enqueue({.action = std::move(action), .onDiscarded = std::move(onDiscarded)},
-                isReplaying ? queue.begin() : queue.end());
+        // If a replayed key or click has caused the action, it belongs before the input that followed.
+        const auto position = isReplaying ? queue.begin() : queue.end();
+        enqueue({.action = std::move(action), .onDiscarded = std::move(onDiscarded)}, position);
     }
 
     void discardQueuedInput()
     {
+        // These pauses only wait for the replies that the queued keys need.
         std::erase_if(activePauses,
                       [](const ActivePause &pause) { return pause.isStartedByField || pause.isEndedByClick; });
         if (queue.empty())
@@ -310,10 +311,12 @@ private:
             composedText.endComposing();
         }
         if (isFirstEvent && isEffective(key)) {
-            const auto shortcut = isShortcut(key) ? key.keyCombination() : QKeyCombination();
-            isShortcutRepeated = shortcut == lastShortcut && shortcut != QKeyCombination();
+            const QKeyCombination noShortcut;
+            const auto shortcut = isShortcut(key) ? key.keyCombination() : noShortcut;
+            isShortcutRepeated = shortcut != noShortcut && shortcut == lastShortcut;
             lastShortcut = shortcut;
         }
+        // A user who types a text hasn't noticed an open question. If it can be asked later, it is closed now.
         const bool isText = isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space;
         if (isText && !refusal.isUserTypingRefusedText()) {
             const bool isQuestionClosed = Popup::closeFocusedPostponableQuestion();
@@ -332,7 +335,8 @@ private:
         // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
-            const QScopedValueRollback whileReplaying(isReplaying, isHandlingQueuedInput());
+            const bool wasKeyQueued = isHandlingQueuedInput();
+            const QScopedValueRollback whileReplaying(isReplaying, wasKeyQueued);
             sendKey(QGuiApplication::focusWindow(), key.type(), key);
             return true;
         }
@@ -395,18 +399,19 @@ private:
         if (!queuesNewInput()) {
             if (!composedText.hasMissedKey(key))
                 return false;
-            queueNewKey(key);
+            queueNewKey(key); // the replay passes it to the input method
             scheduleNextReplay();
             return true;
         }
         if (key.key() == Qt::Key_Escape && cancelWait())
             return true;
         const bool isKnownKey = isEffective(key) || isModifierKey(key);
-        if (isKnownKey && !key.isAutoRepeat() && !isShortcutRepeated) {
+        const bool isKeyHeldDown = key.isAutoRepeat();
+        if (isKnownKey && !isKeyHeldDown && !isShortcutRepeated) {
             queueNewKey(key);
             return true;
         }
-        if (isShortcutRepeated && !key.isAutoRepeat())
+        if (isShortcutRepeated && !isKeyHeldDown)
             showBusyMessage();
         logIgnoredKey(key, "repeated while the program is busy");
         return true;
@@ -494,10 +499,11 @@ private:
     // which stay in their order.
     void requeueReplayedKey(const QKeyEvent &key)
     {
-        const bool isReplayedKey = replayedKey && replayedKey->key() == key.key();
         const auto position = queue.begin() + std::min(requeuedKeyCount, queue.size());
         ++requeuedKeyCount;
-        enqueue({.key = isReplayedKey ? replayedKey : std::shared_ptr<QKeyEvent>(key.clone())}, position);
+        // The original event is better than a copy of the replayed one, because it has the native code and the time.
+        const bool isOriginalKnown = replayedKey && replayedKey->key() == key.key();
+        enqueue({.key = isOriginalKnown ? replayedKey : std::shared_ptr<QKeyEvent>(key.clone())}, position);
     }
 
     void enqueue(const QueuedInput &input) { enqueue(input, queue.end()); }
@@ -530,8 +536,9 @@ private:
     // Only clicks on a control that is still disabled have to wait then.
     bool mustLastClickWait() const
     {
-        return !queue.empty() || hasActivePause(&ActivePause::isForAllForms) ||
-               (isInputPaused() && !lastClick->target()->isEnabled());
+        if (!queue.empty() || hasActivePause(&ActivePause::isForAllForms))
+            return true;
+        return isInputPaused() && !lastClick->target()->isEnabled();
     }
 
     void logIgnoredLastClick(const char *reason)
@@ -556,6 +563,34 @@ private:
         return false;
     }
 
+    // Returns true if the last click only repeats the previous one.
+    bool ignoreRepeatedClick(bool isBusy)
+    {
+        // If the queue is empty, the program is still busy with the previous click.
+        const bool isPreviousClickPending = isBusy && queue.empty() && mustLastClickWait();
+        if (!lastClick->isRepetition(isBusy, isPreviousClickPending))
+            return false;
+        const bool willBeQueued = isBusy && lastClick->opensSelectedItem(); // by interceptReleaseOrDoubleClick()
+        if (willBeQueued)
+            return true;
+        if (isBusy && !lastClick->isInDoubleClick())
+            showBusyMessage();
+        logIgnoredLastClick("it repeats the previous one");
+        return true;
+    }
+
+    // Returns true if the user clicks the same button again before they have read what the screen shows now. After a
+    // part payment, this click would pay the rest, or return money.
+    bool ignoreImpatientClick()
+    {
+        const bool isContentUnread = refusal.isForUnreadContent() && refusal.timeSinceInput() < TypeAhead::typingPause;
+        if (!isContentUnread || !lastClick->isOnLastClickedButton())
+            return false;
+        refusal.showMessage();
+        logIgnoredLastClick("the user hasn't read the new content yet");
+        return true;
+    }
+
     bool interceptClick(const QMouseEvent &press)
     {
         composedText.resetIfCancelled();
@@ -565,25 +600,12 @@ private:
             composedText.commitBeforeAction(lastClick->isOnSuggestion());
         const bool endsPause = hasActivePause(&ActivePause::isEndedByClick);
         const bool isBusy = !isExempt && !endsPause && queuesNewInput();
-        const bool isPreviousClickPending = isBusy && queue.empty() && mustLastClickWait();
-        if (lastClick->isRepetition(isBusy, isPreviousClickPending)) {
-            if (isBusy && lastClick->opensSelectedItem())
-                return true; // not ignored: interceptReleaseOrDoubleClick() queues it
-            if (isBusy && !lastClick->isInDoubleClick())
-                showBusyMessage();
-            logIgnoredLastClick("it repeats the previous one");
+        if (ignoreRepeatedClick(isBusy))
             return true;
-        }
         if (isExempt)
             return false;
-        // The user clicks impatiently. After a part payment, the same button would pay the rest, or return money.
-        const bool isContentUnread =
-            refusal.isForUnnoticedContent() && refusal.timeSinceInput() < TypeAhead::typingPause;
-        if (isContentUnread && lastClick->isOnLastClickedButton()) {
-            refusal.showMessage();
-            logIgnoredLastClick("the user hasn't read the new content yet");
+        if (ignoreImpatientClick())
             return true;
-        }
         // A click on "Cancel" discards the queue. Otherwise, a queued Enter might still confirm a payment.
         const bool cancelsWait = lastClick->target() == cancelButton;
         if (endsPause || cancelsWait || lastClick->isOnButtonWithTextKey("cancelLabel"))
@@ -786,10 +808,11 @@ private:
         const auto isScanned = [this](const QueuedInput &input, QChar digit) {
             return input.key && input.key->text() == digit && input.key->timestamp() >= scanDetector.startTime();
         };
-        // Compares backwards, from the end of the queue and the last digit.
-        const auto firstOtherInput =
-            std::mismatch(queue.crbegin(), queue.crend(), digits.crbegin(), digits.crend(), isScanned).first;
-        return firstOtherInput - queue.crbegin();
+        const auto maxCount = std::min(qsizetype(queue.size()), digits.size());
+        qsizetype count = 0;
+        while (count < maxCount && isScanned(queue.crbegin()[count], digits.crbegin()[count]))
+            ++count;
+        return count;
     }
 
     // Whether a scanned code must not be typed into this field. True for a field for amounts. Also true for a
@@ -811,12 +834,13 @@ private:
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
         const auto *table = Control::tableOfCellEditor(field);
-        if (table)
+        if (table) {
             Q_EMIT table->itemDelegate()->closeEditor(field, QAbstractItemDelegate::RevertModelCache);
-        else
+        } else {
             // The field for codes may still be hidden. For example, the list of payment methods shows it only when the
             // list loses the focus.
             field->clearFocus();
+        }
         if (scanDetector.enterCodeInRegisteredField(code))
             return;
         if (field && !table)
