@@ -83,10 +83,10 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     : QObject(owner)
     , stay(stay)
     , pricing(pricing)
-    , arrDF(new DateTimeField)
-    , leaveDate(new DateTimeField)
-    , livedayNum(new CusNumericStepper(0, 999))
-    , rmnumNs(new CusNumericStepper(0, 999))
+    , arrDF(new DateTimeField)                  // arrival
+    , leaveDate(new DateTimeField)              // departure
+    , livedayNum(new CusNumericStepper(0, 999)) // nights
+    , rmnumNs(new CusNumericStepper(0, 999))    // rooms
 {
     createRoomTypeInputs();
     createFieldTable(additionalFields);
@@ -126,8 +126,7 @@ void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
     setStyleClass(cancelUpgradeButton, "link");
 
     const auto isUpgrade = [this] { return !currentBlock().upRmtype.isEmpty(); };
-    // updateFieldLocks() locks the fields by these reasons. Fields without a name aren't in the block's record:
-    // getPageValues() or a handler reads them.
+    // updateFieldLocks() decides which of the lock reasons apply. Fields without a name aren't in the block's record.
     const QList<FormField> blockFormFields{
         {"rsvArrDate",
          "arriving_colon",
@@ -188,7 +187,7 @@ void BlockFields::setPageValues()
     const auto days = pricing.pricedFields().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // Between midnight and the night audit, a new block begins with the next night by default. If the user changes this
-    // arrival, the departure moves with it.
+    // arrival, the number of nights stays the same.
     const bool isNightAuditPending = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     auto &length = currentBlock().length;
     const bool hasUserSelectedLength = length != SelectedStayLength();
@@ -287,9 +286,9 @@ void BlockFields::handleArrivalEdited()
     }
     if (arrival.date() != days.arr.date())
         currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(), usualDepartureTime());
-    // If the reservation has only one block, the reservation gets the block's arrival time. Another step shows the time
-    // of the reservation.
-    if (stay->rsvSrcList.size() == 1 && !hasBlockOwnArrivalTime(currentBlock(), *stay))
+    // The time of an only block is also the time of the reservation, which another step shows.
+    const bool isOnlyBlock = stay->rsvSrcList.size() == 1;
+    if (isOnlyBlock && !hasBlockOwnArrivalTime(currentBlock(), *stay))
         setReservationArrivalTime(*stay, arrival.time());
     days.arr = arrival;
     showDates(days);
@@ -312,7 +311,7 @@ void BlockFields::handleDepartureEdited()
         return;
     }
     showDates(days);
-    // The block gets a wrong date, too, but can't be saved with it.
+    // Only marks a wrong departure. It is still written to the block, which can't be saved with it.
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
     applyEditsAndFetchPrice();
@@ -339,7 +338,7 @@ void BlockFields::showDates(const StayPeriod &period)
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = period.arr.date();
     livedayNum->setMaximum(qMax(maxNights(currentBlock(), stay.loadedRecord()), period.nights()));
-    // Without a change, the field keeps an invalid text, which the user still has to correct.
+    // If the number is the same, the field isn't touched. Its text may be invalid, and the user has to see that.
     if (livedayNum->value() != period.nights())
         livedayNum->setValue(period.nights());
 }
@@ -347,8 +346,8 @@ void BlockFields::showDates(const StayPeriod &period)
 void BlockFields::handleRoomTypeEdited()
 {
     const auto previousRmtype = currentBlock().rmtype;
-    const bool isMarketplaceOrder = stay->isOnlineCredit();
-    const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || isMarketplaceOrder;
+    const bool isBookedOnCredit = stay->isOnlineCredit(); // through an online marketplace
+    const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || isBookedOnCredit;
     const bool isAlreadyUpgraded = !currentBlock().upRmtype.isEmpty();
     const bool isUpgradePossible =
         areUpgradesAllowed && !currentBlock().isNew() && !isAlreadyUpgraded && !previousRmtype.isEmpty();

@@ -27,7 +27,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields
     : StayScreenStep(stay)
     , pricing(pricing)
     , rateFields(rateFields)
-    , btnbar(new SingleChoiceButtonBar({}, blockButtonWidth))
+    , btnbar(new SingleChoiceButtonBar({}, blockButtonWidth)) // a button for each block
     , rbgRsvClass(new SingleChoiceButtonBar({"trav_guest", "group", "long_package"}))
     , addResrvBtn(new QPushButton(icon("add"), {}))
     , delResrvBtn(new QPushButton(icon("delete"), {}))
@@ -124,8 +124,8 @@ void BlocksStep::opened()
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
 }
 
-// Focuses the arrival, because the user is about to type a date. If the arrival can't be edited, focuses no other
-// field, which would get this date.
+// The user is about to type the arrival. If it can't be edited, focuses the button of the block, so that no other field
+// gets the typed date.
 bool BlocksStep::focusPreferredInitialField()
 {
     if (blockForm->isArrivalEditable())
@@ -252,8 +252,7 @@ bool BlocksStep::validateBlocks()
         // If the user can't enter a price, they have to select another rate code.
         if (rejectedField == "realRate" && !rateFields->priceFields.todayprice->editable())
             return rejectField(rateFields->codeInput("ratecode"), "house_price_no_define");
-        if (auto *input = findInputByFieldName(rejectedField))
-            return rejectField(input, error.text);
+        return rejectField(findInputByFieldName(rejectedField), error.text);
     }
     return true;
 }

@@ -17,8 +17,8 @@ public:
     BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields);
 
     void opened() override;
-    void setPageValues() override;
-    void getPageValues() override;
+    void setPageValues() override; // fills the fields from the record
+    void getPageValues() override; // writes the fields into the record
     // Finds the shown block in another version of the reservation, such as the server's reply to a save.
     int shownGuestOrBlockIndex(const FMasterDto &otherVersion) const override;
     void showGuestOrBlockAtIndex(int index) override;

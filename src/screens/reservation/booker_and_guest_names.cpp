@@ -98,8 +98,8 @@ bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *book
 void BookerAndGuestNameFields::fetchLatinGuestName()
 {
     const auto name = guestName->text();
-    const bool isAskedBeforeSave = hasDataOfIdentifiedGuest();
-    if (!isAskedBeforeSave)
+    const bool willAskBeforeSave = hasDataOfIdentifiedGuest();
+    if (!willAskBeforeSave)
         clearFormerGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         stay->masterGuest.name2 = latin;

@@ -48,7 +48,8 @@ private:
     StaleReplyFilter latestLatinNameRequest;
     std::shared_ptr<void> saveDelayTokenForLatinName; // makes a save wait for the Latin name
     QTimer latinNameTimeoutTimer;                     // ends the wait if the server doesn't reply
-    // For each reservation, the values that were copied from the booker to the guest. All forms share them.
+    // For each reservation, the values that were copied from the booker to the guest. All forms share them, because the
+    // user can continue a reservation on another screen.
     struct ValuesCopiedToGuest
     {
         QString name, mobile;

@@ -24,7 +24,8 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(&stay, &ShownStay::recordChanged, this, [this] {
-        if (!openFlag())
+        const bool isThisStepOpen = openFlag();
+        if (!isThisStepOpen)
             showChangesOfOtherSteps();
     });
 }
@@ -88,12 +89,13 @@ QString BookerAndGuestStep::holdTimeError() const
     if (!isHeldUntilArrival)
         return "arrKeepError";
 
-    // The first block may arrive later on that day than the other guests.
+    // The first block may have a later time of arrival than the reservation.
     const auto &blocks = stay->rsvSrcList;
     const auto arrivesOnFirstDay = [&](const RsvSrc &block) { return block.rsvArrDate.date() == arr.date(); };
     const auto firstBlock = std::ranges::find_if(blocks, arrivesOnFirstDay);
-    if (firstBlock == blocks.end() || !isBlockEditable(*stay, *firstBlock) ||
-        !hasBlockOwnArrivalTime(*firstBlock, *stay))
+    const bool hasOwnTime =
+        firstBlock != blocks.end() && isBlockEditable(*stay, *firstBlock) && hasBlockOwnArrivalTime(*firstBlock, *stay);
+    if (!hasOwnTime)
         return {};
     const bool isBlockHeldUntilArrival = firstBlock->rsvArrDate <= holdDeadline;
     return isBlockHeldUntilArrival ? QString()

@@ -16,8 +16,8 @@ public:
     BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker);
 
     void opened() override;
-    void setPageValues() override;
-    void getPageValues() override;
+    void setPageValues() override; // fills the fields from the record
+    void getPageValues() override; // writes the fields into the record
     bool validate() override;
 
     BookerAndGuestNameFields *const bookerAndGuestNameFields;

@@ -178,7 +178,8 @@ QString reassignRoomNumberQuestion(const SelectedRooms &selection)
     for (const auto &newRoom : selection.copyRoomsAndAssignNumbers())
         for (const auto &currentRoom : selection.rooms) {
             const bool isSameRoom = newRoom.id > 0 && currentRoom.id == newRoom.id;
-            if (isSameRoom && !currentRoom.rmno.isEmpty())
+            const bool isNumberReplaced = isSameRoom && !currentRoom.rmno.isEmpty();
+            if (isNumberReplaced)
                 return TheAlert::formatQuestionWithNames(
                     Language::text("resrv_arrange_again", currentRoom.rmno, newRoom.rmno), roomLabels({currentRoom}));
         }
@@ -262,7 +263,7 @@ void restoreRooms(const SelectedRooms &selection, const CompletionHandler &done)
 {
     if (isReservationRestorable(selection))
         return restoreCancelledReservation(selection, done);
-    QVariantList ids;
+    QVariantList ids; // the server needs numbers instead of texts
     for (const auto &id : savedRoomIds(restorableRooms(selection)))
         ids.append(id.toDouble());
     const auto dismissNotices = [ids, rooms = selection.reservation->masterLinkList] {

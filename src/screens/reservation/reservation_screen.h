@@ -35,7 +35,8 @@ protected:
     void applyMemberCardHolder(const QVariant &card);
 
     BookerAndGuestNameFields *const bookerAndGuestNameFields;
-    QPushButton *detail, *printBtn;
+    QPushButton *detail; // opens the reservation on another screen
+    QPushButton *printBtn;
 
 private:
     void printCurrentReservation();

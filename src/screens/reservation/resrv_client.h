@@ -37,7 +37,7 @@ private:
     void useCompanyNameAsBooker(const QString &name);
 
     Pricing pricing;
-    QString bookingCompanyName; // the name of the company that has made the booking
+    QString bookingCompanyName; // name of the selected company, which also counts as the booker
     RateFields *rateFields;     // shown in the steps for the blocks and the sales data
     BlocksStep *blocksStep;
     SalesStep *salesStep;

@@ -163,7 +163,9 @@ void GuestNameSave::renameGuest(const FMasterDto &formerGuest) const
 {
     auto renamedGuest = formerGuest;
     renamedGuest.masterGuest.name = room.name;
-    if (bookersOfSeveralRooms.contains(formerGuest.masterGuest.name)) {
+    // Someone who has booked several rooms stays in one of them at most. So the new name belongs to another person.
+    const bool wasNameOfBooker = bookersOfSeveralRooms.contains(formerGuest.masterGuest.name);
+    if (wasNameOfBooker) {
         GuestMatching::clearReplacedGuestAndSetDefaults(renamedGuest, formerGuest);
         return rejectIfRoomNumber(renamedGuest, formerGuest);
     }
@@ -220,6 +222,7 @@ void GuestNameSave::sendGuest(const FMasterDto &guest, const FMasterDto &formerG
 
 ResrvList::ResrvList(ShownStay &stay)
     : StayScreenStep(stay)
+    // The buttons are in the order of the enum View.
     , allBtnBar(new SingleChoiceButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
     , dgSumery(createBlocksGrid())
     , dgDetail(createRoomsGrid())
@@ -394,7 +397,8 @@ void ResrvList::setPageValues()
         allBtnBar->setSelectedIndex(Rooms);
         showSelectedView();
     }
-    if (openFlag())
+    const bool isThisStepOpen = openFlag();
+    if (isThisStepOpen)
         reloadBlocksAndRooms();
 }
 
@@ -464,7 +468,7 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     };
     const auto filledCell = findCell(lastFilledCell.line, lastFilledCell.column);
     const bool wasValueRefused = filledCell.isValid() && dgDetail->isCellForUserToFill(filledCell);
-    if (wasValueRefused) {
+    if (wasValueRefused) { // the user can type another value
         dgDetail->setCurrentIndex(filledCell);
         dgDetail->setCurrentRowSelectedByUser(false);
         return;
@@ -472,8 +476,8 @@ void ResrvList::mergeReservationRoomsIntoGrid()
 
     const auto currentCell = findCell(typingLine, typingCell.column());
     const bool wasFilledMeanwhile = wasTypingCellEmpty && !dgDetail->isCellForUserToFill(currentCell);
-    const bool isUserFillingCells = lastFilledCell.line != NoLine;
-    if (wasFilledMeanwhile && isUserFillingCells) {
+    const bool mayUserBeTyping = lastFilledCell.line != NoLine;
+    if (wasFilledMeanwhile && mayUserBeTyping) {
         const auto room = currentCell.isValid() ? model->row(currentCell.row()) : QVariant();
         leaveCellFilledMeanwhile(room, lastFilledCell.line == StepJustOpened);
     }

@@ -21,7 +21,7 @@ public:
 
     void opened() override;
     void closed() override;
-    void setPageValues() override;
+    void setPageValues() override; // shows the rooms of the record
     void showChangeLog();
 
 Q_SIGNALS:

@@ -45,7 +45,7 @@ bool SalesStep::validateBeforeLeaving()
 {
     if (!stay->isNew())
         return StayScreenStep::validateBeforeLeaving();
-    getPageValues();
+    getPageValues(); // writes the fields into the record
     if (!validate())
         return false;
     Q_EMIT completed(); // the screen then saves the new reservation

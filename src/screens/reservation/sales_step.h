@@ -13,7 +13,7 @@ public:
     SalesStep(ShownStay &stay, RateFields *rateFields);
 
     void opened() override;
-    void getPageValues() override;
+    void getPageValues() override; // writes the fields into the record
     bool validate() override;
     bool validateBeforeLeaving() override;
     // If a market activity (a promotion) is selected, asks the server whether each block qualifies for it. Then calls
