@@ -179,8 +179,8 @@ void ReservationPage::connectDocumentScanner()
 {
     connect(documentScanner, &QPushButton::clicked, this, [this] { isScanStartedByUser = true; });
     connect(documentScanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
-        const bool hasScanFailed = documents.isEmpty();
-        if (hasScanFailed)
+        const bool wasNothingFound = documents.isEmpty();
+        if (wasNothingFound)
             isScanStartedByUser = false;
     });
     connect(documentScanner, &DocumentScanner::documentScanned, this, &ReservationPage::handleScannedDocument);
@@ -233,7 +233,7 @@ RsvSrcItem *ReservationPage::createBlockRow()
     blockRows.append(block);
     connect(&block->pricing, &Pricing::rateFieldsRecalculated, this, &ReservationPage::blockPriceChanged);
     connect(block, &RsvSrcItem::blockRemovalRequested, this, [this, index = int(blockRows.size()) - 1] {
-        getPageValues();
+        getPageValues(); // writes the fields into the record
         const auto updateAfterRemoval = [this, index] {
             updateReservationFromBlocks(*stay);
             updateBlockRows(index);
@@ -363,9 +363,8 @@ bool ReservationPage::validate()
     if (!validateForms({payerFields, bookerAndGuestFields, reservationDetailFields}))
         return false;
     auto *heldUntilField = reservationDetailFields->control("masterBase.cutoffDate");
-    const bool isMarketplaceOrder = stay->isTaobaoface();
-    const bool canEditHeldUntil = !isMarketplaceOrder;
-    if (canEditHeldUntil && !validateFields({{heldUntilField, isHeldUntilArrival, "arrKeepError"}}))
+    const bool isMarketplaceOrder = stay->isTaobaoface(); // its fields can't be edited
+    if (!isMarketplaceOrder && !validateFields({{heldUntilField, isHeldUntilArrival, "arrKeepError"}}))
         return false;
     return std::ranges::all_of(
         blockRows, [](RsvSrcItem *block) { return block->validate() && validateForms(block->formsToValidate()); });

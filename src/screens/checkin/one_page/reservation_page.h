@@ -25,8 +25,8 @@ public:
     ReservationPage(ShownStay &stay, BookerAndGuestNameFields *booker);
 
     void opened() override;
-    void setPageValues() override;
-    void getPageValues() override;
+    void setPageValues() override; // fills the fields from the record
+    void getPageValues() override; // writes the fields into the record
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
 
@@ -59,8 +59,8 @@ private:
     FieldTable *bookerAndGuestFields, *payerFields, *reservationDetailFields;
     DocumentScanner *documentScanner;
     bool isScanStartedByUser = false;
-    QPushButton *addRsvSrc;
-    QLabel *rsvNo;
+    QPushButton *addRsvSrc;   // adds a block
+    QLabel *rsvNo;            // the reservation's number
     QVBoxLayout *rsvSrcGroup; // contains the rows of the blocks
     QList<RsvSrcItem *> blockRows;
 };

@@ -19,8 +19,8 @@ public:
     StayPage(ShownStay &stay, Pricing &pricing);
 
     void opened() override;
-    void setPageValues() override;
-    void getPageValues() override;
+    void setPageValues() override; // fills the fields from the record
+    void getPageValues() override; // writes the fields into the record
     bool validate() override;
     QString enteredDepositNotTakenWarning() const override;
 

@@ -163,7 +163,7 @@ QVariantList withRoomsOfGuestFirst(QVariantList reservedRooms, const MasterGuest
 
 MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
     : AbstractWnd("police_check_in")
-    , orgPage(orgPage)
+    , orgPage(orgPage) // from where the window was opened
     , rmno(rmno)
     , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::SelectRatecode)
     , filterRmno(new QLineEdit)
@@ -180,7 +180,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , daysCaption(new ElidedLabel)
     , listStatusLabel(new ElidedLabel)
     , detailStep(new QWidget)
-    , liveG(new QWidget)
+    , liveG(new QWidget) // contains the check boxes for the companions
     , rateFieldsContainer(new QWidget)
     , okBtn(new QPushButton)
     , cancel(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
@@ -455,7 +455,8 @@ void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog
 // the user has saved or discarded them. During a check-in, no other guest can be selected.
 void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
 {
-    if (isCheckInRunning || !runningChecks.expired())
+    const bool areChecksRunning = !runningChecks.expired();
+    if (isCheckInRunning || areChecksRunning)
         return selectGuestInList(shownGuest);
     const auto row = guestGrid->selectedItem();
     const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
@@ -464,7 +465,7 @@ void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
     if (hasUnsavedEdits && !isOtherGuestSelected)
         return;
     if (hasUnsavedEdits)
-        selectGuestInList(shownGuest);
+        selectGuestInList(shownGuest); // until the user has saved or discarded the edits
     const auto showSelectedGuest = [this, selectedGuest] {
         selectGuestInList(selectedGuest);
         showGuest(selectedGuest);
@@ -482,8 +483,8 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     isEdited = isArrivalEdited = false;
     selectedStayLength = {};
     daysBeforeReservation.reset();
-    static_cast<DateTimeField *>(guestFields->control("masterBase.arr"))->ddf->selectableRange.rangeEnd =
-        currentArrivalTime().date();
+    auto *arrivalField = static_cast<DateTimeField *>(guestFields->control("masterBase.arr"));
+    arrivalField->ddf->selectableRange.rangeEnd = currentArrivalTime().date(); // no later day can be selected
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
     // `pricing` sets the rate code again, together with everything that depends on it.
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
@@ -619,12 +620,14 @@ void MasterCheckInByPolice::showDatesAndLength(const StayPeriod &days)
 
 void MasterCheckInByPolice::setBookedByHour(bool byHour)
 {
+    if (!byHour) {
+        pricing.applySelectedStayClass(StayClass::ORDINARY);
+        pricing.applySelectedRatecode(previousOvernightRatecode);
+        return;
+    }
     auto &base = stay->masterBase;
-    if (byHour)
-        previousOvernightRatecode = base.ratecode;
-    pricing.applySelectedStayClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
-    if (!byHour)
-        return pricing.applySelectedRatecode(previousOvernightRatecode);
+    previousOvernightRatecode = base.ratecode;
+    pricing.applySelectedStayClass(StayClass::DAY_USE);
     constexpr int defaultHours = 2;
     base.dep = base.arr.addSecs(defaultHours * 3600);
     applyChangedDates();
@@ -632,16 +635,17 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
 
 void MasterCheckInByPolice::applySelectedReservation()
 {
-    const auto line = listResrv->selectedItem();
+    const auto reservedRoom = listResrv->selectedItem();
+    const bool hasReservation = reservedRoom.isValid();
     auto &base = stay->masterBase;
-    if (line.isValid()) {
+    if (hasReservation) {
         if (dur->isChecked())
             setBookedByHour(false);
         dur->setChecked(false);
         if (!daysBeforeReservation)
             daysBeforeReservation = {base.arr, base.dep};
-        base.arr = dateTimeAt(value(line, "arr").toDateTime().date(), base.arr.time());
-        base.dep = dateTimeAt(value(line, "dep").toDateTime().date(), base.dep.time());
+        base.arr = dateTimeAt(value(reservedRoom, "arr").toDateTime().date(), base.arr.time());
+        base.dep = dateTimeAt(value(reservedRoom, "dep").toDateTime().date(), base.dep.time());
         applyChangedDates();
     } else if (daysBeforeReservation) {
         base.arr = daysBeforeReservation->arr;
@@ -649,7 +653,7 @@ void MasterCheckInByPolice::applySelectedReservation()
         daysBeforeReservation.reset();
         applyChangedDates();
     }
-    liveG->setVisible(!line.isValid() && !companions.isEmpty());
+    liveG->setVisible(!hasReservation && !companions.isEmpty());
     updateEnabledFields();
 }
 
@@ -669,7 +673,8 @@ void MasterCheckInByPolice::fillGuestFromDataInIdNo()
 
 void MasterCheckInByPolice::validateAndCheckIn()
 {
-    if (isCheckInRunning || !runningChecks.expired())
+    const bool areChecksRunning = !runningChecks.expired();
+    if (isCheckInRunning || areChecksRunning)
         return;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();

@@ -214,8 +214,9 @@ void MasterQuickClient::connectButtons()
     allowRepeatedClicks(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() - 1); });
     connect(nextBtn, &QPushButton::clicked, this, [this] { saveOrDiscardEditsThenShowRoom(shownRoomIndex() + 1); });
-    connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::finishEdits(this, {this, [this] { save([this] { showNextRoom(); }); }});
+    const auto saveThenShowNextRoom = [this] { save([this] { showNextRoom(); }); };
+    connect(okBtn, &QPushButton::clicked, this, [this, saveThenShowNextRoom] {
+        FieldTable::finishEdits(this, {this, saveThenShowNextRoom});
     });
     connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::discardEdits);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openShownStay);
@@ -387,8 +388,9 @@ void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
         title->setText(Language::text("quick_pick_rooms"));
     const QSignalBlocker signalBlocker(dgDetail);
     dgDetail->setRows(lines);
-    const int shownLine = shownRoomIndex();
-    dgDetail->select(shownLine < 0 ? QVariant() : QVariant::fromValue(lines[shownLine]));
+    const int shownIndex = shownRoomIndex();
+    const bool isShownRoomInList = shownIndex >= 0;
+    dgDetail->select(isShownRoomInList ? QVariant::fromValue(lines[shownIndex]) : QVariant());
 }
 
 int MasterQuickClient::roomIndexOfStay(Num stay) const
@@ -582,7 +584,7 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 
 void MasterQuickClient::askToSaveUnsavedGuests(const Callback<> &proceed)
 {
-    guestStep->getPageValues();
+    guestStep->getPageValues(); // writes the fields into the stay
     if (!shownRoomStay.hasUnsavedEdits())
         return proceed();
     const auto saveThenProceed = [this, proceed] {
@@ -615,7 +617,7 @@ void MasterQuickClient::save(const std::function<void()> &then, MissingDocument 
 void MasterQuickClient::validateGuests(const std::function<void()> &then, MissingDocument missingDocument,
                                        const std::shared_ptr<void> &inputPause)
 {
-    guestStep->getPageValues();
+    guestStep->getPageValues(); // writes the fields into the stay
     const bool isCheckIn = shownRoomStay->masterBase.sta == StaySta::RESERVED;
     if (!isCheckIn && !shownRoomStay.hasUnsavedEdits()) {
         guestStep->focusNameField();
@@ -694,9 +696,9 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
     save->followUp.omitsMinorNotices = true;
     save->followUp.isPartOfBatch = resrvDetailList.size() > 1;
     save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
+    const auto block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId;
     save->sendRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
-                         block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
-                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+                         block](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         mergeEditsAndCheckIn(stay, loaded, block, saved, failed);
     };
     save->followUp.applyGuestChangeToForm = {
@@ -716,6 +718,7 @@ void MasterQuickClient::connectSave(StaySave *save, const std::function<void()> 
     connect(save, &StaySave::failed, this, [this, handleNotSaved, isShown](const Fault &fault) {
         handleNotSaved();
         reloadRoomList(); // another user may have changed the room
+        // The user may have kept a colleague's value instead of their own. The form then has to show it.
         if (fault.isUserInformed && isShown())
             shownRoomStay.fetchAndMerge({}, fault);
     });

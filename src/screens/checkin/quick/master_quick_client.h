@@ -81,7 +81,7 @@ private:
     bool isBookerWithoutDocument() const;
     void setSaving(bool isOn);
     void showNextRoom();
-    // Discards unsaved edits.
+    // Discards unsaved edits, and continues with the deposit.
     void discardEdits();
     void offerReservationDepositTransfer();
     void openShownStay();
@@ -104,5 +104,7 @@ private:
     StepContainer *steps;
     MasterQuickClieckStepContainer2 *guestStep;
     AdvanceReceipt *depositStep;
-    QPushButton *preBtn, *nextBtn, *okBtn, *cxlBtn, *openMasterBtn, *doorCardsButton, *printBtn, *closeBtn;
+    QPushButton *preBtn, *nextBtn; // show the previous or the next room
+    QPushButton *okBtn, *cxlBtn;   // save the guests, or discard the edits
+    QPushButton *openMasterBtn, *doorCardsButton, *printBtn, *closeBtn;
 };

@@ -20,7 +20,8 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
           stay,
           {.createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document,
                                                       const QString &stayAtScan) -> std::function<void()> {
-               // The returned function is called to switch to another room.
+               // The returned function switches to the room of the scanned guest. In this mode, it does nothing,
+               // because the user selects the documents for the shown room.
                const auto stayInShownRoom = [] {};
                if (letsUserSelectGuest())
                    return stayInShownRoom;
@@ -64,7 +65,7 @@ void MasterQuickClieckStepContainer2::connectFocusChanges()
         if (letsUserSelectGuest())
             focusNameField(); // the drop-down list of this field offers the documents
         else
-            Q_EMIT guestNameTakenFromDocument();
+            Q_EMIT guestNameTakenFromDocument(); // the scan that begins now will find the name
     });
 }
 
@@ -105,8 +106,8 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
     const bool isAwaitingName = nameinput->text().isEmpty() && nameinput->textInput->hasFocus();
     if (letsUserSelectGuest() && !documents.isEmpty() && isAwaitingName)
         nameinput->openDropDown(); // lets the user select the guest with a single key
-    // The first report contains the documents that were on the scanner before. If a later report is empty, they are
-    // gone.
+    // The first report contains the documents that were already on the scanner. After an empty report, none of them is
+    // there any more.
     const bool isFirstReport = !scannedNamesAtOpening;
     if (isFirstReport || documents.isEmpty()) {
         scannedNamesAtOpening.emplace();

@@ -19,7 +19,8 @@ public:
     bool canReplaceMainGuestWithoutAsking() const;
     void requireConfirmationToReplaceGuests() { guests->requireConfirmationToReplaceGuests(); }
     // Finds the room that a document belongs to. Returns a function that switches to this room when it is called, or
-    // null if the room is already shown.
+    // null if the room is already shown. `stayAtScan` is the stay that was shown during the scan, or empty if it still
+    // is.
     std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>
         createSwitchToRoomOfScannedGuest;
     void assignDocument(const ScannedGuest &document);

@@ -43,7 +43,7 @@ bool MasterStepContainer3::isAwaitingReply() const { return pricing.isWaitingFor
 
 bool MasterStepContainer3::validateBeforeLeaving()
 {
-    getPageValues();
+    getPageValues(); // writes the fields into the stay
     if (!validate())
         return false;
     Q_EMIT stepCompleted();

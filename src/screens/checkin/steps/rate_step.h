@@ -14,8 +14,8 @@ public:
     MasterStepContainer3(ShownStay &stay, Pricing &pricing);
 
     void opened() override;
-    void setPageValues() override;
-    void getPageValues() override;
+    void setPageValues() override; // fills the fields from the record
+    void getPageValues() override; // writes the fields into the record
     bool validate() override;
     bool validateBeforeLeaving() override;
     bool isAwaitingReply() const override;
