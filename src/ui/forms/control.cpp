@@ -16,9 +16,11 @@ QMetaProperty findValueProperty(const QWidget *control)
     return userProperty.isValid() ? userProperty : meta->property(meta->indexOfProperty("text"));
 }
 
-// Returns the signal that the control emits when the user has finished changing its value. Specific signals come first.
+// Returns the signal that the control emits when the user has finished changing its value.
 QMetaMethod editSignal(const QWidget *control)
 {
+    // If a control has several of these signals, the first one is used. A QPlainTextEdit only has textChanged(), which
+    // it emits after each letter.
     for (const auto *name : {"changedByUser()", "changedByUser(int)", "clicked(bool)", "activated(int)",
                              "valueChanged(int)", "editingFinished()", "textChanged()"})
         if (const int index = control->metaObject()->indexOfSignal(name); index >= 0)
@@ -26,6 +28,8 @@ QMetaMethod editSignal(const QWidget *control)
     return {};
 }
 
+// Calls a function when the user has edited the control. The signal is only known at run time, and connect() then needs
+// a slot instead of a lambda.
 class EditListener : public QObject
 {
     Q_OBJECT
@@ -57,8 +61,10 @@ QVariant Control::currentValue(const QWidget *control)
     return ignoresSpaces ? QVariant(value.toString().trimmed()) : value;
 }
 
+// Checks the text, because the value of an empty number field is 0.
 bool Control::isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
 
+// Only fields for numbers, dates and times have the property "fault".
 QString Control::inputError(const QWidget *control) { return control->property("fault").toString(); }
 
 QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
@@ -77,15 +83,16 @@ void Control::setCurrentValue(QWidget *control, const QVariant &value)
 const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 {
     auto lineEdits = control->findChildren<const QLineEdit *>();
-    lineEdits << qobject_cast<const QLineEdit *>(control);
-    const auto isModified = [](const QLineEdit *line) { return line && line->isModified(); };
-    const auto modifiedEdit = std::find_if(lineEdits.begin(), lineEdits.end(), isModified);
+    if (const auto *lineEdit = qobject_cast<const QLineEdit *>(control))
+        lineEdits << lineEdit;
+    const auto modifiedEdit = std::ranges::find_if(lineEdits, &QLineEdit::isModified);
     return modifiedEdit == lineEdits.end() ? nullptr : *modifiedEdit;
 }
 
 bool Control::canFieldStoreControlValue(QVariant record, const QByteArray &name, const QWidget *control)
 {
-    // Writes a number into the copy of the record, and checks that the control gets the same one back.
+    // The types may differ: a text can also store a number. So this writes a sample number into the copy of the record,
+    // and checks that the control gets the same one back.
     const auto sampleValue = toControlValue(control, 7);
     return setValue(record, name, sampleValue) && toControlValue(control, ::value(record, name)) == sampleValue;
 }
@@ -97,12 +104,12 @@ void Control::callWhenEdited(QWidget *control, QObject *owner, std::function<voi
 
 QAbstractItemView *Control::tableOfCellEditor(const QWidget *field)
 {
-    // Checks all parents, because `field` may be only a part of the cell editor, such as the line edit in a drop-down
-    // field.
-    for (const auto *parent = field ? field->parentWidget() : nullptr; parent; parent = parent->parentWidget()) {
-        auto *table = qobject_cast<QAbstractItemView *>(parent->parentWidget());
-        const bool isInCell = table && table->viewport() == parent; // a cell editor is a child of the viewport
-        if (isInCell)
+    // `field` may be only a part of the cell editor, such as the line edit in a drop-down field. So its parents are
+    // checked, too.
+    for (const auto *editor = field; editor && editor->parentWidget(); editor = editor->parentWidget()) {
+        const auto *viewport = editor->parentWidget();
+        auto *table = qobject_cast<QAbstractItemView *>(viewport->parentWidget());
+        if (table && table->viewport() == viewport)
             return table;
     }
     return nullptr;

@@ -29,8 +29,8 @@ QAbstractItemView *tableOfCellEditor(const QWidget *field);
 
 } // namespace Control
 
-// An edit of a field may trigger requests, for example for a new price. A submit of the form has to wait for their
-// replies. For that, send the requests in an ActionCallScope with the returned token. Requests that are sent when a
-// reply arrives are included. A FieldTable does this for its own fields.
-//     const ActionCallScope change({}, createSubmitDelayToken(field));
+// Returns a token that delays a submit of the form as long as it exists. Requests that are sent in this scope, for
+// example for a new price, hold the token until their replies have been handled:
+//     const ActionCallScope requestsOfEdit(failureCallback, createSubmitDelayToken(field));
+// A FieldTable does this for its own fields.
 [[nodiscard]] std::shared_ptr<void> createSubmitDelayToken(const QWidget *field);

@@ -108,6 +108,10 @@ QWidget *finalFocusProxy(QWidget *field)
     return field;
 }
 
+// Whether the field still shows the text that was rejected. After rejectFieldAfterLeaving(), it shows its former value
+// or nothing.
+enum class RejectedText { IsShown, IsGone };
+
 // The error of a field. It exists until the value changes. An error of rejectFieldAfterLeaving() also ends when the
 // user returns to the field.
 class FieldError : public QObject
@@ -115,18 +119,18 @@ class FieldError : public QObject
     Q_OBJECT
 
 public:
-    FieldError(QWidget *field, const QString &reason, bool isAfterLeaving = false)
+    FieldError(QWidget *field, const QString &reason, RejectedText rejectedText = RejectedText::IsShown)
         : QObject(field)
         , reason(reason)
-        , isAfterLeaving(isAfterLeaving)
+        , isRejectedTextGone(rejectedText == RejectedText::IsGone)
         , field(field)
-        , rejectedText(currentFieldText(field))
+        , initialText(currentFieldText(field))
     {
         const auto valueChangedSignal = field->metaObject()->userProperty().notifySignal();
         if (valueChangedSignal.isValid())
             connect(field, valueChangedSignal, this,
                     metaObject()->method(metaObject()->indexOfSlot("clearIfChanged()")));
-        if (isAfterLeaving) // the field doesn't show the rejected text any more, so it isn't marked either
+        if (isRejectedTextGone) // the text that the field shows now isn't invalid, so it isn't marked
             return;
         message = createMessageLabel(field, Language::text(reason));
         setErrorStyle(field, true);
@@ -144,7 +148,7 @@ public:
 
     QString reason;
     std::function<QString()> restoreFormerValue;
-    const bool isAfterLeaving; // set by rejectFieldAfterLeaving(): the text was rejected after the user left the field
+    const bool isRejectedTextGone;
     // Whether focusFirstInvalidField() has moved the focus back to the field. After that, the server may still reply
     // with a more precise reason, which replaces this one.
     bool wasRefocusedByProgram = false;
@@ -152,9 +156,8 @@ public:
 public Q_SLOTS:
     void clearIfChanged()
     {
-        // The rejected text is still displayed, so its error stays. For example, only the date of a time field has
-        // changed.
-        if (isAfterLeaving && currentFieldText(field) == rejectedText)
+        // The user hasn't changed the text, so its error stays. For example, only the date of a time field has changed.
+        if (isRejectedTextGone && currentFieldText(field) == initialText)
             return;
         setErrorStyle(field, false);
         delete message;
@@ -178,7 +181,7 @@ private:
     static QString currentFieldText(const QWidget *field) { return field->property("text").toString(); }
 
     QPointer<QWidget> field;
-    const QString rejectedText;
+    const QString initialText; // the text of the field when the error was set
     QPointer<QLabel> message;
 };
 
@@ -219,7 +222,8 @@ static void clearErrorsOfFieldAndParts(QWidget *field, ClearedErrors which)
 {
     for (auto *error : field->findChildren<FieldError *>()) {
         auto *part = static_cast<QWidget *>(error->parent());
-        const bool isFromSaving = !error->isAfterLeaving && Control::inputError(part).isEmpty();
+        // Fields with an input error were rejected by markFieldInvalid().
+        const bool isFromSaving = !error->isRejectedTextGone && Control::inputError(part).isEmpty();
         if (which == ClearedErrors::OnlyFromSaving && !isFromSaving)
             continue;
         setErrorStyle(part, false);
@@ -235,7 +239,7 @@ static QPointer<QWidget> hintedField;
 
 bool rejectField(QWidget *field, const QString &reason)
 {
-    TypeAhead::discardQueuedInput(field);
+    TypeAhead::discardQueuedInput(field); // the user has typed it in the belief that this field is valid
     // Removes a hint that repeats this error, or that belongs to another invalid field, which will be rejected later.
     const bool isHintedFieldInvalid = hintedField && !Control::inputError(hintedField).isEmpty();
     if (hintedField == field || isHintedFieldInvalid)
@@ -248,9 +252,10 @@ bool rejectField(QWidget *field, const QString &reason)
         return false;
     }
     auto *error = new FieldError(field, reason);
-    // If the field contains a date, its text isn't selected, because the user goes on typing at the cursor.
-    if (auto *text = finalFocusProxy(field); !qobject_cast<EditMaskInput *>(text))
-        selectWholeText(text);
+    auto *textField = finalFocusProxy(field);
+    const bool isDate = qobject_cast<EditMaskInput *>(textField);
+    if (!isDate) // in a date, the user goes on typing at the cursor
+        selectWholeText(textField);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);
@@ -261,16 +266,20 @@ bool rejectField(QWidget *field, const QString &reason)
 
 void showFieldHint(QWidget *field, const QString &text)
 {
-    if (text.isEmpty() && hintedField != field)
+    if (text.isEmpty()) {
+        if (hintedField == field)
+            delete lastHintLabel;
         return;
+    }
     delete lastHintLabel;
     auto *error = FieldError::findForField(field);
-    if (error && error->isAfterLeaving && !text.isEmpty())
-        error->reason = text;
-    if (text.isEmpty() || !field->isVisible())
+    if (error && error->isRejectedTextGone)
+        error->reason = text; // shown again when the user saves
+    if (!field->isVisible())
         return;
-    // The field already shows an error, which is replaced only by a more precise reason from the server.
-    if (field->property("error").toBool()) {
+    const bool isMarkedInvalid = field->property("error").toBool();
+    if (isMarkedInvalid) {
+        // The shown error is only replaced by a more precise reason from the server.
         if (error && error->wasRefocusedByProgram && field->hasFocus())
             rejectField(field, text);
         return;
@@ -303,8 +312,8 @@ void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::f
 {
     clearFieldError(field);
     showFieldHint(field, reason);
-    constexpr bool isAfterLeaving = true;
-    (new FieldError(field, reason, isAfterLeaving))->restoreFormerValue = restore;
+    auto *error = new FieldError(field, reason, RejectedText::IsGone);
+    error->restoreFormerValue = restore;
 }
 
 void markFieldInvalid(QWidget *field, const QString &reason)
@@ -317,7 +326,7 @@ void markFieldInvalid(QWidget *field, const QString &reason)
 QString errorAfterLeavingField(const QWidget *field)
 {
     const auto *error = FieldError::findForField(field);
-    return error && error->isAfterLeaving ? error->reason : Control::inputError(field);
+    return error && error->isRejectedTextGone ? error->reason : Control::inputError(field);
 }
 
 static const Step *findParentStep(const QWidget *field)
@@ -333,7 +342,7 @@ static QWidget *findFirstFieldWithError(QWidget *part, QString (*errorOf)(const 
 {
     const auto fields = part->findChildren<QWidget *>() << part;
     const auto invalidField = std::ranges::find_if(fields, [errorOf](const QWidget *field) {
-        const auto *step = findParentStep(field); // may be hidden itself, and is then shown with the field
+        const auto *step = findParentStep(field); // the step itself may be hidden: it is shown if the field is invalid
         return !errorOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
     });
     return invalidField == fields.end() ? nullptr : *invalidField;
@@ -352,12 +361,13 @@ bool focusFirstInvalidField(QWidget *part)
         return false;
     auto reason = errorAfterLeavingField(field);
     const auto *error = FieldError::findForField(field);
-    const auto restore = error ? error->restoreFormerValue : nullptr;
-    if (findParentStep(field) && !field->isVisible())
-        // Showing the step may fill its fields from the record again, so `restore` is called afterwards.
+    const auto restoreFormerValue = error ? error->restoreFormerValue : nullptr;
+    const bool isInHiddenStep = findParentStep(field) && !field->isVisible();
+    if (isInHiddenStep)
         StepContainer::findContaining(field)->showStepOf(field);
-    if (restore)
-        reason = restore();
+    // Called only now, because showing the step may fill its fields from the record again.
+    if (restoreFormerValue)
+        reason = restoreFormerValue();
     rejectField(field, reason);
     if (auto *shown = FieldError::findForField(field))
         shown->wasRefocusedByProgram = true;

@@ -20,8 +20,8 @@ class QWidget;
 // `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a
 // validation function can end with `return rejectField(...)`.
 bool rejectField(QWidget *field, const QString &reason);
-// `restore` is for a field that was emptied because its text was invalid. It is called when focusFirstInvalidField()
-// returns to the field. It restores the former value and returns the message to show.
+// `restore` is for a field that was emptied because its text was invalid. It puts the former value back and returns the
+// message to show. It is called when focusFirstInvalidField() returns to the field.
 void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markFieldInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
@@ -30,16 +30,16 @@ void clearFieldError(QWidget *field);
 void clearErrorFromSaving(QWidget *field);
 // Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
-// If a message of showFieldHint() is still shown, it stays for some more seconds.
+// Gives the user some more seconds to read the message of showFieldHint(), if it is still shown.
 void restartFieldHintTimeout();
-// If this message is still shown, shows it as a toast instead. For a field that is going to be hidden.
+// Call this before the field is hidden. If it still has a message of showFieldHint(), that is then shown as a toast.
 void moveFieldHintToToast(const QWidget *field);
 
 // Returns the error that rejectFieldAfterLeaving() or markFieldInvalid() has set; empty if there is none.
 QString errorAfterLeavingField(const QWidget *field);
-// Focuses the first invalid field in this part of a screen; returns false if there is none. A field that was emptied or
-// restored by rejectFieldAfterLeaving() is focused only once; the next save accepts its value. Invalid text is reported
-// on every save.
+// Called when the user saves. Focuses the first invalid field in this part of a screen; returns false if there is none.
+// After rejectFieldAfterLeaving(), only the first save is stopped, so that the user sees the new value of the field. An
+// invalid text stops every save.
 bool focusFirstInvalidField(QWidget *part);
 // Returns the error of the first invalid number or time in this part of a screen; empty if there is none. Used when the
 // user leaves the screen without saving.
@@ -52,6 +52,6 @@ struct FieldCheck
     QString reason;
 };
 // Rejects the first field that isn't valid:
-//     return validateFields({{guest, !guest->text().isEmpty(), "name_not_null"}, {nights, nights->value() > 0,
-//     "..."}});
+//     return validateFields({{guest, !guest->text().isEmpty(), "name_not_null"},
+//                            {nights, nights->value() > 0, "nights_missing"}});
 bool validateFields(const QList<FieldCheck> &fields);

@@ -20,23 +20,27 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QScopedValueRollback>
+#include <span>
 
 namespace {
 
 constexpr auto lockReasonsProperty = "locks";
 
-// Whether a range ends before it begins. It may begin and end on the same day, but not at the same time. If one of the
-// values is missing, the range is valid.
+// Whether a range ends before it begins. If one of the values is missing, the range is valid. With `isByDay`, the times
+// of the values are ignored.
 bool isRangeReversed(const QVariant &from, const QVariant &to, bool isByDay)
 {
-    const bool isDate = from.metaType() == QMetaType::fromType<QDateTime>();
-    if (!isDate)
-        return !from.toString().isEmpty() && !to.toString().isEmpty() &&
-               QVariant::compare(from, to) == QPartialOrdering::Greater;
+    const bool isRangeOfDates = from.metaType() == QMetaType::fromType<QDateTime>();
+    if (!isRangeOfDates) {
+        const bool isComplete = !from.toString().isEmpty() && !to.toString().isEmpty();
+        return isComplete && QVariant::compare(from, to) == QPartialOrdering::Greater;
+    }
     const auto begin = from.toDateTime(), end = to.toDateTime();
     if (!begin.isValid() || !end.isValid())
         return false;
-    return isByDay ? end.date() < begin.date() : end <= begin;
+    if (isByDay)
+        return end.date() < begin.date();
+    return end <= begin; // a range with times must not be empty
 }
 
 // Returns the control itself if it is a DateField, the DateField of a CDateInput, or null.
@@ -50,9 +54,11 @@ DateField *findDateFieldInControl(QWidget *control)
 void setTabStop(QWidget *control, bool isStop)
 {
     QWidgetList textWidgets;
-    for (auto *line : control->findChildren<QLineEdit *>())
-        if (!isStop || !isLocked(line->parentWidget())) // a part of the control may be locked separately
-            textWidgets << line;
+    for (auto *line : control->findChildren<QLineEdit *>()) {
+        if (isStop && isLocked(line->parentWidget())) // this part of the control was locked separately
+            continue;
+        textWidgets << line;
+    }
     if (qobject_cast<QLineEdit *>(control) || qobject_cast<QPlainTextEdit *>(control))
         textWidgets << control;
     for (auto *text : std::as_const(textWidgets))
@@ -87,9 +93,10 @@ void setLocked(QWidget *control, const QByteArray &reason, bool locked)
     const bool isLockedNow = !reasons.isEmpty();
     if (isLockedNow == wasLocked)
         return;
-    const bool canBeReadOnly =
+    // A locked spin box is disabled, although it could be read-only.
+    const bool usesReadOnly =
         control->metaObject()->indexOfProperty("readOnly") >= 0 && !qobject_cast<QAbstractSpinBox *>(control);
-    if (!canBeReadOnly)
+    if (!usesReadOnly)
         return control->setEnabled(!isLockedNow);
     control->setProperty("readOnly", isLockedNow);
     setTabStop(control, !isLockedNow);
@@ -110,7 +117,9 @@ public:
     {
         setCaption(this, caption);
         field->installEventFilter(this);
-        if (field->isHidden() && field->testAttribute(Qt::WA_WState_ExplicitShowHide))
+        // isHidden() is also true for a new widget whose window hasn't been shown yet.
+        const bool isHiddenByProgram = field->isHidden() && field->testAttribute(Qt::WA_WState_ExplicitShowHide);
+        if (isHiddenByProgram)
             hide();
     }
 
@@ -151,6 +160,22 @@ bool FieldTable::Row::isExcludedFromSave() const
 
 QList<QPointer<FieldTable>> FieldTable::allFieldTables;
 
+// Normally, a widget belongs to the one whose layout contains it. If it isn't in a layout, deletes it with the form.
+static void deleteWithFormUnlessInLayout(const FieldTable *form, QWidget *widget)
+{
+    QObject::connect(form, &QObject::destroyed, widget, [widget] {
+        if (!widget->parent())
+            delete widget;
+    });
+}
+
+static void lockWhileUnticked(QWidget *control, const QAbstractButton *checkBox)
+{
+    const auto updateLock = [control](bool ticked) { setLocked(control, "unticked", !ticked); };
+    QObject::connect(checkBox, &QAbstractButton::toggled, control, updateLock);
+    updateLock(checkBox->isChecked());
+}
+
 FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     : QObject(owner)
 {
@@ -159,14 +184,9 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     rows.reserve(fields.size()); // lambdas below keep references to the rows, so these must not move
     for (const auto &field : fields) {
         rows.push_back({field});
-        // Normally, a control belongs to the widget whose layout contains it. If it isn't in a layout, it is deleted
-        // together with the form.
-        for (auto *controlOrCaptionWidget : {field.control, field.rules.captionWidget})
-            if (controlOrCaptionWidget)
-                connect(this, &QObject::destroyed, controlOrCaptionWidget, [controlOrCaptionWidget] {
-                    if (!controlOrCaptionWidget->parent())
-                        delete controlOrCaptionWidget;
-                });
+        for (auto *widget : {field.control, field.rules.captionWidget})
+            if (widget)
+                deleteWithFormUnlessInLayout(this, widget);
     }
     const QAbstractButton *enablingCheckBox = nullptr;
     QString caption;
@@ -179,11 +199,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
             enablingCheckBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
         if (enablingCheckBox && enablingCheckBox->isCheckable()) {
             row.enablingCheckBox = enablingCheckBox;
-            const auto lockIfUnticked = [control = row.control](bool ticked) {
-                setLocked(control, "unticked", !ticked);
-            };
-            connect(enablingCheckBox, &QAbstractButton::toggled, row.control, lockIfUnticked);
-            lockIfUnticked(enablingCheckBox->isChecked());
+            lockWhileUnticked(row.control, enablingCheckBox);
         }
         if (row.name.isEmpty())
             continue;
@@ -208,18 +224,21 @@ QString FieldTable::errorOf(const Row &field) const
     if (const auto error = findInputError(field.control); !error.isEmpty())
         return error;
     const auto current = Control::currentValue(field.control);
-    const bool isChanged = current != field.originalShownValue;
     const auto &rules = field.rules;
     if (rules.emptyError && Control::isBlank(field.control))
         return QString::fromLatin1(rules.emptyError);
-    if (auto reason = rules.check ? rules.check(current, *this) : QString(); !reason.isEmpty())
-        return reason;
-    if (current.typeId() == QMetaType::Double && std::isnan(current.toDouble()))
-        return QStringLiteral("qod_input_invalid"); // the text isn't a number, such as "-"
+    const auto errorOfCheck = rules.check ? rules.check(current, *this) : QString();
+    if (!errorOfCheck.isEmpty())
+        return errorOfCheck;
+    const bool isUnfinishedNumber = current.typeId() == QMetaType::Double && std::isnan(current.toDouble()); // only "-"
+    if (isUnfinishedNumber)
+        return QStringLiteral("qod_input_invalid");
     const auto *choice = qobject_cast<const QComboBox *>(field.control);
-    if (choice && choice->currentIndex() < 0)
+    const bool isNothingChosen = choice && choice->currentIndex() < 0;
+    if (isNothingChosen)
         return QStringLiteral("not_is_null");
     // A code or date that the user hasn't changed is accepted, even if it isn't valid any more.
+    const bool isChanged = current != field.originalShownValue;
     const auto *code = qobject_cast<const SuggestDataInput *>(field.control);
     if (rules.unknownCodeError && code && isChanged) {
         const bool isCodeKnown = code->isEmptyOrAcceptedCode() && code->invalidCodes().isEmpty();
@@ -228,8 +247,9 @@ QString FieldTable::errorOf(const Row &field) const
     }
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
     const auto *calendar = dateTime ? dateTime->ddf : findDateFieldInControl(field.control);
-    if (const auto error = calendar && isChanged ? yearError(calendar, current) : QString(); !error.isEmpty())
-        return error;
+    const auto errorOfYear = calendar && isChanged ? yearError(calendar, current) : QString();
+    if (!errorOfYear.isEmpty())
+        return errorOfYear;
     const bool isByDay = !dateTime;
     if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, isByDay))
         return QString::fromLatin1(rules.rangeStartField.reversedRangeError);
@@ -244,7 +264,8 @@ void FieldTable::updateSelectableDateRanges()
             continue;
         if (auto *endCalendar = findDateFieldInControl(row.control))
             endCalendar->selectableRange.rangeStart = value(start.field).toDate();
-        if (auto *startCalendar = start.disablesDaysAfterEnd ? findDateFieldInControl(control(start.field)) : nullptr)
+        auto *startCalendar = findDateFieldInControl(control(start.field));
+        if (startCalendar && start.disablesDaysAfterEnd)
             startCalendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
@@ -263,6 +284,43 @@ FullWidthForm FieldTable::formForDialog(int fieldsPerLine) const
     return form;
 }
 
+// Returns the widget beside the field. It is null if the field has no caption and needs no place for one.
+static QWidget *createFieldCaption(const FormField &field, bool hasCaptionColumn)
+{
+    auto *caption = field.rules.captionWidget;
+    if (!caption && field.caption)
+        caption = LayoutItem(field.caption).widget;
+    else if (!caption && hasCaptionColumn)
+        caption = new QLabel; // keeps the place of the caption free
+    if (auto *label = qobject_cast<QLabel *>(caption))
+        label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    return caption;
+}
+
+// Lets a text fill its row. Other fields derived from QLineEdit, such as numbers, keep their width.
+static void stretchIfText(QWidget *control)
+{
+    const bool isText =
+        control->metaObject() == &QLineEdit::staticMetaObject || qobject_cast<SuggestDataInput *>(control);
+    if (!isText)
+        return;
+    auto policy = control->sizePolicy();
+    policy.setHorizontalStretch(1);
+    control->setSizePolicy(policy);
+}
+
+static QLayout *placeFieldsBesideEachOther(const auto &fields)
+{
+    auto *layout = new QHBoxLayout;
+    for (const auto &field : fields) {
+        const bool isFirst = layout->count() == 0;
+        if (!isFirst && field.hasCaption())
+            layout->addWidget(new CaptionBetweenFields(field.caption, field.control));
+        layout->addWidget(field.control);
+    }
+    return layout;
+}
+
 void FieldTable::addFieldsToLayout(FormLayout *form, int fieldsPerLine, LastLine lastLine) const
 {
     int pairsInLine = form->pairsInCurrentRow();
@@ -270,39 +328,22 @@ void FieldTable::addFieldsToLayout(FormLayout *form, int fieldsPerLine, LastLine
     const auto needsCaptionColumn = [](const Row &row) { return row.rules.captionWidget || row.hasCaption(); };
     const bool hasCaptionColumn = fieldsPerLine > 1 || std::ranges::any_of(rows, needsCaptionColumn);
     for (auto row = rows.begin(); row != rows.end();) {
-        if (pairsInLine == fieldsPerLine || (row->rules.takesWholeRow && pairsInLine > 0)) {
+        const bool needsNewLine = pairsInLine == fieldsPerLine || (row->rules.takesWholeRow && pairsInLine > 0);
+        if (needsNewLine) {
             form->endRow();
             pairsInLine = 0;
         }
         pairsInLine = row->rules.takesWholeRow ? fieldsPerLine : pairsInLine + 1;
-        auto *caption = row->rules.captionWidget;
-        if (!caption && row->caption)
-            caption = LayoutItem(row->caption).widget;
-        else if (!caption && hasCaptionColumn)
-            caption = new QLabel; // keeps the place of the caption free
-        if (auto *label = qobject_cast<QLabel *>(caption))
-            label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        auto *caption = createFieldCaption(*row, hasCaptionColumn);
         const auto next =
             std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.isBesidePreviousField; });
         const bool isSingleField = next == row + 1;
         if (isSingleField) {
-            // If a line edit is alone in its row, it fills the row.
-            const bool isLineEdit = row->control->metaObject() == &QLineEdit::staticMetaObject ||
-                                    qobject_cast<SuggestDataInput *>(row->control);
-            if (row->rules.takesWholeRow && isLineEdit) {
-                auto policy = row->control->sizePolicy();
-                policy.setHorizontalStretch(1);
-                row->control->setSizePolicy(policy);
-            }
+            if (row->rules.takesWholeRow)
+                stretchIfText(row->control);
             form->addCaptionAndField(caption, row->control);
         } else {
-            auto *fieldsBesideEachOther = new QHBoxLayout;
-            for (auto field = row; field != next; ++field) {
-                if (field != row && field->hasCaption())
-                    fieldsBesideEachOther->addWidget(new CaptionBetweenFields(field->caption, field->control));
-                fieldsBesideEachOther->addWidget(field->control);
-            }
-            form->addCaptionAndField(caption, fieldsBesideEachOther);
+            form->addCaptionAndField(caption, placeFieldsBesideEachOther(std::span(row, next)));
         }
         row = next;
     }
@@ -336,20 +377,22 @@ void FieldTable::writeToControl(Row &row, const QVariant &value)
 {
     const auto newValue = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
     const QScopedValueRollback whileWriting(isUpdatingControl, true);
-    // With `emptyError`, the field distinguishes a missing value from zero.
+    const bool isValueChanged = Control::currentValue(row.control) != newValue;
+    // A number field with `emptyError` is empty if the value is missing, and shows 0 if it is zero.
     const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty();
-    const bool hasWrongBlankState = row.rules.emptyError && Control::isBlank(row.control) != isMissing;
+    const bool confusesMissingAndZero = row.rules.emptyError && Control::isBlank(row.control) != isMissing;
     // An invalid text that the user has typed is replaced even if the value is the same as before. But it stays while
     // an edit of another field is being handled, because the user still has to correct it.
     const bool replacesInvalidText = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
-    if (Control::currentValue(row.control) != newValue || replacesInvalidText || hasWrongBlankState) {
+    if (isValueChanged || replacesInvalidText || confusesMissingAndZero) {
         if (isMissing)
             row.control->setProperty("text", QString());
         else
             Control::setCurrentValue(row.control, newValue);
-        // If the field has the focus, selects its new text, so that typing replaces it.
-        if (auto *focused = QApplication::focusWidget(); focused == row.control || row.control->isAncestorOf(focused))
-            selectWholeText(focused);
+        auto *focused = QApplication::focusWidget();
+        const bool hasFocus = focused == row.control || row.control->isAncestorOf(focused);
+        if (hasFocus)
+            selectWholeText(focused); // so that typing replaces the new text
     }
     row.reportedValue = Control::currentValue(row.control);
 }
@@ -398,6 +441,7 @@ int FieldTable::countModifiedFields() const
 void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
 {
     shownRecord = record;
+    // After an edit, `onEdited` may show the same record again, with other values that depend on the edited one.
     const bool isSameRecord = onlyChanges || isHandlingEdit;
     if (!isSameRecord) {
         isSaveOutcomeUnknown = false;
@@ -428,15 +472,16 @@ void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChang
         writeToControl(row, record);
 }
 
-// Whether the user is still typing in the field. For most fields, a changed value or an invalid text shows that. But a
-// field with an incomplete date returns the previous date, and no error. So an edited date always counts.
+// Whether the user is still typing in the field.
 bool FieldTable::Row::isUserTyping() const
 {
     const auto *line = Control::findModifiedLineEdit(control);
     if (!line || isLocked(control))
         return false;
     const bool isDate = qobject_cast<const EditMaskInput *>(line);
-    return isDate || Control::currentValue(control) != reportedValue || !Control::inputError(control).isEmpty();
+    if (isDate) // an incomplete date can't be recognised: the field still returns the previous date, and no error
+        return true;
+    return Control::currentValue(control) != reportedValue || !Control::inputError(control).isEmpty();
 }
 
 void FieldTable::showStoredValue(Row &row, const QVariant &record, bool onlyChanges)
@@ -450,12 +495,13 @@ void FieldTable::showStoredValue(Row &row, const QVariant &record, bool onlyChan
     const bool isExcluded = row.isExcludedFromSave();
     const bool hasAppeared = row.wasExcludedFromSaveWhenShown && !isExcluded;
     row.wasExcludedFromSaveWhenShown = isExcluded;
-    // Fields with `isSetByServer` aren't written to the record. So their typed text stays until the record has another
-    // value.
+    const bool isShownAlready = newStoredValue == row.storedValue && !hasAppeared;
+    // What the user types in a field with `isSetByServer` isn't saved in the record. It stays until the server sends
+    // another value.
     const bool keepsTypedText = onlyChanges || (row.rules.isSetByServer && Control::findModifiedLineEdit(row.control));
-    if (newStoredValue == row.storedValue && !hasAppeared && keepsTypedText)
+    if (isShownAlready && keepsTypedText)
         return;
-    if (onlyChanges && row.isUserTyping()) {
+    if (onlyChanges && row.isUserTyping()) { // the typed text stays, and counts as an edit of the new value
         row.storedValue = newStoredValue;
         row.originalShownValue = row.reportedValue = Control::toControlValue(row.control, newStoredValue);
         return;
@@ -472,11 +518,11 @@ void FieldTable::showStoredValue(Row &row, const QVariant &record, bool onlyChan
     row.isEdited = false;
 }
 
-// Whether the field has no usable value because its text is invalid. Fields for integers always have one: while the
-// text is invalid, they return the previous value.
-static bool hasInvalidTextWithoutFallback(const QWidget *control, const QVariant &value)
+// Whether `value`, the current value of the control, must be ignored because its text is invalid.
+static bool isValueUnusable(const QWidget *control, const QVariant &value)
 {
-    return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
+    const bool isLastValidValue = value.typeId() == QMetaType::Int; // returned by integer fields with an invalid text
+    return !isLastValidValue && !Control::inputError(control).isEmpty();
 }
 
 bool FieldTable::isWrittenToRecord(const Row &row)
@@ -493,11 +539,13 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
         // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
         // value again.
         const auto current = Control::currentValue(row.control);
-        if (hasInvalidTextWithoutFallback(row.control, current))
+        if (isValueUnusable(row.control, current))
             continue;
         row.isEdited |= current != row.originalShownValue;
-        if (includesUnedited || row.isEdited)
-            hasWrittenValue |= setValue(record, row.name, current);
+        if (includesUnedited || row.isEdited) {
+            const bool isWritten = setValue(record, row.name, current);
+            hasWrittenValue |= isWritten;
+        }
     }
     return hasWrittenValue;
 }
@@ -508,6 +556,7 @@ void FieldTable::collectEdits(FormEdits &typed)
     QString caption;
     for (auto &row : rows) {
         const auto *checkBox = qobject_cast<const QAbstractButton *>(row.control);
+        // A field without a caption belongs to the one beside it, and shares its caption.
         if (row.caption || checkBox)
             caption = row.caption ? captionWithoutColon(row.caption) : checkBox->text();
         if (!isWrittenToRecord(row))
@@ -515,7 +564,12 @@ void FieldTable::collectEdits(FormEdits &typed)
         const auto current = Control::currentValue(row.control);
         row.isEdited |= current != row.originalShownValue;
         if (row.isEdited)
-            typed.edits.append({this, row.name, caption, row.storedValue, current, bool(checkBox)});
+            typed.edits.append({.form = this,
+                                .name = row.name,
+                                .caption = caption,
+                                .originalValue = row.storedValue,
+                                .editedValue = current,
+                                .isCheckBox = checkBox != nullptr});
         // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
         // also needed.
         const bool isKeyMissing = isMap && !::value(typed.record, row.name).isValid();
@@ -538,9 +592,10 @@ void FieldTable::reportEditIfChanged(Row &row, EditSource source)
     if (isUpdatingControl)
         return;
     const auto current = Control::currentValue(row.control);
-    if (hasInvalidTextWithoutFallback(row.control, current))
+    if (isValueUnusable(row.control, current))
         return;
-    // Even if the code is the same as before, it may now stand for another record.
+    // The user may have selected another record with the same code. A submit doesn't check this, because it calls this
+    // function for all fields, also for those that the user hasn't touched.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
     const auto selectedItems = code ? code->selectedItems() : QVariantList();
     const bool isOtherRecord = source == ControlSignal && selectedItems != row.selectedItems;
@@ -556,7 +611,9 @@ void FieldTable::reportEditIfChanged(Row &row, EditSource source)
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
             clearErrorFromSaving(other.control);
-    const ActionCallScope change({}, createSubmitDelayToken(row.control));
+    // A submit of the form waits for the requests that are sent in this scope.
+    const Callback<Fault> noFailureCallback;
+    const ActionCallScope requestsOfEdit(noFailureCallback, createSubmitDelayToken(row.control));
     const QScopedValueRollback whileHandling(isHandlingEdit, true);
     if (row.rules.onEdited)
         runCatchingErrors(row.rules.onEdited);

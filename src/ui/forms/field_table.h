@@ -44,8 +44,8 @@ private:
     std::function<Result(const Value &..., const FieldTable &)> run;
 };
 
-// Links the last field of a range, such as the departure, to the first one, such as the arrival. The range may begin
-// and end on the same day, but not at the same time.
+// Links the last field of a range, such as the departure, to the first one, such as the arrival. The end must not be
+// before the beginning. If the fields contain times, it must be later.
 struct RangeStartFieldLink
 {
     const char *field = nullptr;
@@ -110,10 +110,10 @@ struct FormEdits
     QList<Edit> edits{};
 
     // Merges the edits into `serverRecord` and passes the result to `onMerged`. If a colleague has changed the same
-    // field, the user is first asked whether to overwrite that change. After the answer No, the form shows the
-    // colleague's value, and `onDeclined` is called. After the answer Yes, `onOverwriteConfirmed` is called instead of
-    // `onMerged` if it is set. It can merge these edits into the latest record, which may have changed during the
-    // question.
+    // field, first asks the user whether to overwrite that change:
+    // - Yes: calls `onMerged`. If `onOverwriteConfirmed` is set, calls only that, with the edits. The caller can then
+    //   fetch the record again, because it may have changed during the question.
+    // - No: shows the colleague's value in the form, and calls `onDeclined`.
     void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &onMerged,
                               const Callback<> &onDeclined = {},
                               const Callback<FormEdits> &onOverwriteConfirmed = {}) const;
@@ -170,10 +170,11 @@ public:
     void addFieldsToLayout(FormLayout *form, int fieldsPerLine = OneFieldPerLine,
                            LastLine lastLine = EndLastLine) const;
 
-    // Validates one form, or several forms for one record, and calls `then` with the edits. If edits have triggered
-    // requests, for example for a code list or in an `onEdited` rule, first waits for their replies. The window is busy
-    // during that time. `then` isn't called if a field is invalid. It isn't called either if a question, a window or
-    // another record has appeared meanwhile. If no record was shown before, the edits are passed as a map.
+    // Validates one form, or several forms for one record, and calls `then` with the edits. First waits for the replies
+    // to requests that the edits have triggered, for example in an `onEdited` rule. `then` isn't called:
+    // - if a field is invalid
+    // - if a question, a window or another record has appeared during the wait
+    // If no record was shown before, the edits are passed as a map.
     static void submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then);
     static void submit(const QList<FieldTable *> &forms, const Callback<> &then)
     {
@@ -208,18 +209,18 @@ public:
     template <class T>
     void writeEditsTo(T &record)
     {
-        auto row = QVariant::fromValue(record);
-        if (writeEdits(row))
-            record = row.template value<T>();
+        auto editedRecord = QVariant::fromValue(record);
+        if (writeEdits(editedRecord))
+            record = editedRecord.template value<T>();
     }
     // Writes all fields into `record`, including those that the user hasn't edited. For new records.
     template <class T>
     void writeAllFieldsTo(T &record)
     {
         constexpr bool includesUnedited = true;
-        auto row = QVariant::fromValue(record);
-        if (writeEdits(row, includesUnedited))
-            record = row.template value<T>();
+        auto editedRecord = QVariant::fromValue(record);
+        if (writeEdits(editedRecord, includesUnedited))
+            record = editedRecord.template value<T>();
     }
 
     // Shows a record that was changed outside of this form. If the user is typing in a field, its text stays.
@@ -272,7 +273,7 @@ private:
         QVariant storedValue{};        // the value in the record
         QVariant originalShownValue{}; // the same value, as the control returns it
         QVariant reportedValue{};      // the value for which `onEdited` was called last
-        QVariantList selectedItems{};  // the records of the code in the field
+        QVariantList selectedItems{};  // the records that the reported code stood for
         bool isEdited = false;
         bool wasExcludedFromSaveWhenShown = false; // isExcludedFromSave() at the time when the record was shown
         bool wasTypeMatchChecked = false;          // the program has checked that the record can store the value
@@ -291,6 +292,7 @@ private:
     bool writeEdits(QVariant &record, bool includesUnedited = false);
     static bool isWrittenToRecord(const Row &row);
     static QList<FieldTable *> listFormsAndInnerForms(QList<FieldTable *> forms);
+    static void validateAndPassEdits(const QList<FieldTable *> &forms, const Callback<FormEdits> &then);
     // Rejects the first invalid field.
     bool validate();
     void collectEdits(FormEdits &typed);

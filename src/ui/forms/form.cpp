@@ -15,6 +15,7 @@ static constexpr double minHorizontalGap = 6;
 // Whether the item is hidden. A nested layout is hidden if all its fields are.
 static bool isHidden(QLayoutItem *item)
 {
+    // isHidden() is also true for a new widget whose window hasn't been shown yet. The attribute excludes that case.
     if (const auto *widget = item->widget())
         return widget->isHidden() && widget->testAttribute(Qt::WA_WState_ExplicitShowHide);
     const auto *fields = item->layout();
@@ -86,22 +87,24 @@ FormLayout::ColumnWidths FormLayout::preferredColumnWidths() const
         const auto *widget = item->widget();
         return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
     };
+    const auto limitedCaptionWidth = [this](int fullWidth) {
+        if (measures.headerWidth)
+            return Theme::size(*measures.headerWidth);
+        return measures.maxHeaderWidth > 0 ? std::min(fullWidth, Theme::size(measures.maxHeaderWidth)) : fullWidth;
+    };
+    int columns = 0;
+    for (const auto &pair : pairs)
+        if (pair.caption)
+            columns = std::max(columns, pair.column + 1);
     ColumnWidths widths;
     widths.gap = Theme::size(measures.horizontalGap);
+    widths.captions = widths.fields = widths.fullCaptions = QList<int>(columns, 0);
     for (const auto &pair : pairs) {
         if (!pair.caption)
             continue;
-        while (widths.captions.size() <= pair.column)
-            for (auto *list : {&widths.captions, &widths.fields, &widths.fullCaptions})
-                list->append(0);
         auto &fullCaptionWidth = widths.fullCaptions[pair.column];
         fullCaptionWidth = std::max(fullCaptionWidth, preferredWidth(pair.caption));
-        auto &captionWidth = widths.captions[pair.column];
-        captionWidth = fullCaptionWidth;
-        if (measures.maxHeaderWidth > 0)
-            captionWidth = std::min(captionWidth, Theme::size(measures.maxHeaderWidth));
-        if (measures.headerWidth)
-            captionWidth = Theme::size(*measures.headerWidth);
+        widths.captions[pair.column] = limitedCaptionWidth(fullCaptionWidth);
         auto &fieldWidth = widths.fields[pair.column];
         fieldWidth = std::max(fieldWidth, preferredWidth(pair.field));
     }
@@ -115,10 +118,44 @@ int FormLayout::widestSingleColumnField(int columns) const
     int widest = 0;
     for (qsizetype i = 0; i < pairs.size(); ++i) {
         const bool isInLastColumn = pairs[i].column == columns - 1;
-        const bool isFollowedByField = pairs.value(i + 1).row == pairs[i].row;
+        const bool isFollowedByField = i + 1 < pairs.size() && pairs[i + 1].row == pairs[i].row;
         if (pairs[i].caption && (isInLastColumn || isFollowedByField))
             widest = std::max(widest, pairs[i].field->sizeHint().width());
     }
+    return widest;
+}
+
+// Makes the gaps smaller, because the fields need `missingWidth` more. Returns the width that the fields gain.
+int FormLayout::shrinkGaps(ColumnWidths &widths, int missingWidth)
+{
+    const int gapCount = widths.gapCount(), preferredGap = widths.gap;
+    const int minGap = std::min(preferredGap, Theme::size(minHorizontalGap));
+    const int missingWidthPerGap = (missingWidth + gapCount - 1) / gapCount; // rounded up
+    widths.gap = std::max(minGap, preferredGap - missingWidthPerGap);
+    return gapCount * (preferredGap - widths.gap);
+}
+
+// Makes shortened captions wider, up to twice their normal limit. Returns the used part of `spareWidth`.
+int FormLayout::widenCaptions(ColumnWidths &widths, int spareWidth) const
+{
+    int usedWidth = 0;
+    for (int i = 0; i < widths.captions.size(); ++i) {
+        const int maxCaptionWidth = std::min(widths.fullCaptions[i], 2 * Theme::size(measures.maxHeaderWidth));
+        const int remainingWidth = std::max(0, spareWidth - usedWidth);
+        const int addedWidth = std::clamp(maxCaptionWidth - widths.captions[i], 0, remainingWidth);
+        widths.captions[i] += addedWidth;
+        usedWidth += addedWidth;
+    }
+    return usedWidth;
+}
+
+// Ignores long texts, because they can be wrapped.
+int FormLayout::widestFieldExceptLongTexts() const
+{
+    int widest = 0;
+    for (const auto &pair : pairs)
+        if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
+            widest = std::max(widest, pair.field->sizeHint().width());
     return widest;
 }
 
@@ -128,37 +165,19 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
     const bool fillsWidth = measures.paddingRight && isWidthKnown;
     auto result = preferredColumnWidths();
     const int columns = int(result.fields.size());
-    const int gapCount = 2 * columns - 1; // within and between the pairs of caption and field
-    const int preferredGap = result.gap;
-    // The width for all fields together.
-    int availableWidth = width - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0)) -
-                         gapCount * preferredGap - std::accumulate(result.captions.begin(), result.captions.end(), 0);
-    // If the fields need more space, the gaps get smaller.
-    const int missingWidth = columns * widestSingleColumnField(columns) - availableWidth;
-    if (fillsWidth && missingWidth > 0) {
-        const int minGap = std::min(preferredGap, Theme::size(minHorizontalGap));
-        const int missingWidthPerGap = (missingWidth + gapCount - 1) / gapCount; // rounded up
-        result.gap = std::max(minGap, preferredGap - missingWidthPerGap);
-        availableWidth += gapCount * (preferredGap - result.gap);
-    }
-    // If there is space left, the captions get wider, up to twice their normal limit. All fields will get the width of
-    // the widest one. Long texts are ignored, because they can be wrapped.
+    const int padding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
+    const int widthOfCaptions = std::accumulate(result.captions.begin(), result.captions.end(), 0);
+    int widthOfAllFields = width - padding - result.gapCount() * result.gap - widthOfCaptions;
+    const int missingWidth = columns * widestSingleColumnField(columns) - widthOfAllFields;
+    if (fillsWidth && missingWidth > 0)
+        widthOfAllFields += shrinkGaps(result, missingWidth);
     if (!measures.headerWidth) {
-        int widestField = 0;
-        for (const auto &pair : pairs)
-            if (pair.caption && !qobject_cast<const TextAreaCanEnter *>(pair.field->widget()))
-                widestField = std::max(widestField, pair.field->sizeHint().width());
-        int spareWidth = isWidthKnown ? availableWidth - columns * widestField : INT_MAX;
-        for (int i = 0; i < columns; ++i) {
-            const int maxCaptionWidth = std::min(result.fullCaptions[i], 2 * Theme::size(measures.maxHeaderWidth));
-            const int addedWidth = std::clamp(maxCaptionWidth - result.captions[i], 0, std::max(0, spareWidth));
-            result.captions[i] += addedWidth;
-            availableWidth -= addedWidth;
-            spareWidth -= addedWidth;
-        }
+        // All fields will get the width of the widest one.
+        const int neededWidth = columns * widestFieldExceptLongTexts();
+        widthOfAllFields -= widenCaptions(result, isWidthKnown ? widthOfAllFields - neededWidth : INT_MAX);
     }
     if (fillsWidth && columns > 0)
-        result.fields.fill(std::max(0, availableWidth / columns));
+        result.fields.fill(std::max(0, widthOfAllFields / columns));
     if (measures.bodyWidth)
         result.fields.fill(Theme::size(*measures.bodyWidth));
     return result;
@@ -176,11 +195,15 @@ int FormLayout::measureOrArrange(const QRect &rect, Task task) const
     const int rowWidth =
         rect.width() - Theme::size(measures.paddingLeft) - Theme::size(measures.paddingRight.value_or(0));
     int y = rect.y() + Theme::size(measures.paddingTop);
-    for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
+    qsizetype first = 0; // the first pair of the row
+    while (first < pairs.size()) {
+        qsizetype end = first;
+        while (end < pairs.size() && pairs[end].row == pairs[first].row)
+            ++end;
         int height = 0;
-        for (end = first; end < pairs.size() && pairs[end].row == pairs[first].row; ++end) {
-            const auto &pair = pairs[end];
-            if (pair.field->isEmpty())
+        for (auto i = first; i < end; ++i) {
+            const auto &pair = pairs[i];
+            if (pair.field->isEmpty()) // it is hidden
                 continue;
             const int fieldWidth = pair.caption ? widths.fields[pair.column] : rowWidth;
             height = std::max(height, heightOfItem(pair.field, fieldWidth));
@@ -191,6 +214,7 @@ int FormLayout::measureOrArrange(const QRect &rect, Task task) const
             arrangeRow(first, end, {left, y, rowWidth, height}, widths);
         if (height > 0)
             y += height + Theme::size(measures.verticalGap);
+        first = end;
     }
     return y - rect.y();
 }
@@ -210,7 +234,9 @@ void FormLayout::arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect 
             const int freeHeight = rowRect.height() - itemHeight;
             if (alignment & Qt::AlignTop)
                 return rowRect.y();
-            return rowRect.y() + (alignment & Qt::AlignBottom ? freeHeight : freeHeight / 2);
+            if (alignment & Qt::AlignBottom)
+                return rowRect.y() + freeHeight;
+            return rowRect.y() + freeHeight / 2;
         };
         const int captionWidth = widths.captions[pair.column], captionHeight = pair.caption->sizeHint().height();
         pair.caption->widget()->setGeometry(x, topOfItem(captionHeight), captionWidth, captionHeight);
@@ -229,7 +255,7 @@ void FormLayout::arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect 
             const int neededWidth = std::min(pair.field->sizeHint().width(), remainingWidth);
             fieldWidth = std::max(columnWidth, usesRemainingWidth ? remainingWidth : neededWidth);
         }
-        const int fieldHeight = heightOfItem(pair.field, columnWidth);
+        const int fieldHeight = heightOfItem(pair.field, columnWidth); // the row was measured with this width, too
         pair.field->setGeometry({fieldX, topOfItem(fieldHeight), fieldWidth, fieldHeight});
         x = fieldX + columnWidth + widths.gap;
     }

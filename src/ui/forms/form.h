@@ -19,10 +19,10 @@ public:
         std::optional<double> paddingRight{};
         double horizontalGap = 5; // the gap gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
-        // 0: no limit. If there is enough space, a long caption may be twice as wide.
+        // The limit for captions; 0: no limit. If there is enough space, a long caption may be twice as wide.
         double maxHeaderWidth = 100;
-        std::optional<double> headerWidth{};
-        std::optional<double> bodyWidth{};
+        std::optional<double> headerWidth{}; // a fixed width for all captions
+        std::optional<double> bodyWidth{};   // a fixed width for all fields
     };
     static const Measures fullWidthFormMeasures;
 
@@ -60,6 +60,8 @@ private:
         QList<int> captions, fields; // one width for each column
         QList<int> fullCaptions;     // the widths that the captions need to be shown in full
         int gap = 0;
+        // The gaps within and between the pairs of caption and field.
+        int gapCount() const { return 2 * int(fields.size()) - 1; }
     };
 
     QLayoutItem *addWidgetItem(QWidget *widget);
@@ -69,6 +71,9 @@ private:
     // to have.
     ColumnWidths calculateColumnWidths(int width) const;
     int widestSingleColumnField(int columns) const;
+    static int shrinkGaps(ColumnWidths &widths, int missingWidth);
+    int widenCaptions(ColumnWidths &widths, int spareWidth) const;
+    int widestFieldExceptLongTexts() const;
     enum Task { Measure, Arrange };
     // Returns the height of the form. With Arrange, also moves the widgets to their places.
     int measureOrArrange(const QRect &rect, Task task) const;

@@ -35,8 +35,8 @@ void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
     const bool isRequestPending = !inputPauseOfRequest.expired();
     if (isRequestPending) // only keys wait during the pause, not another click on OK
         return;
-    // The outer pointer is shared by both functions. They end the pause with it, although the fault's `retry` and later
-    // requests may keep copies of `done`.
+    // Both functions below can reset the inner pointer, which ends the pause. A plain copy in each of them wouldn't end
+    // it, because `done` is often copied and kept, for example to repeat the request.
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     inputPauseOfRequest = *inputPause;
     const auto handleSuccess = [this, inputPause] {
@@ -64,7 +64,8 @@ void FormDialog::handleCloseRequest()
 
 void FormDialog::handleSaveFailure(Fault fault)
 {
-    if (!fault.retry && PendingRequest::isOutcomeUnknown(fault)) {
+    const bool mayHaveBeenSaved = !fault.retry && PendingRequest::isOutcomeUnknown(fault);
+    if (mayHaveBeenSaved) {
         if (isNew)
             fields->markSaveOutcomeUnknown();
         // "Check again" closes the dialog. The data behind it, which is loaded again, shows whether the save has
@@ -72,7 +73,8 @@ void FormDialog::handleSaveFailure(Fault fault)
         fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
     }
     showFault(fault, {this, [this, fault] { lastSaveFault = fault; }});
-    if (PendingRequest::isDuplicateOfProcessedRequest(fault))
+    const bool isSavedAlready = PendingRequest::isDuplicateOfProcessedRequest(fault);
+    if (isSavedAlready)
         closeAndCallFailureCallback();
 }
 

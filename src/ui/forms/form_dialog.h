@@ -12,16 +12,17 @@
 //                                   [](const AccountTransRmDto &line, const CompletionHandler &done) {
 //                                       AccountFacadeService::updateTaremark(line.id, line.taRemark, done);
 //                                   });
-//     dialog->open({this, [this] { refresh(); }}); // called after success
-//     dialog->open(done);                          // also called if the dialog is closed after a failed call
+//     dialog->open({this, [this] { refresh(); }}); // refresh() is called when the record is saved
+//
+// A CompletionHandler can be passed, too. If the user closes the dialog after a failed save, it gets that failure.
 //
 // To change a record that already exists on the server, pass its RecordStore instead of a function:
 //
 //     new FormDialog("common_phone_edit", contact, fields, contacts)
 //
-// If the user cancels after editing several fields, the dialog asks before it discards the edits. If a single control
-// already takes long to fill in, give it its own UnsavedChanges, so that the dialog also asks when only this control
-// was edited.
+// If the user cancels after editing four or more fields, the dialog asks before it discards the edits. For a control
+// that takes long to fill in, create an UnsavedChanges object. The dialog then also asks if only this control was
+// edited.
 //
 // The dialog deletes itself when it closes. In a record, only the fields that the user has edited are changed. If a map
 // such as QVariantMap{{"count", 1}} is passed instead of a record, it gets the values of all fields.
@@ -75,6 +76,7 @@ Q_SIGNALS:
     void cancelled();
 
 protected:
+    // The user may type in the dialog at once, unless they have done something else since they asked for it.
     bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
 
 private:

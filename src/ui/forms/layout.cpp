@@ -52,8 +52,8 @@ void collectFocusable(QWidget *widget, QWidgetList &fields)
         fields.append(widget);
     const auto *proxy = widget->focusProxy();
     const bool forwardsFocusToPart = proxy && widget->isAncestorOf(proxy);
-    const bool isSingleField = widget->focusPolicy() & Qt::TabFocus && !forwardsFocusToPart;
-    if (isSingleField)
+    const bool takesFocusItself = (widget->focusPolicy() & Qt::TabFocus) && !forwardsFocusToPart;
+    if (takesFocusItself) // so Tab doesn't visit its parts
         return;
     if (widget->layout()) {
         collectFocusable(widget->layout(), fields);
@@ -139,7 +139,7 @@ QScrollArea *makeScrollArea(QWidget *content, QWidget *parent)
 
 namespace {
 
-// See makeFittingScrollArea().
+// A scroll area that isn't taller than its content, unless this contains a list.
 class FittingScrollArea : public QScrollArea
 {
 public:
@@ -153,6 +153,7 @@ protected:
             updateMaximumHeight();
         return QScrollArea::event(event);
     }
+    // QScrollArea installs this event filter on its content.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         if (object == widget() && (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize))
@@ -169,9 +170,13 @@ private:
         });
         const int height = widget()->hasHeightForWidth() ? widget()->heightForWidth(viewport()->width())
                                                          : widget()->sizeHint().height();
+        const bool isHeightKnown = height > 0;
         // The height of the content is at least that of its minimum size hint, even if a wrapped text needs less.
         const int minHeight = widget()->minimumSizeHint().height();
-        setMaximumHeight(hasList || height <= 0 ? QWIDGETSIZE_MAX : std::max(height, minHeight));
+        if (isHeightKnown && !hasList)
+            setMaximumHeight(std::max(height, minHeight));
+        else
+            setMaximumHeight(QWIDGETSIZE_MAX);
     }
 };
 
@@ -246,12 +251,12 @@ void selectWholeText(QWidget *field)
 void focusNextWidget(QWidget *area, bool forward)
 {
     auto *from = area->focusWidget();
-    // Qt also calls focusNextPrevChild() when the focused button is hidden or disabled. In this case, the container
-    // gets the focus instead of the next field.
+    // Qt also moves the focus when the button that the user has pressed is hidden or disabled. In this case, the
+    // container of the button gets the focus instead of the next field.
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
     const auto *button = qobject_cast<QAbstractButton *>(from);
-    const bool isButtonUnusable = button && !button->isCheckable() && !isUsable(button);
-    auto *container = isButtonUnusable ? OCContainer::containerOf(button) : nullptr;
+    const bool isPressedButtonGone = button && !button->isCheckable() && !isUsable(button);
+    auto *container = isPressedButtonGone ? OCContainer::containerOf(button) : nullptr;
     if (container && isUsable(container))
         return container->moveFocusToContainer();
     if (auto *field = findNextFocusableWidget(area, from ? from : area, forward))
@@ -283,13 +288,13 @@ public:
             this, [this] { finish(); }, Qt::QueuedConnection);
     }
 
-    // If the user presses another key, `move` has to run before that key is handled. A new key press reaches the
-    // QWindow first, and then a widget. So a key press that is sent to a widget is the one that has started the focus
-    // change, and is ignored here.
+    // If the user presses another key, `move` has to run before that key is handled.
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        if (event->type() == QEvent::MouseButtonRelease ||
-            (event->type() == QEvent::KeyPress && object->isWindowType()))
+        // Each key press reaches the QWindow first, and then a widget. The one that has started the focus change has
+        // already passed the QWindow.
+        const bool isNewKeyPress = event->type() == QEvent::KeyPress && object->isWindowType();
+        if (isNewKeyPress || event->type() == QEvent::MouseButtonRelease)
             finish();
         return false;
     }

@@ -99,13 +99,14 @@ QPushButton *createPushButton(const QString &textKey, const QObject *owner, std:
 QScrollArea *makeScrollArea(QWidget *content, QWidget *parent = nullptr);
 // Puts a form that has buttons below it into a scroll area. The area is never taller than the form, so the buttons stay
 // directly below the form, and they are always visible. If the form contains a list, the area takes all available
-// space. Column{{makeFittingScrollArea(form), 1}, buttons, {stretch, 0}}
+// space. The stretch fills the space that the area doesn't need:
+//     Column{{makeFittingScrollArea(form), 1}, buttons, {stretch, 0}}
 QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 
 void setTabOrderByLayout(QWidget *widget);
-// Returns the field that Tab focuses after `from`, or Shift+Tab if `forward` is false. Only fields inside `area` count;
-// the first one follows the last one. Null if there are no fields. If `from` is the area itself, returns its first
-// field, or with Shift+Tab the last one.
+// Returns the next field inside `area` after `from`, or the previous one if `forward` is false. The first field follows
+// the last one. To get the first field, or the last one if `forward` is false, pass the area itself as `from`. Returns
+// null if there are no fields.
 QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forward = true);
 inline QWidget *findFirstFocusableWidget(QWidget *area) { return findNextFocusableWidget(area, area); }
 // Like findNextFocusableWidget(), but skips buttons.
@@ -113,8 +114,7 @@ QWidget *findNextInputField(const QWidget *area, QWidget *from);
 // Selects the whole text of the field, as if the user had moved there with Tab.
 void selectWholeText(QWidget *field);
 // Focuses the next field inside `area`, or the previous one if `forward` is false. For widgets that the user must not
-// leave with Tab. Qt's own focusNextPrevChild() would skip fields, because it also stops at widgets that only forward
-// the focus to another field.
+// leave with Tab.
 void focusNextWidget(QWidget *area, bool forward);
 // Runs `moveFocus`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has
 // clicked a text field or a button meanwhile. Keys pressed before `moveFocus` has run go to the field that it focuses.
