@@ -3,20 +3,27 @@
 #include "hotel/calls/pending_request.h"
 #include "ui/panels/the_alert.h"
 
+// Returns a failure callback that passes the fault to `failed`. If the server may have saved the record nevertheless,
+// it first tells the form. The form then asks the user before it sends the record again.
+static Callback<Fault> createFailureCallbackOfNewRecord(const QPointer<FieldTable> &form, const Callback<Fault> &failed)
+{
+    const auto markOutcomeAndReport = [form, failed](const Fault &fault) {
+        const bool mayHaveBeenSaved = !fault.retry && PendingRequest::isOutcomeUnknown(fault);
+        if (form && mayHaveBeenSaved)
+            form->markSaveOutcomeUnknown();
+        failed(fault);
+    };
+    return {UserManager::sessionContext(), markOutcomeAndReport};
+}
+
 void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const
 {
     const QPointer<FieldTable> form = forms.first();
     const auto saveFormEdits = [store = *this, form, saved](const FormEdits &typed) {
         auto action = ActionCallScope::current();
-        const auto markOutcomeAndReport = [form, failed = action.failureCallback](const Fault &fault) {
-            if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))
-                form->markSaveOutcomeUnknown();
-            failed(fault);
-        };
-        // Marks the outcome as unknown only for new records. An existing record can be saved again without harm, but a
-        // new one might be created twice.
+        // An existing record can be saved again without harm, but a new one might be created twice.
         if (action.failureCallback && store.isNew(typed.original))
-            action.failureCallback = {UserManager::sessionContext(), markOutcomeAndReport};
+            action.failureCallback = createFailureCallbackOfNewRecord(form, action.failureCallback);
         const ActionCallScope actionScope(action);
         store.saveEdits(typed, saved);
     };
@@ -39,7 +46,8 @@ void UntypedRecordStore::saveEdits(const FormEdits &typed, const Callback<QVaria
         };
         const auto saveConfirmed = [store, saved](const FormEdits &confirmed) { store.saveEdits(confirmed, saved); };
         auto *login = UserManager::sessionContext();
-        typed.mergeOrAskOnConflict(current, {login, sendMerged}, {}, {login, saveConfirmed});
+        const Callback<> ignoreDeclined; // the form then shows the colleague's value, and nothing is saved
+        typed.mergeOrAskOnConflict(current, {login, sendMerged}, ignoreDeclined, {login, saveConfirmed});
     });
 }
 
@@ -97,41 +105,50 @@ static bool isSavedByColleague(const QVariant &latest, const QVariant &earlier)
     return time > latestChange(earlier).first && UserManager::isColleague(user);
 }
 
-// The server refuses the record with a technical error if a colleague has saved it since `current` was fetched. Calls
-// `mergeAgain` then, instead of reporting the error. If the retry fails, too, its error is reported.
+// Sends the record, unless it is the same as the `current` one on the server. If a colleague saves the record at the
+// same time, `mergeAgain` is called once to repeat the save.
 void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
-                              const std::function<void(const UntypedRecordStore &retry)> &mergeAgain) const
+                              const MergeAgainFunction &mergeAgain) const
 {
     if (record == current && !savesUnchangedRecords)
         return saved(current);
-    auto *login = UserManager::sessionContext();
-    const Callback<QVariant> savedInCallContext{login, bindToCallContext(saved)};
+    const Callback<QVariant> savedInCallContext{UserManager::sessionContext(), bindToCallContext(saved)};
     auto action = ActionCallScope::current();
-    if (const auto failed = action.failureCallback; failed && !isRetry) {
-        auto retry = *this;
-        retry.isRetry = true;
-        const auto checkForConflict = [=](const Fault &fault) {
-            if (fault.kind != Fault::UnexpectedServerError)
-                return failed(fault);
-            const auto mergeOrReport = [=](const QVariant &latest) {
-                if (isSavedByColleague(latest, current))
-                    mergeAgain(retry);
-                else
-                    failed(fault);
-            };
-            retry.find(current, {login, mergeOrReport});
-        };
-        action.failureCallback = {login, bindToCallContext(checkForConflict)};
-    }
+    if (action.failureCallback && !isRetry)
+        action.failureCallback = createConflictHandler(current, action.failureCallback, mergeAgain);
     const ActionCallScope actionScope(action);
     update(record, current, savedInCallContext);
+}
+
+// Returns the failure callback for a save. The server refuses a record with a technical error if a colleague has saved
+// it since `current` was fetched. In this case, the callback calls `mergeAgain`. It passes all other faults to
+// `failed`.
+Callback<Fault> UntypedRecordStore::createConflictHandler(const QVariant &current, const Callback<Fault> &failed,
+                                                          const MergeAgainFunction &mergeAgain) const
+{
+    auto *login = UserManager::sessionContext();
+    auto retry = *this;
+    retry.isRetry = true;
+    const auto checkForConflict = [=](const Fault &fault) {
+        if (fault.kind != Fault::UnexpectedServerError)
+            return failed(fault);
+        const auto mergeOrReport = [=](const QVariant &latest) {
+            if (isSavedByColleague(latest, current))
+                mergeAgain(retry);
+            else
+                failed(fault);
+        };
+        retry.find(current, {login, mergeOrReport});
+    };
+    return {login, bindToCallContext(checkForConflict)};
 }
 
 // Calls the failure handler of the caller. If there is none, shows a message box.
 void UntypedRecordStore::reportRecordDeletedMeanwhile() const
 {
     const auto fault = Fault::createLocalBusinessFault(Language::text(deletedRecordError));
-    if (const auto failed = CallContext().failureCallback())
+    const CallContext currentContext;
+    if (const auto failed = currentContext.failureCallback())
         failed(fault);
     else
         TheAlert::show(fault.faultString);

@@ -27,8 +27,11 @@ struct UntypedRecordStore
 
 private:
     void addIfKeyIsUnused(const FormEdits &typed, const Callback<QVariant> &saved) const;
+    using MergeAgainFunction = std::function<void(const UntypedRecordStore &retry)>;
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
-              const std::function<void(const UntypedRecordStore &retry)> &mergeAgain) const;
+              const MergeAgainFunction &mergeAgain) const;
+    Callback<Fault> createConflictHandler(const QVariant &current, const Callback<Fault> &failed,
+                                          const MergeAgainFunction &mergeAgain) const;
     void reportRecordDeletedMeanwhile() const;
 };
 
@@ -73,6 +76,7 @@ struct RecordStore
         {}
         void operator()(const T &record) const { saved(QVariant::fromValue(record)); }
         void operator()() const { (*this)(sentRecord); }
+        // For methods that return the saved record.
         operator Callback<T>() const { return {UserManager::sessionContext(), *this}; }
         operator Callback<std::optional<T>>() const
         {
@@ -80,6 +84,7 @@ struct RecordStore
                         callback(record.value_or(callback.sentRecord));
                     }};
         }
+        // For methods that return the id of the record.
         operator Callback<Num>() const
         {
             return {UserManager::sessionContext(), [callback = *this](Num id) {
@@ -89,6 +94,7 @@ struct RecordStore
                         callback.saved(record);
                     }};
         }
+        // For all other methods. `saved` then gets the record that was sent.
         template <class... OtherReply>
         operator Callback<OtherReply...>() const
         {
@@ -101,7 +107,7 @@ struct RecordStore
         T sentRecord;
         Callback<QVariant> saved;
         QByteArray fieldForNewId;
-        CallContext callContextAtSave;
+        CallContext callContextAtSave; // stores the current ActionCallScope when it is constructed
     };
 
     // A function with the parameters (record, saved), or (record, current, saved) if it also needs the record that the
@@ -163,14 +169,15 @@ struct RecordStore
         };
     }
 
-    // Creates a record with the fields that a row of a list contains. The key may be a path such as "companyBase.id".
-    // If the row contains only its last part, "id", the key is set from that.
+    // Creates a record with the fields that a row of a list contains. If the key of the record is a path such as
+    // "companyBase.id", the row may have the key as "id".
     T recordFromRow(const QVariant &row) const
     {
         auto record = QVariant::fromValue(recordFromVariant(row));
-        const QByteArray name(key);
-        if (const auto known = value(row, name.mid(name.lastIndexOf('.') + 1)); known.isValid())
-            setValue(record, name, known);
+        const QByteArray keyPath(key), keyInRow = keyPath.mid(keyPath.lastIndexOf('.') + 1);
+        const auto keyValue = value(row, keyInRow);
+        if (keyValue.isValid())
+            setValue(record, keyPath, keyValue);
         return recordFromVariant(record);
     }
     static const T &recordFromRow(const T &record) { return record; }

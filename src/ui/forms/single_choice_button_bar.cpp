@@ -18,14 +18,19 @@ class SegmentButton : public QPushButton
 {
 public:
     SegmentButton() { setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); }
-    QSize sizeHint() const override { return minimumSizeHint() + QSize(Theme::size(14), 0); } // with padding
+    QSize sizeHint() const override
+    {
+        const int padding = Theme::size(14);
+        return minimumSizeHint() + QSize(padding, 0);
+    }
     QSize minimumSizeHint() const override { return QPushButton::sizeHint() + QSize(Theme::size(2), 0); }
 
 protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
-        option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - Theme::size(4));
+        const int availableWidth = width() - Theme::size(4);
+        option->text = fontMetrics().elidedText(text(), Qt::ElideRight, availableWidth);
     }
 
     bool event(QEvent *event) override
@@ -45,11 +50,11 @@ protected:
     // is selected here.
     void keyPressEvent(QKeyEvent *event) override
     {
-        const bool isSelected = isChecked();
+        const bool wasSelected = isChecked();
         QPushButton::keyPressEvent(event);
         const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
         auto *focusedButton = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
-        if (isArrow && !isSelected && focusedButton && !focusedButton->isChecked())
+        if (isArrow && !wasSelected && focusedButton && !focusedButton->isChecked())
             focusedButton->click();
     }
 };
@@ -79,8 +84,9 @@ void SingleChoiceButtonBar::setTexts(const QStringList &textKeys)
         if (listSize == 0)
             captions << key;
     }
+    // If no button was selected, the first one will be. If the selected one is deleted, the last one will be.
     const int lastIndex = std::max(0, int(captions.size()) - 1);
-    const int previousIndex = std::clamp(selectedIndex(), 0, lastIndex);
+    const int newIndex = std::clamp(selectedIndex(), 0, lastIndex);
     setSelectedIndex(0); // the first button is never deleted
     while (buttons.size() > std::max<qsizetype>(1, captions.size()))
         delete buttons.takeLast();
@@ -89,7 +95,7 @@ void SingleChoiceButtonBar::setTexts(const QStringList &textKeys)
     for (int i = 0; i < captions.size(); ++i)
         ::setText(buttons[i], captions[i]);
     buttons.first()->setHidden(captions.isEmpty());
-    setSelectedIndex(captions.isEmpty() ? -1 : previousIndex);
+    setSelectedIndex(captions.isEmpty() ? -1 : newIndex);
     setStyleClass(this, captions.isEmpty() ? "" : "segments");
 }
 
@@ -104,19 +110,8 @@ void SingleChoiceButtonBar::addButton()
     const int index = int(buttons.size());
     connect(button, &QPushButton::toggled, this, [this, button, index](bool selected) {
         button->setFocusPolicy(selected ? Qt::StrongFocus : Qt::ClickFocus);
-        if (!selected)
-            return;
-        setFocusProxy(nullptr);
-        // Only one button of the bar is in the tab order. The newly selected one replaces the previous one there.
-        if (tabStopButton && tabStopButton != button) {
-            setTabOrder(tabStopButton, button);
-            tabStopButton->setFocusPolicy(Qt::ClickFocus);
-        }
-        tabStopButton = button;
-        const bool isByArrowKey = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
-        Q_EMIT changedByUser(index);
-        if (!isByArrowKey)
-            Q_EMIT selectionFinished(index);
+        if (selected)
+            handleSelectedButton(button, index);
     });
     // A press on a button that is already selected doesn't change the selection, but confirms it.
     connect(button, &QPushButton::pressed, this, [this, button] { wasSelectedBeforePress = button->isChecked(); });
@@ -126,6 +121,22 @@ void SingleChoiceButtonBar::addButton()
     });
     layout()->addWidget(button);
     buttons << button;
+}
+
+void SingleChoiceButtonBar::handleSelectedButton(QPushButton *button, int index)
+{
+    setFocusProxy(nullptr); // it is only needed while no button is selected
+    // Only one button of the bar is in the tab order. The newly selected one replaces the previous one there.
+    if (tabStopButton && tabStopButton != button) {
+        setTabOrder(tabStopButton, button);
+        tabStopButton->setFocusPolicy(Qt::ClickFocus);
+    }
+    tabStopButton = button;
+    // An arrow key selects the button before it gets the focus.
+    const bool isByArrowKey = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
+    Q_EMIT changedByUser(index); // setSelectedIndex() blocks the signals, so this is a choice of the user
+    if (!isByArrowKey)
+        Q_EMIT selectionFinished(index);
 }
 
 int SingleChoiceButtonBar::selectedIndex() const
@@ -138,7 +149,9 @@ int SingleChoiceButtonBar::selectedIndex() const
 
 void SingleChoiceButtonBar::setSelectedIndex(int index)
 {
-    if (auto *selected = button(selectedIndex()); selected && !button(index)) {
+    auto *newButton = button(index);
+    auto *selected = button(selectedIndex());
+    if (!newButton && selected) {
         selected->setAutoExclusive(false); // otherwise, Qt wouldn't let the last selected button be deselected
         selected->setChecked(false);
         selected->setAutoExclusive(true);
@@ -147,10 +160,10 @@ void SingleChoiceButtonBar::setSelectedIndex(int index)
         selected->setFocusPolicy(Qt::StrongFocus);
         setFocusProxy(selected);
     }
-    if (auto *button = buttons.value(index)) {
+    if (newButton) {
         const QSignalBlocker signalBlocker(this);
-        button->setChecked(true);
+        newButton->setChecked(true);
         if (isAncestorOf(QApplication::focusWidget()))
-            button->setFocus();
+            newButton->setFocus();
     }
 }

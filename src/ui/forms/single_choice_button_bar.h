@@ -14,7 +14,7 @@ class SingleChoiceButtonBar : public QFrame
     Q_PROPERTY(int selectedIndex READ selectedIndex WRITE setSelectedIndex USER true)
 
 public:
-    // `maxButtonWidth` is in points: see Theme::Size.
+    // `maxButtonWidth` is in points, which grow with the window.
     explicit SingleChoiceButtonBar(const QStringList &textKeys = {}, int maxButtonWidth = 150,
                                    QWidget *parent = nullptr);
 
@@ -34,6 +34,7 @@ Q_SIGNALS:
 
 private:
     void addButton();
+    void handleSelectedButton(QPushButton *button, int index);
 
     int maxButtonWidth;
     QList<QPushButton *> buttons;

@@ -74,9 +74,11 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
 
 StepContainer::~StepContainer()
 {
-    for (auto *step : std::as_const(steps))
-        if (!step->parentWidget())
+    for (auto *step : std::as_const(steps)) {
+        const bool wasNeverShown = !step->parentWidget();
+        if (wasNeverShown)
             delete step;
+    }
 }
 
 StepContainer *StepContainer::findContaining(const QWidget *widget)
@@ -171,8 +173,8 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
     if (!next)
         return;
     const bool canOpen = next != currentStep && next->isEnabledTo(this);
-    const bool mustAskFirst = canOpen && isVisible() && currentStep && UnsavedChanges::find(currentStep);
-    if (mustAskFirst)
+    const bool wouldLoseInput = canOpen && isVisible() && currentStep && UnsavedChanges::find(currentStep);
+    if (wouldLoseInput)
         return UnsavedChanges::confirmLeave(currentStep, {next, [=, this] { showStep(next, action); }});
     if (canOpen)
         open(next);
@@ -202,10 +204,11 @@ void StepContainer::restoreStepFocus(Qt::FocusReason reason)
     if (!field)
         field = findFirstFocusableWidget(currentStep);
     (field ? field : this)->setFocus(reason);
-    // In a text, the user goes on typing at the cursor, for example after a save. The text of other fields, such as
-    // numbers, is selected, so that typing replaces it.
+    // After a save, for example, the user goes on typing at the cursor of a text. In all other cases, the content of
+    // the field is selected, so that typing replaces it.
     const bool isText = qobject_cast<QLineEdit *>(field) && !qobject_cast<SelectAllInput *>(field);
-    if (field && (reason == Qt::TabFocusReason || !isText))
+    const bool continuesTyping = isText && reason != Qt::TabFocusReason;
+    if (field && !continuesTyping)
         selectWholeText(field);
 }
 
@@ -249,8 +252,11 @@ void StepContainer::goToNextStep()
 {
     auto *next = steps.value(steps.indexOf(currentStep) + 1);
     runAfterStepRepliesReceived([this, leftStep = currentStep, next] {
-        // Does nothing if another step is shown meanwhile, for example because validateBeforeLeaving() has opened one.
-        if (currentStep == leftStep && leftStep->validateBeforeLeaving() && currentStep == leftStep)
+        if (currentStep != leftStep) // another step was opened during the wait
+            return;
+        const bool isValid = leftStep->validateBeforeLeaving();
+        const bool hasValidationOpenedStep = currentStep != leftStep;
+        if (isValid && !hasValidationOpenedStep)
             showStep(next);
     });
 }

@@ -17,7 +17,7 @@ public:
     explicit Step(const QString &stepName = {}, const QString &titleKey = {}, QWidget *parent = nullptr);
 
     QString stepName;
-    bool edited = false;
+    bool edited = false; // for the screens; this class neither sets nor reads it
 
     const QString &title() const { return titleKey; }
     void setTitleKey(const QString &textKey);
@@ -75,7 +75,7 @@ public:
     static StepContainer *findContaining(const QWidget *widget);
 
     void setSteps(const QList<Step *> &steps);
-    const QList<Step *> &stepContent() const { return steps; }
+    const QList<Step *> &stepContent() const { return steps; } // all steps, in their order
     void addSummaryPanel(StepPanel *panel);
 
     QString selectedStepName() const;

@@ -22,7 +22,8 @@ QString recordIdText(const QVariant &record)
     if (const auto id = value(record, "id"); id.isValid())
         return valueToText(id);
     const auto *type = RecordType::of(record.metaType());
-    if (!type || type->type != record.metaType())
+    const bool isSingleRecord = type && type->type == record.metaType(); // and not a list of records
+    if (!isSingleRecord)
         return {};
     for (const auto &part : type->fields) {
         if (part.kind != RecordField::Nested)
@@ -56,6 +57,40 @@ QString formatFieldValueForDisplay(const QWidget *control, const QVariant &value
     return codes ? codes->displayText(text) : text;
 }
 
+// Returns the caption of the field with the server's value, such as "Market: Tour group".
+QString describeServerValue(const FormEdits::Edit &edit, const QVariant &serverRecord)
+{
+    const auto *control = edit.form ? edit.form->control(edit.name) : nullptr;
+    const auto captionPrefix = edit.caption.isEmpty() ? QString() : edit.caption + ": ";
+    return captionPrefix + formatFieldValueForDisplay(control, value(serverRecord, edit.name));
+}
+
+// Blocks the window while the list that contains a typed code is loading.
+class CodeListWait : public QObject
+{
+public:
+    CodeListWait(SuggestDataInput *code, const std::function<void()> &handleCancelledByUser)
+        : QObject(code)
+    {
+        const auto endWait = [=, this] { endAndRun(handleCancelledByUser); };
+        windowBlockingToken = Service::createWindowBlockingToken({this, endWait});
+    }
+    // Does nothing if the wait has already ended.
+    void endAndRun(const std::function<void()> &next)
+    {
+        inputPauseToken.reset();
+        deleteLater();
+        const bool wasWaiting = windowBlockingToken != nullptr;
+        windowBlockingToken.reset();
+        if (wasWaiting)
+            next();
+    }
+
+private:
+    WindowBlockingToken windowBlockingToken;
+    std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
+};
+
 } // namespace
 
 // Tracks the pending requests that edits of fields have triggered.
@@ -76,7 +111,7 @@ public:
         const auto pending = pendingFields.value(field);
         if (const auto token = pending.token.lock(); token && pending.field)
             return token;
-        // Called when the last copy of the token is destroyed, that is when all requests of the field have ended.
+        // Each request of the field holds a copy of the token. When the last one is destroyed, this function is called.
         const auto handleRequestsEnded = [field](void *) {
             // A new field may have the address of a deleted one.
             if (instance()->pendingFields.value(field).token.expired())
@@ -131,7 +166,8 @@ public:
         // An edit that starts a submit holds a token that delays submits. Without this new scope, the submit would keep
         // the token, and wait for itself.
         const ActionCallScope actionScope(ActionCallScope::current().failureCallback);
-        (new PendingSubmit(parts, reportEdits, bindToCallContext(finishSubmit)))->continueIfReady();
+        auto *submit = new PendingSubmit(parts, reportEdits, bindToCallContext(finishSubmit));
+        submit->continueIfReady();
     }
 
 private:
@@ -216,7 +252,7 @@ private:
         hasEnded = true;
         windowBlockingToken.reset();
         inputPauseToken.reset();
-        setParent(nullptr);
+        setParent(nullptr); // so that start() doesn't find this object any more
         deleteLater();
     }
 
@@ -251,31 +287,9 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
     const auto pendingCode = std::ranges::find_if(codes, &SuggestDataInput::isTypedCodePending);
     if (pendingCode == codes.end())
         return then();
-    struct CodeListWait : QObject
-    {
-        using QObject::QObject;
-        // Returns false if the wait has already ended.
-        bool stopWaiting()
-        {
-            inputPauseToken.reset();
-            deleteLater();
-            const bool wasWaiting = windowBlockingToken != nullptr;
-            windowBlockingToken.reset();
-            return wasWaiting;
-        }
-        WindowBlockingToken windowBlockingToken;
-        std::shared_ptr<void> inputPauseToken = TypeAhead::pauseInput();
-    };
-    auto *listWait = new CodeListWait(*pendingCode);
-    const auto handleCancelledByUser = [=] {
-        if (listWait->stopWaiting())
-            then();
-    };
-    listWait->windowBlockingToken = Service::createWindowBlockingToken({listWait, handleCancelledByUser});
-    const auto waitForOtherCodes = [=] {
-        if (listWait->stopWaiting())
-            runAfterCodesLoaded(screen, then);
-    };
+    const auto &handleCancelledByUser = then;
+    auto *listWait = new CodeListWait(*pendingCode, handleCancelledByUser);
+    const auto waitForOtherCodes = [=] { listWait->endAndRun([=] { runAfterCodesLoaded(screen, then); }); };
     connect(*pendingCode, &SuggestDataInput::validated, listWait, waitForOtherCodes, Qt::QueuedConnection);
 }
 
@@ -290,35 +304,43 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         for (auto *form : allForms)
             form->reportEdits();
     };
-    const auto validateAndPassEdits = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
-        const auto *firstForm = allForms.first();
-        if (recordIdText(firstForm->shownRecord) != id) // the form shows another record by now
-            return;
-        for (auto *form : allForms)
-            if (!form->validate())
-                return;
-        const auto originalRecord = firstForm->shownRecord.isValid() ? firstForm->shownRecord : QVariantMap();
-        FormEdits typed{originalRecord, originalRecord};
-        bool isOutcomeUnknown = false;
-        for (auto *form : allForms) {
-            form->collectEdits(typed);
-            isOutcomeUnknown |= form->isSaveOutcomeUnknown;
-        }
-        if (!isOutcomeUnknown)
-            return then(typed);
-        const auto handleAnswer = [then, typed](TheAlert::Button pressed) {
-            if (pressed == TheAlert::YES)
-                then(typed);
-        };
-        TheAlert::ask(Language::text("again_in_doubt"), TheAlert::YES | TheAlert::CANCEL,
-                      {allForms.first(), bindToCallContext(handleAnswer)},
-                      {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
+    const auto finishSubmit = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
+        const bool showsSameRecord = recordIdText(allForms.first()->shownRecord) == id;
+        if (showsSameRecord)
+            validateAndPassEdits(allForms, then);
     };
-    PendingSubmit::start(fields, reportEdits, validateAndPassEdits);
+    PendingSubmit::start(fields, reportEdits, finishSubmit);
+}
+
+// Passes the edits to `then` if all fields are valid. If an earlier save may already have reached the server, first
+// asks the user whether to send the record again.
+void FieldTable::validateAndPassEdits(const QList<FieldTable *> &forms, const Callback<FormEdits> &then)
+{
+    for (auto *form : forms)
+        if (!form->validate())
+            return;
+    const auto *firstForm = forms.first();
+    const auto originalRecord = firstForm->shownRecord.isValid() ? firstForm->shownRecord : QVariantMap();
+    FormEdits typed{.original = originalRecord, .record = originalRecord};
+    bool isOutcomeUnknown = false;
+    for (auto *form : forms) {
+        form->collectEdits(typed);
+        isOutcomeUnknown |= form->isSaveOutcomeUnknown;
+    }
+    if (!isOutcomeUnknown)
+        return then(typed);
+    const auto handleAnswer = [then, typed](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            then(typed);
+    };
+    TheAlert::ask(Language::text("again_in_doubt"), TheAlert::YES | TheAlert::CANCEL,
+                  {firstForm, bindToCallContext(handleAnswer)},
+                  {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
 }
 
 QList<FieldTable *> FieldTable::listFormsAndInnerForms(QList<FieldTable *> forms)
 {
+    // An inner form may contain others, so the list grows during the loop.
     for (qsizetype i = 0; i < forms.size(); ++i)
         for (const auto &row : forms[i]->rows)
             if (row.rules.innerForm)
@@ -341,24 +363,17 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
                                      const Callback<FormEdits> &onOverwriteConfirmed) const
 {
     hideNotSavedToast();
-    QStringList conflictTexts; // captions with the colleague's values, such as "Market: Tour group"
     QList<Edit> conflicts;
-    for (const auto &edit : edits) {
-        const auto serverValue = value(serverRecord, edit.name);
-        if (!isConflict(edit, serverValue))
-            continue;
-        conflicts << edit;
-        const auto *control = edit.form ? edit.form->control(edit.name) : nullptr;
-        const auto captionPrefix = edit.caption.isEmpty() ? QString() : edit.caption + ": ";
-        conflictTexts << captionPrefix + formatFieldValueForDisplay(control, serverValue);
-    }
+    for (const auto &edit : edits)
+        if (isConflict(edit, value(serverRecord, edit.name)))
+            conflicts << edit;
     const auto merge = [edits = edits, serverRecord, onMerged] {
         auto record = serverRecord;
         for (const auto &edit : edits)
             setValue(record, edit.name, edit.editedValue);
         onMerged(record);
     };
-    if (conflictTexts.isEmpty())
+    if (conflicts.isEmpty())
         return merge();
     const auto overwrite = [merge, onOverwriteConfirmed, confirmedEdits = *this, serverRecord]() mutable {
         if (!onOverwriteConfirmed)
@@ -377,6 +392,9 @@ void FormEdits::mergeOrAskOnConflict(const QVariant &serverRecord, const Callbac
         onDeclined();
     };
     auto *login = UserManager::sessionContext();
+    QStringList conflictTexts;
+    for (const auto &edit : std::as_const(conflicts))
+        conflictTexts << describeServerValue(edit, serverRecord);
     conflictTexts.removeDuplicates(); // a control may edit several fields, which have the same caption
     confirmOverwritingServerChanges(u'\n' + conflictTexts.join(u'\n'), {login, overwrite}, {login, acceptServerValues});
 }

@@ -28,10 +28,11 @@ SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &
     for (const auto *captionKey : captionKeys) {
         captions.append(createSummaryCaptionLabel(captionKey));
         values.append(new ElidedLabel);
-        const int rowIndex = table->rowCount();
-        table->addWidget(captions.last(), rowIndex, 0);
-        table->addWidget(values.last(), rowIndex, 1);
-        setText(int(values.size()) - 1, {});
+        const int tableRow = table->rowCount();
+        table->addWidget(captions.last(), tableRow, 0);
+        table->addWidget(values.last(), tableRow, 1);
+        const int newRow = int(values.size()) - 1;
+        setText(newRow, {}); // hides the row
     }
 }
 

@@ -30,8 +30,8 @@ public:
         , callbacks(callbacks)
     {}
 
-    // Whether the user is asked before they leave the screen, or before they save it. Before a save, the question also
-    // appears for forms that the program has filled in and the user hasn't edited.
+    // What the user is going to do with the screen. Before they save it, they are also asked about forms that only the
+    // program has filled in: see `canSaveUnedited`.
     enum Purpose { BeforeLeaving, BeforeSaving };
     // Returns the first widget with unsaved input in this part of the screen, or null if there is none.
     static const UnsavedChanges *find(const QWidget *part, Purpose purpose = BeforeLeaving);
@@ -40,7 +40,7 @@ public:
     static void confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose = BeforeLeaving);
 
 private:
-    static void discardWithSimilarInput(const UnsavedChanges *draft, const QWidget *part);
+    static void discardWithSimilarInput(const UnsavedChanges *input, const QWidget *part);
 
     const Callbacks callbacks;
 };
