@@ -10,6 +10,8 @@
 
 static bool isEmptySearchValue(const QVariant &value)
 {
+    if (value.metaType() == QMetaType::fromType<Num>())
+        return !value.value<Num>().hasValue();
     switch (value.typeId()) {
     case QMetaType::QString:
         return value.toString().trimmed().isEmpty();
@@ -20,7 +22,7 @@ static bool isEmptySearchValue(const QVariant &value)
     case QMetaType::Int: // 0 means that the user hasn't entered a number
         return value.toInt() == 0;
     default:
-        return !value.isValid() || (value.metaType() == QMetaType::fromType<Num>() && !value.value<Num>().hasValue());
+        return !value.isValid();
     }
 }
 
@@ -34,6 +36,13 @@ static QVariant placeholderValue(const QString &placeholder, const QVariant &sea
     // A plain "?" is compared exactly, so its value is a number or code. An input method may have typed wide
     // characters: ７０３ is room 703.
     return isText ? QVariant(text.normalized(QString::NormalizationForm_KC)) : searchValue;
+}
+
+static void appendWithAnd(QString &conditions, const QString &newCondition)
+{
+    if (!conditions.isEmpty())
+        conditions += " AND ";
+    conditions += newCondition;
 }
 
 void addCondition(ListQuery &query, const QString &conditionTemplate, const QVariant &value)
@@ -52,7 +61,7 @@ void addCondition(ListQuery &query, const QString &conditionTemplate, const QVar
     for (auto placeholders = placeholderPattern.globalMatch(conditionTemplate); placeholders.hasNext();)
         values << placeholderValue(placeholders.next().captured(), value);
     const auto sql = QString(conditionTemplate).replace(placeholderPattern, QStringLiteral("?"));
-    query.condition += (query.condition.isEmpty() ? "(" : " AND (") + bindSqlValues(sql, values) + u')';
+    appendWithAnd(query.condition, u'(' + bindSqlValues(sql, values) + u')');
 }
 
 ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields)
@@ -84,12 +93,13 @@ ListCallback createColumnRenamingCallback(const ListCallback &answer)
             row = convertRowKeysToFieldNames(row);
         show(page);
     };
-    return Callback<Container>{answer, renameAndShow};
+    return Callback<Container>{answer.owner(), renameAndShow};
 }
 
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer, const Callback<Fault> &failed)
 {
-    if (query.pageSize > 0) // fetches one page of the list
+    const bool fetchesOnePage = query.pageSize > 0;
+    if (fetchesOnePage)
         FCommonFacadeService::findBizObjBySyslistMetaCode(
             list, QString::number(query.page), QString::number(query.pageSize), query.condition, answer, failed);
     else
@@ -99,7 +109,7 @@ void fetchList(const QString &list, const ListQuery &query, const ListCallback &
 ListSource::ListSource(const char *list, const QString &fixedCondition)
     : fetch([code = QString::fromLatin1(list), fixedCondition](ListQuery query, const ListCallback &show) {
         if (!fixedCondition.isEmpty())
-            query.condition += (query.condition.isEmpty() ? QString() : QStringLiteral(" AND ")) + fixedCondition;
+            appendWithAnd(query.condition, fixedCondition);
         fetchList(code, query, show);
     })
 {}

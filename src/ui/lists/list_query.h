@@ -32,10 +32,11 @@ struct SearchFieldDefinition
 // A query for one page of a list.
 struct ListQuery
 {
-    QString condition{};        // SQL
-    QVariantMap fields{};       // the search values by field name, for methods that expect them in a record
-    int page = 0, pageSize = 0; // a size of 0 means all rows
-    QByteArray sortedBy{};      // the field to sort by
+    QString condition{};   // SQL
+    QVariantMap fields{};  // the search values by field name, for methods that expect them in a record
+    int page = 0;          // the first page is 1
+    int pageSize = 0;      // 0: all rows
+    QByteArray sortedBy{}; // the field to sort by
     bool descending = false;
 
     template <IsRecord T>
@@ -68,11 +69,11 @@ public:
     void operator()(const QVariantList &rows) const;
     const QObject *owner() const { return show.owner(); }
     operator Callback<Container>() const { return show; }
-    operator Callback<QVariantList>() const { return {show, *this}; }
+    operator Callback<QVariantList>() const { return {owner(), *this}; }
     template <IsRecord T>
     operator Callback<QList<T>>() const
     {
-        return {show, [show = *this](const QList<T> &records) { show(toVariantRows(records)); }};
+        return {owner(), [show = *this](const QList<T> &records) { show(toVariantRows(records)); }};
     }
 
 private:

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int maxFieldsInLine = 6;
+constexpr int filterDelayMs = 200, searchDelayMs = 1000; // after the last typed letter
 
 bool isLocalFilter(const SearchFieldDefinition &search) { return search.conditionTemplate.isEmpty(); }
 
@@ -29,6 +30,13 @@ QList<FormField> createFieldTableFields(const QList<SearchFieldDefinition> &sear
     return fields;
 }
 
+// Returns null if there are no advanced fields.
+QPushButton *createAdvancedFieldsButton(const QList<SearchFieldDefinition> &searches)
+{
+    const bool hasAdvancedFields = std::ranges::any_of(searches, &SearchFieldDefinition::isAdvanced);
+    return hasAdvancedFields ? new QPushButton : nullptr;
+}
+
 // Hides the advanced fields unless the "More" button is checked. Hidden fields add no conditions to the query.
 QList<SearchFieldDefinition> bindAdvancedFieldsToButton(const QPushButton *more, QList<SearchFieldDefinition> searches)
 {
@@ -42,24 +50,27 @@ QList<SearchFieldDefinition> bindAdvancedFieldsToButton(const QPushButton *more,
 
 ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWidget *parent)
     : OCContainer(parent)
-    , advancedFieldsButton(std::ranges::any_of(allFields, &SearchFieldDefinition::isAdvanced) ? new QPushButton
-                                                                                              : nullptr)
+    , advancedFieldsButton(createAdvancedFieldsButton(allFields))
     , searchFields(bindAdvancedFieldsToButton(advancedFieldsButton, allFields))
     , fields(new FieldTable(this, createFieldTableFields(searchFields)))
 {
     auto *searchButton = createPushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
-    bool needsForm = searchFields.size() > maxFieldsInLine;
+    const auto needsSearchButton = [](const SearchFieldDefinition &search) {
+        return !isLocalFilter(search) && !search.searchesOnEdit;
+    };
+    hasSearchButton = std::ranges::any_of(searchFields, needsSearchButton);
     for (const auto &search : searchFields) {
         if (search.initialValue)
             fields->set(formFieldName(search), search.initialValue());
         initialValues << fields->value(formFieldName(search));
-        hasSearchButton |= !isLocalFilter(search) && !search.searchesOnEdit;
-        needsForm |= search.rules.takesWholeRow;
         if (auto *lineEdit = qobject_cast<QLineEdit *>(search.field))
             connectLineEdit(lineEdit, search);
     }
     connect(fields, &FieldTable::edited, this, &ListSearchBar::handleEditedField);
-    if (needsForm)
+    const auto takesWholeRow = [](const SearchFieldDefinition &search) { return search.rules.takesWholeRow; };
+    const bool needsSeveralLines =
+        searchFields.size() > maxFieldsInLine || std::ranges::any_of(searchFields, takesWholeRow);
+    if (needsSeveralLines)
         createForm(searchButton);
     else
         Row{noMargin, createSearchRow(searchButton)}.attachTo(this);
@@ -70,10 +81,12 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
     // If a new business day begins while the list is open, dates that the user hasn't edited change to the new day. The
     // list is then searched again.
     bizDateNotifier = DateUtils::bizDate.addNotifier([this] {
+        if (!openFlag())
+            return;
         const LookupScope background(this);
-        if (openFlag() &&
-            updateUneditedDefaults([](const SearchFieldDefinition &search) { return search.searchesOnEdit; }))
-            Q_EMIT typingPaused();
+        const bool hasDateChanged = updateUneditedDefaults(FieldsThatSearchOnEdit);
+        if (hasDateChanged)
+            Q_EMIT automaticSearchRequested();
     });
 }
 
@@ -87,10 +100,12 @@ void ListSearchBar::connectLineEdit(QLineEdit *lineEdit, const SearchFieldDefini
     // Searches or filters when the user pauses, and not after each letter.
     auto *typingTimer = new QTimer(this);
     typingTimer->setSingleShot(true);
-    typingTimer->setInterval(isLocalFilter(search) ? 200 : 1000);
+    typingTimer->setInterval(isLocalFilter(search) ? filterDelayMs : searchDelayMs);
     connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
-    connect(typingTimer, &QTimer::timeout, this,
-            isLocalFilter(search) ? &ListSearchBar::filterChanged : &ListSearchBar::typingPaused);
+    if (isLocalFilter(search))
+        connect(typingTimer, &QTimer::timeout, this, &ListSearchBar::filterChanged);
+    else
+        connect(typingTimer, &QTimer::timeout, this, &ListSearchBar::automaticSearchRequested);
 }
 
 void ListSearchBar::handleEditedField(const QByteArray &name)
@@ -123,7 +138,7 @@ void ListSearchBar::createForm(QPushButton *searchButton)
     }
     const bool hasFieldBesidePrevious = std::ranges::any_of(
         searchFields, [](const SearchFieldDefinition &search) { return search.rules.isBesidePreviousField; });
-    const int fieldsPerLine = hasFieldBesidePrevious ? 2 : 3;
+    const int fieldsPerLine = hasFieldBesidePrevious ? 2 : 3; // two fields beside each other need more space
     Row{noMargin,
         {fields->formForDialog(fieldsPerLine), 1},
         Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
@@ -163,7 +178,9 @@ QLayout *ListSearchBar::createSearchRow(QPushButton *searchButton)
 // Selects the previous search text when the screen is opened again, so that typing replaces it.
 bool ListSearchBar::eventFilter(QObject *field, QEvent *event)
 {
-    if (event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason)
+    const bool isFocusedByProgram =
+        event->type() == QEvent::FocusIn && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason;
+    if (isFocusedByProgram)
         static_cast<QLineEdit *>(field)->selectAll();
     return OCContainer::eventFilter(field, event);
 }
@@ -172,20 +189,22 @@ void ListSearchBar::opened()
 {
     fields->updateVisibility();
     const auto oldQuery = query();
-    if (updateUneditedDefaults([](const SearchFieldDefinition &) { return true; }))
+    const bool haveDefaultsChanged = updateUneditedDefaults(AllFields);
+    if (haveDefaultsChanged)
         Q_EMIT initialValuesChanged(oldQuery);
 }
 
 // Updates initial values that the user hasn't edited, such as the business date. Returns whether any of them has
 // changed.
-bool ListSearchBar::updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded)
+bool ListSearchBar::updateUneditedDefaults(UpdatedFields updatedFields)
 {
     bool isChanged = false;
     for (int i = 0; i < searchFields.size(); ++i) {
         const auto &search = searchFields[i];
         const auto name = formFieldName(search);
         const bool isUnedited = fields->value(name) == initialValues[i];
-        if (!search.initialValue || !isIncluded(search) || !isUnedited)
+        const bool isIncluded = updatedFields == AllFields || search.searchesOnEdit;
+        if (!search.initialValue || !isIncluded || !isUnedited)
             continue;
         fields->set(name, search.initialValue());
         const auto newValue = fields->value(name);
@@ -199,8 +218,10 @@ void ListSearchBar::reset(ResetMode mode)
 {
     for (int i = 0; i < searchFields.size(); ++i) {
         const auto &search = searchFields[i];
-        if (mode == ResetAllFields || !isLocalFilter(search))
-            fields->set(formFieldName(search), search.initialValue ? search.initialValue() : initialValues[i]);
+        if (mode == KeepFilters && isLocalFilter(search))
+            continue;
+        // An initial value such as the business date may have changed meanwhile.
+        fields->set(formFieldName(search), search.initialValue ? search.initialValue() : initialValues[i]);
     }
     fields->updateVisibility();
     fields->clearErrors();

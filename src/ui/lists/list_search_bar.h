@@ -13,6 +13,7 @@ class ListSearchBar : public OCContainer
 {
     Q_OBJECT
 
+    // Declared first, because the constructor creates `fields` from them.
     QPushButton *const advancedFieldsButton; // shows the advanced fields; null if there are none
     const QList<SearchFieldDefinition> searchFields;
 
@@ -33,9 +34,11 @@ public:
     bool hasSearchButton = false;
 
 Q_SIGNALS:
+    // The user has clicked "Search", pressed Enter, or chosen another value in a field with `searchesOnEdit`.
     void searchRequested();
-    // The user has typed in a field with `searchesOnEdit` and then paused, so the search can start.
-    void typingPaused();
+    // The search should start without moving the focus, because the user has paused while typing in a field with
+    // `searchesOnEdit`, or because a new business day has begun.
+    void automaticSearchRequested();
     void filterChanged();
     // The initial values of some fields have changed, for example because a new business day has begun. Fields that the
     // user has edited keep their values. `before` is the query with the old values.
@@ -49,7 +52,8 @@ private:
     void handleEditedField(const QByteArray &name);
     void createForm(QPushButton *searchButton);
     QLayout *createSearchRow(QPushButton *searchButton);
-    bool updateUneditedDefaults(const std::function<bool(const SearchFieldDefinition &search)> &isIncluded);
+    enum UpdatedFields { AllFields, FieldsThatSearchOnEdit };
+    bool updateUneditedDefaults(UpdatedFields updatedFields);
 
     QVariantList initialValues; // of the `searchFields`, in the same order
     QPropertyNotifier bizDateNotifier;

@@ -18,10 +18,14 @@ namespace {
 
 constexpr int defaultExportLimit = 5000;
 
+// The shares of the width that the list and the details beside it get.
+constexpr int listShare = 3, detailLabelsShare = 1, detailListShare = 2;
+
 int maxExportedRows()
 {
     const auto limit = SysOptionUtil::getSysOptionByCatalogItem("system", "worksheet_export_maxvalue").toDouble();
-    return limit >= 1 ? int(std::min(limit, 1e9)) : defaultExportLimit;
+    constexpr double largestLimit = 1e9; // fits into an int
+    return limit >= 1 ? int(std::min(limit, largestLimit)) : defaultExportLimit;
 }
 
 QString formatSummaryValue(const QVariant &value)
@@ -141,10 +145,10 @@ void ListView::setUpPageBar()
 void ListView::connectSearchBar()
 {
     connect(searchBar, &ListSearchBar::searchRequested, this, &ListView::submitSearch);
-    connect(searchBar, &ListSearchBar::typingPaused, this, qOverload<>(&ListView::search));
+    connect(searchBar, &ListSearchBar::automaticSearchRequested, this, qOverload<>(&ListView::search));
     connect(searchBar, &ListSearchBar::initialValuesChanged, this, [this](const ListQuery &before) {
-        const bool showsInitialSearch = isRowsLoaded && requestedQuery == before;
-        if (!showsInitialSearch)
+        const bool isListOutdated = isRowsLoaded && requestedQuery == before;
+        if (!isListOutdated)
             return;
         setNextQuery(typedQuery());
         needsReload = true;
@@ -161,7 +165,7 @@ void ListView::createLayout()
     if (searchBar)
         column->addWidget(searchBar);
     setFocusProxy(searchBar ? table.search.first().field : grid);
-    Row bodyRow{noMargin, {grid, 3}};
+    Row bodyRow{noMargin, {grid, listShare}};
     body = bodyRow.get();
     column->addLayout(bodyRow, 1);
     Row footerRow{noMargin, {statusLabel, 1}, pages};
@@ -191,7 +195,9 @@ void ListView::opened()
     // Tells the user that nothing has been searched yet, because an empty list would look as if no record existed. This
     // is done later, because some screens start a search when they open.
     const auto showHint = [this] {
-        if (searchBar && searchBar->hasSearchButton && !isDetailList && !isRowsLoaded && !isAwaitingNewQueryRows)
+        const bool mustUserSearch = searchBar && searchBar->hasSearchButton && !isDetailList;
+        const bool hasSearchStarted = isRowsLoaded || isAwaitingNewQueryRows;
+        if (mustUserSearch && !hasSearchStarted)
             showTextBelowList(Language::text("list_not_searched"));
     };
     QMetaObject::invokeMethod(this, showHint, Qt::QueuedConnection);
@@ -237,26 +243,34 @@ void ListView::setNextQuery(const ListQuery &query)
 
 void ListView::reload()
 {
-    if (isRowsLoaded && requestedQuery == loadedQuery)
+    const bool isLatestQueryLoaded = isRowsLoaded && requestedQuery == loadedQuery;
+    if (isLatestQueryLoaded) {
         // After a change with a shortcut, such as Alt+S, the user may open the changed row with Enter.
-        pages->reload(isReloadingAfterChange);
-    else if (requestedQuery.hasConditions())
+        const bool areRowsOutdated = isReloadingAfterChange;
+        pages->reload(areRowsOutdated);
+        return;
+    }
+    if (requestedQuery.hasConditions()) {
         pages->fetchFirstPage(); // the first page hasn't arrived yet, or its request has failed
-    else if (!isDetailList && table.firstLoadIgnoresSearch)
+        return;
+    }
+    if (isDetailList) // the user hasn't selected a row in the other list yet
+        return;
+    if (table.firstLoadIgnoresSearch)
         search(ListQuery());
-    else if (!isDetailList)
+    else
         search();
 }
 
 void ListView::reloadAfterChange(RowChange change)
 {
-    const bool isOpen = openFlag();
-    needsReload = !isOpen;
-    // An added row may move the selected one to the next page, which doesn't mean that it was removed.
-    selectsNextRowIfRemoved = isOpen && change == RowChangedOrRemoved;
-    selectsAddedRow = isOpen && change == RowAdded && !table.startsUnselected;
-    if (!isOpen)
+    selectsNextRowIfRemoved = selectsAddedRow = false;
+    needsReload = !openFlag();
+    if (needsReload)
         return;
+    // An added row may move the selected one to the next page, which doesn't mean that it was removed.
+    selectsNextRowIfRemoved = change == RowChangedOrRemoved;
+    selectsAddedRow = change == RowAdded && !table.startsUnselected;
     isReloadingAfterChange = true;
     reload();
 }
@@ -273,7 +287,8 @@ void ListView::clear()
 
 void ListView::resetSearchAndRows()
 {
-    if (!searchBar || (!typedQuery().hasConditions() && !requestedQuery.hasConditions()))
+    const bool isSearching = typedQuery().hasConditions() || requestedQuery.hasConditions();
+    if (!searchBar || !isSearching)
         return;
     searchBar->reset(ListSearchBar::KeepFilters);
     clear();
@@ -290,13 +305,13 @@ void ListView::addDetailsPane(const QList<FormField> &labels)
     auto *details = new FieldTable(this, labels);
     auto *page = new QWidget;
     details->form().attachTo(page);
-    body->addWidget(page, 1);
+    body->addWidget(page, detailLabelsShare);
     connect(grid, &Grid::rowSelectionChanged, details, [this, details] { details->show(grid->selectedItem()); });
 }
 
 void ListView::addDetailsPane(ListView *details, const QString &condition, const QByteArray &field)
 {
-    body->addWidget(details, 2);
+    body->addWidget(details, detailListShare);
     details->bindToOtherListSelection(this, condition, field);
 }
 
@@ -332,7 +347,8 @@ void ListView::showRows(const QVariantList &rows)
         grid->clearSelection();
     const auto keysBefore = grid->rowKeys();
     refilterLoadedRows();
-    const bool isRowAdded = std::exchange(selectsAddedRow, false);
+    const bool isRowAdded = selectsAddedRow;
+    selectsAddedRow = false;
     if (needsNewSelection)
         selectInitialRow();
     else if (isRowAdded && pages->currentPageNumber() > 1)
@@ -341,14 +357,22 @@ void ListView::showRows(const QVariantList &rows)
         grid->clearSelection();
     else if (isRowAdded)
         grid->selectAddedRow(keysBefore);
-    // Moves the focus to the list, unless the user has already changed the search fields for the next search.
-    const bool wasSearchedByUser = std::exchange(isSearchedByUser, false);
-    if (wasSearchedByUser && typedQuery() == loadedQuery) {
-        if (grid->model()->rowCount() > 0)
-            grid->setFocus(Qt::OtherFocusReason);
-        else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
-            line->selectAll();
-    }
+    const bool wasSearchedByUser = isSearchedByUser;
+    isSearchedByUser = false;
+    if (wasSearchedByUser)
+        focusFoundRows();
+}
+
+// Moves the focus to the list. If it is empty, selects the text of the search field, so that typing replaces it.
+void ListView::focusFoundRows()
+{
+    const bool isTypingNextSearch = typedQuery() != loadedQuery;
+    if (isTypingNextSearch)
+        return;
+    if (grid->model()->rowCount() > 0)
+        grid->setFocus(Qt::OtherFocusReason);
+    else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
+        line->selectAll();
 }
 
 // Selects the initial row, unless the user has already selected one.
@@ -395,22 +419,22 @@ void ListView::refilterLoadedRows()
 void ListView::updateSelectionAndFocusAfterAction()
 {
     const auto currentCell = grid->currentIndex();
-    const bool isSelectedRowGone =
-        selectsNextRowIfRemoved && currentCell.isValid() && !grid->selectedItem().isValid() && !table.startsUnselected;
+    const bool isSelectionLost = currentCell.isValid() && !grid->selectedItem().isValid();
+    const bool selectsNextRow = isSelectionLost && selectsNextRowIfRemoved && !table.startsUnselected;
     const bool isAfterAction = isReloadingAfterChange;
     selectsNextRowIfRemoved = isReloadingAfterChange = false;
     auto *focused = window()->focusWidget();
     const bool isFocusOnGridOrButton = focused == grid || qobject_cast<QAbstractButton *>(focused);
-    if (isSelectedRowGone && isAfterAction && isFocusOnGridOrButton) {
+    const bool isFocusOnContainer = focused && focused->isAncestorOf(this);
+    if (selectsNextRow && isAfterAction && isFocusOnGridOrButton) {
         grid->selectRowAfterRemoval(currentCell.row());
         recordButtonChange(focused, ButtonChange::AppliesToOtherRow);
         focusAfterAction(grid);
-    } else if (isSelectedRowGone) {
+    } else if (selectsNextRow) {
         grid->selectRow(currentCell.row());
-    } else if (isAfterAction && focused && focused->isAncestorOf(this)) {
-        // The button of the action is disabled now, so its container has the focus, where nothing can be typed. The
-        // first search field gets the focus instead, because the user will probably search for the next record. If
-        // there is none, the grid gets it.
+    } else if (isAfterAction && isFocusOnContainer) {
+        // The button of the action is disabled now, so it has lost the focus. The user will probably search for the
+        // next record, so the first search field gets the focus. If there is none, the grid gets it.
         setFocus(Qt::OtherFocusReason);
         focusAfterAction(window()->focusWidget());
     }
@@ -433,9 +457,11 @@ void ListView::updateStatusText()
         return;
     }
     QStringList statusTexts;
-    if (table.rowCountTextKey || pages->isVisibleTo(this))
-        statusTexts << Language::text(table.rowCountTextKey ? table.rowCountTextKey : "list_counted",
-                                      pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows));
+    if (table.rowCountTextKey || pages->isVisibleTo(this)) {
+        const char *countTextKey = table.rowCountTextKey ? table.rowCountTextKey : "list_counted";
+        const int count = pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows);
+        statusTexts << Language::text(countTextKey, count);
+    }
     // By default, one row is always selected, so a single one doesn't mean that the user wants to know its totals.
     const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
     if (summarizesSelection)
@@ -465,13 +491,17 @@ void ListView::exportAll()
     const int limit = maxExportedRows();
     TheAlert::Options options;
     options.secondForCancel = 4; // the message disappears by itself
-    TheAlert::show(Language::text("now_get_all_info_sys", limit), Language::infoAlert(), TheAlert::OK, nullptr, {},
-                   options);
+    QWidget *const noParent = nullptr;
+    const TheAlert::AnswerCallback noAnswerCallback;
+    TheAlert::show(Language::text("now_get_all_info_sys", limit), Language::infoAlert(), TheAlert::OK, noParent,
+                   noAnswerCallback, options);
     auto exportQuery = loadedQuery;
     exportQuery.page = 1;
     exportQuery.pageSize = limit;
     if (!table.exportSortField.isEmpty()) {
-        exportQuery.descending = exportQuery.descending && exportQuery.sortedBy == table.exportSortField;
+        const bool isSameSortField = exportQuery.sortedBy == table.exportSortField;
+        if (!isSameSortField)
+            exportQuery.descending = false;
         exportQuery.sortedBy = table.exportSortField;
     }
     exportPagesFrom(exportQuery, {});
@@ -483,15 +513,16 @@ void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &e
 {
     const auto handlePage = [=, this](const Container &answer) {
         const auto rows = earlierRows + answer.results;
-        const bool areRowsMissing = rows.size() < std::min(pageQuery.pageSize, answer.totalRows);
+        const int expectedRows = std::min(pageQuery.pageSize, answer.totalRows); // the page size is the export limit
+        const bool areRowsMissing = rows.size() < expectedRows;
         if (areRowsMissing && !answer.results.isEmpty()) {
             auto nextPage = pageQuery;
             ++nextPage.page;
             exportPagesFrom(nextPage, rows);
             return;
         }
-        // If the server has sorted the rows for the export, they keep this order.
-        grid->exportFile(pageQuery.sortedBy.isEmpty() ? computeDisplayedRows(rows) : rowsPassingFilters(rows));
+        const bool isSortedByServer = !pageQuery.sortedBy.isEmpty(); // the rows then keep their order
+        grid->exportFile(isSortedByServer ? rowsPassingFilters(rows) : computeDisplayedRows(rows));
     };
     table.source(pageQuery, {this, latestExportRequest(handlePage)});
 }

@@ -64,6 +64,7 @@ public:
     {
         ListSource source;
         QList<GridColumn> columns;
+        // Returns a text that identifies a row, to find it again after a reload. By default, that is its "id".
         RowIdentityFunction identity{};
         QByteArray rowNameFields{}; // the fields that identify a row in questions to the user, such as "rmno username"
         QList<SearchFieldDefinition> search{};
@@ -151,6 +152,7 @@ private:
     ListQuery typedQuery() const;
     void setNextQuery(const ListQuery &query);
     void showRows(const QVariantList &rows);
+    void focusFoundRows();
     void selectInitialRow();
     void updateSelectionAndFocusAfterAction();
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
@@ -170,7 +172,7 @@ private:
     bool needsReload = false;             // the list was hidden when it had to be reloaded
     bool selectsNextRowIfRemoved = false; // the selected row may have been removed
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
-    bool isReloadingAfterChange = false;  // an action has changed a row, so keys for rows wait until it is loaded
+    bool isReloadingAfterChange = false;  // an action has changed the rows; keys wait until the new ones are loaded
     bool isAwaitingNewQueryRows = false;  // the next rows are those of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
     bool isDetailList = false;     // shows the records that belong to the selected row of another list

@@ -6,9 +6,11 @@
 #include <QAbstractButton>
 #include <QApplication>
 
+static constexpr int maxTabButtonWidth = 220;
+
 Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
     : QStackedWidget(parent)
-    , buttons(new SingleChoiceButtonBar({}, 220))
+    , buttons(new SingleChoiceButtonBar({}, maxTabButtonWidth))
     , tabDefinitions(tabs)
     , isPageCreated(tabs.size())
 {
@@ -33,6 +35,7 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         if (tab == currentIndex())
             focusCurrentPage();
     });
+    // The focus already moves when the mouse is pressed, so that keys typed after a double click reach the page.
     for (auto *button : buttons->findChildren<QAbstractButton *>())
         connect(button, &QAbstractButton::pressed, this, [button, focusCurrentPage] {
             if (button->isChecked())
