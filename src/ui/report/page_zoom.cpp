@@ -10,7 +10,7 @@ static double clampZoom(double factor)
 
 PageZoom PageZoom::fromHotelOption(const QString &option)
 {
-    const auto factor = option.toDouble();
+    const auto factor = option.toDouble(); // 0 if the option isn't a number
     if (factor == 0 || !std::isfinite(factor))
         return {};
     return {None, std::round(clampZoom(factor) * 100) / 100};

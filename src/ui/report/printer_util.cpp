@@ -12,8 +12,11 @@
 
 namespace PrinterUtil {
 
-// The setting is "N" if this program prints, and empty if the device gateway does.
-bool isInAppPrint() { return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N"; }
+bool isInAppPrint()
+{
+    const auto usesGateway = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT); // "N" or empty
+    return usesGateway == u"N";
+}
 
 QString pdfOutputFolder() { return storageFolder() + "/printed"; }
 

@@ -54,10 +54,10 @@ void drawReportPage(QPainter &painter, const ReportPageItems &page)
         }
 }
 
-void ReportPageWidget::showPage(const ReportDocument &report, int page, double factor)
+void ReportPageWidget::showPage(const ReportDocument &report, int pageIndex, double zoomFactor)
 {
-    items = report.pages.value(page);
-    zoom = factor;
+    items = report.pages.value(pageIndex);
+    zoom = zoomFactor;
     setMouseTracking(true);
     QStringList texts; // the text that screen readers read out
     for (const auto &item : std::as_const(items))

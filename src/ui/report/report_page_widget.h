@@ -16,7 +16,7 @@ class ReportPageWidget : public QWidget
 public:
     using QWidget::QWidget;
 
-    void showPage(const ReportDocument &report, int page, double zoom);
+    void showPage(const ReportDocument &report, int pageIndex, double zoomFactor);
 
 Q_SIGNALS:
     // The user has clicked a link on the page. For example, a click on the signature line opens a window for the

@@ -46,18 +46,10 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , scrollArea(new QScrollArea)
     , page(new ReportPageWidget)
 {
-    const auto connectPageButton = [this](QPushButton *button, std::function<int()> targetPage) {
-        button->setEnabled(false);
-        connect(button, &QPushButton::clicked, this,
-                [this, targetPage = std::move(targetPage)] { showPage(targetPage()); });
-    };
-    connectPageButton(firstBtn, [] { return 0; });
-    connectPageButton(previousBtn, [this] { return pageIndex - 1; });
-    connectPageButton(nextBtn, [this] { return pageIndex + 1; });
-    connectPageButton(lastBtn, [this] { return report.pageCount - 1; });
+    setUpPageButtons();
+    setUpZoomControls();
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
         allowRepeatedClicks(button);
-    setUpZoomControls();
 
     pageNumberBox->installEventFilter(this);
     setTip(pageNumberBox, "page_go");
@@ -84,6 +76,16 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
             zoomControl->hide();
     showsPageNumberBox = kind == FullToolbar;
     Column{bar, {scrollArea, 1}}.attachTo(this);
+}
+
+void ReportView::setUpPageButtons()
+{
+    for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
+        button->setEnabled(false); // until the first pages have arrived
+    connect(firstBtn, &QPushButton::clicked, this, [this] { showPage(0); });
+    connect(previousBtn, &QPushButton::clicked, this, [this] { showPage(pageIndex - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { showPage(pageIndex + 1); });
+    connect(lastBtn, &QPushButton::clicked, this, [this] { showPage(report.pageCount - 1); });
 }
 
 void ReportView::setUpZoomControls()
@@ -135,9 +137,10 @@ void ReportView::reload()
 {
     ++reportLoadCounter;
     nextReplyReplacesPages = true;
-    const ReportDocument::PageRange shownAndRemainingPages{.first = pageIndex, .last = 0};
-    fetchPageRange(shownAndRemainingPages, [this] {
-        if (pageIndex >= report.pageCount)
+    constexpr int allRemainingPages = 0;
+    fetchPageRange({.first = pageIndex, .last = allRemainingPages}, [this] {
+        const bool isPageGone = pageIndex >= report.pageCount; // the report has fewer pages than before
+        if (isPageGone)
             showPage(0);
     });
 }
@@ -147,10 +150,14 @@ void ReportView::reload()
 void ReportView::fetchPageRange(const ReportDocument::PageRange &pages, std::function<void()> then)
 {
     const auto handleReply = [this, then = std::move(then), requestedReport = reportLoadCounter](const QString &xml) {
-        if (requestedReport == reportLoadCounter && addFetchedPages(xml)) {
-            then();
-            Q_EMIT pageRangeLoaded();
-        }
+        const bool isReplyOutdated = requestedReport != reportLoadCounter;
+        if (isReplyOutdated)
+            return;
+        const bool areValid = addFetchedPages(xml);
+        if (!areValid)
+            return;
+        then();
+        Q_EMIT pageRangeLoaded();
     };
     fetchPagesCallback(pages, {this, handleReply});
 }
@@ -258,7 +265,8 @@ void ReportView::setReplacementWidget(QWidget *widget)
 {
     delete replacementWidget;
     replacementWidget = widget;
-    page->setVisible(!replacementWidget && !latestReplyXml.isEmpty());
+    const bool isReportLoaded = !latestReplyXml.isEmpty();
+    page->setVisible(isReportLoaded && !replacementWidget);
     if (replacementWidget) {
         static_cast<QBoxLayout *>(layout())->addWidget(replacementWidget, 1);
         replacementWidget->show(); // a hidden widget can't get the focus
@@ -304,14 +312,14 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    if (object == scrollArea && (isEnter || changePageByKey(key)))
-        return true;
-    if (!isEnter)
-        return OCContainer::eventFilter(object, event);
+    if (!isEnter) {
+        const bool hasChangedPage = object == scrollArea && changePageByKey(key);
+        return hasChangedPage || OCContainer::eventFilter(object, event);
+    }
     if (object == pageNumberBox) {
         pageNumberBox->interpretText();
         showPage(pageNumberBox->value() - 1);
-    } else { // the field with the zoom
+    } else if (object != scrollArea) { // the field with the zoom
         zoom.setFromText(zoomBox->currentText());
         updatePageView();
     }

@@ -21,5 +21,6 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 };
 
-// Creates a button for a menu of screens, with an image, a caption and the shortcut below it.
+// Creates a button for a menu of screens, with an image, a caption and the shortcut below it. The shortcut is only
+// shown: the caller has to bind it.
 CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &keys = {});

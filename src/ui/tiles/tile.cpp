@@ -26,7 +26,7 @@ struct TileFace : QToolButton
         QStylePainter painter(this);
         QStyleOptionToolButton option;
         initStyleOption(&option);
-        auto frame = option;
+        auto frame = option; // without the icon and the text, which are painted below
         frame.text.clear();
         frame.icon = {};
         painter.drawComplexControl(QStyle::CC_ToolButton, frame);
@@ -67,6 +67,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     auto *ok = createPushButton("okLabel", this, [this] { doOk(); });
     setStyleClass(form, "card");
     setStyleClass(title, "title");
+    // The buttons are directly below the fields. The stretch fills the rest of the tile.
     Column{title, {makeFittingScrollArea(body, form), 1}, controlBar, {stretch, 0}}.attachTo(form);
     setFormButtons({ok, createPushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
@@ -99,15 +100,16 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     bindShortcut(face, addAltToCharacterKey(keys), [this] {
         // An open tile covers the others, so their shortcuts have no effect.
         const auto tiles = parentWidget()->findChildren<Tile *>(Qt::FindDirectChildrenOnly);
-        if (std::none_of(tiles.begin(), tiles.end(), [](const Tile *tile) { return tile->isOpen; }))
-            face->click();
-        else
+        const bool isAnyTileOpen = std::ranges::any_of(tiles, &Tile::isOpen);
+        if (isAnyTileOpen)
             TypeAhead::reportUnavailableAction(face->text());
+        else
+            face->click();
     });
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
     const auto shortcutText = addAltToCharacterKey(keys).toString();
-    const bool isAltWithCharacter = shortcutText.size() == QStringView(u"Alt+W").size();
+    const bool isAltWithCharacter = shortcutText.size() == QStringView(u"Alt+W").size(); // others are shorter or longer
     auto *shortcutLabel = new QLabel(isAltWithCharacter ? shortcutText.right(1) : shortcutText);
     setStyleClass(shortcutLabel, "muted");
     Column corner{Row{stretch, shortcutLabel}, stretch};
@@ -154,13 +156,13 @@ void Tile::openApp()
     auto *firstButton = defaultButton ? findFirstFocusableWidget(controlBar) : nullptr;
     if (firstButton && firstButton != defaultButton)
         QWidget::setTabOrder(defaultButton, firstButton);
-    // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
-    // first field of the form gets it.
-    const auto *automaticFocus = window()->focusWidget();
+    // Qt has moved the focus to some other widget, because the face was hidden.
+    const auto *focusSetByQt = window()->focusWidget();
     runCatchingErrors([this] { opened(); });
-    if (window()->focusWidget() == automaticFocus)
-        if (auto *first = findFirstFocusableWidget(form))
-            first->setFocus(Qt::TabFocusReason);
+    const bool hasOpenedSetFocus = window()->focusWidget() != focusSetByQt;
+    auto *firstField = findFirstFocusableWidget(form);
+    if (firstField && !hasOpenedSetFocus)
+        firstField->setFocus(Qt::TabFocusReason);
     Q_EMIT tileOpened();
 }
 
@@ -179,7 +181,7 @@ void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isModified,
 
 void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload)
 {
-    const auto continueSave = std::exchange(continueScreenSave, {});
+    const auto continueSave = std::exchange(continueScreenSave, {}); // taken first, because closeApp() discards it
     if (reload)
         return reload(continueSave);
     closeApp();

@@ -38,6 +38,7 @@ public:
     // `defaultButton`.
     void setFormButtons(const QList<QWidget *> &controls, QPushButton *defaultButton = nullptr);
 
+    // In these names, "app" is the form of the tile.
     bool appOpened() const { return isOpen; }
     void openApp();
     void closeApp();
@@ -53,14 +54,14 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
-    // Makes the program ask the user about unsaved input in this form before they leave or save the screen.
-    // `canSaveUnedited` is for a form that can also be saved without any input. If it returns true, the user is asked
-    // when they save the screen, but not when they leave it.
+    // The user is then asked about unsaved input in this form before they leave or save the screen. `canSaveUnedited`
+    // is for a form that can also be saved without any input. If it returns true, the user is asked before they save
+    // the screen.
     void enableUnsavedInputQuestion(const std::function<bool()> &isModified,
                                     const std::function<bool()> &canSaveUnedited = {});
-    // Call this when the form has been saved. It closes the form. If the user wanted to save the whole screen, that
-    // save then continues. If data has to be reloaded first, pass `reload`. It is called instead: it has to close the
-    // form, and to call `continueSave` when the data has arrived.
+    // Call this when the form has been saved. It closes the form. If the user is saving the whole screen, that save
+    // then continues. If data has to be reloaded in between, pass a function that does all of this: closes the form,
+    // reloads the data, and then calls `continueSave`.
     void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 

@@ -36,23 +36,25 @@ public:
         const auto *window = parentWidget();
         const QRect stepRect(stepWidget->mapTo(window, QPoint()), stepWidget->size());
         const QSize fullSize = sizeHint();
-        const int besideStep = std::clamp(stepRect.top(), 0, std::max(0, window->height() - fullSize.height()));
+        const int topBesideStep = std::clamp(stepRect.top(), 0, std::max(0, window->height() - fullSize.height()));
         const int left = stepRect.left() - fullSize.width();
         const bool fitsOnLeft = left >= 0;
         if (fitsOnLeft) {
-            setGeometry({QPoint(left, besideStep), fullSize});
+            setGeometry({QPoint(left, topBesideStep), fullSize});
             return;
         }
-        // On the right, the list gets narrower if it would otherwise cover the form. It is then as high as the whole
-        // StepContainer, so that it completely covers the panels on that side.
+        // On the right, the list gets narrower if there isn't enough space. If it is still too wide, it covers a part
+        // of the form.
         const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
-        const int start = stepRect.right() + 1 + gap;
-        const int width = std::clamp(rightEdge - start, fullSize.width() * 3 / 4, fullSize.width());
-        const int x = std::min(start, rightEdge - width);
+        const int besideForm = stepRect.right() + 1 + gap;
+        const int availableWidth = rightEdge - besideForm, minWidth = fullSize.width() * 3 / 4;
+        const int width = std::clamp(availableWidth, minWidth, fullSize.width());
+        const int x = std::min(besideForm, rightEdge - width);
+        // The list is as high as the whole StepContainer, so that it completely covers the panels on that side.
         if (const auto *steps = StepContainer::findContaining(stepWidget))
             setGeometry(x, steps->mapTo(window, QPoint()).y(), width, steps->height());
         else
-            setGeometry(x, besideStep, width, fullSize.height());
+            setGeometry(x, topBesideStep, width, fullSize.height());
     }
 
 protected:
@@ -77,14 +79,15 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     cancelBtn = createPushButton("cancelLabel", this, [this] { returnToListOrCancel(); });
     okBtn = createPushButton("okLabel", this, [this] { doOk(); });
     addBtn = createPushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
-    addBtn->setProperty("opensFormForText", true);
+    addBtn->setProperty("opensFormForText", true); // text typed on this button goes to the form that it opens
     modifyBtn = createPushButton("modify_label", this, [this] {
         if (this->datagrid->selectedItem().isValid())
             setMode(MODIFY_MODE);
     });
     delBtn = createPushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = createPushButton("other_lable", this, [this] { otherButton_clickHandler(); });
-    // `otherBtn` acts at once. If it appeared where OK was, a double click on OK would press it, too.
+    // `otherBtn` is for an additional action of a subclass, which starts at once. If it appeared where OK was, a double
+    // click on OK would press it, too.
     setFormButtons({addBtn, otherBtn, modifyBtn, delBtn, okBtn, cancelBtn}, okBtn);
     for (auto *initiallyHiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         initiallyHiddenButton->hide();
@@ -111,18 +114,20 @@ void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
     const auto keysBefore = datagrid->rowKeys();
     datagrid->setRows(rows);
-    const bool isRowAdded = mode == ADD_MODE && !rows.isEmpty();
-    if (isRowAdded)
+    // Also true when the tile has just been opened, because closed() sets ADD_MODE.
+    const bool mayHaveAddedRow = mode == ADD_MODE && !rows.isEmpty();
+    if (mayHaveAddedRow)
         datagrid->selectAddedRow(keysBefore);
     setListVisible(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
-    if (isRowAdded && appOpened())
+    if (mayHaveAddedRow && appOpened())
         OCContainer::focusAfterAction(datagrid, addBtn);
 }
 
 void TileWithList::setListVisible(bool show)
 {
-    if (show && appOpened() && panel->isAncestorOf(datagrid))
+    const bool isListInPanel = panel->isAncestorOf(datagrid); // a subclass may have placed it elsewhere
+    if (show && appOpened() && isListInPanel)
         panel->open();
     else
         panel->close();
@@ -131,7 +136,8 @@ void TileWithList::setListVisible(bool show)
 void TileWithList::setMode(int newMode)
 {
     mode = newMode;
-    const bool isListMode = mode == LIST_MODE, isReadOnly = isCloseMode;
+    const bool isListMode = mode == LIST_MODE;
+    const bool isReadOnly = isCloseMode; // the user can only look at the rows and close the tile
     const bool isEditing = !isListMode && !isReadOnly;
     okBtn->setVisible(isEditing);
     for (auto *button : {addBtn, modifyBtn, delBtn})
@@ -160,7 +166,7 @@ void TileWithList::focusFirstField()
 
 void TileWithList::returnToListOrCancel()
 {
-    continueScreenSave = {};
+    continueScreenSave = {}; // if the user was saving the whole screen, that ends here
     const bool isEditing = !isCloseMode && mode != LIST_MODE;
     if (isEditing && !datagrid->rows().isEmpty())
         setMode(LIST_MODE);
@@ -184,9 +190,10 @@ bool TileWithList::focusNextPrevChild(bool next)
     const bool canFocusList = panel->isOpen() && datagrid->isEnabled();
     if (!canFocusList)
         return Tile::focusNextPrevChild(next);
-    // At the end of the tile, the first field would follow. With Shift+Tab, it is the other way round.
+    // After the last field, the first one would follow again. With Shift+Tab, it is the other way round.
     const auto *nextField = findNextFocusableWidget(this, focusWidget(), next);
-    const bool isLeavingTile = nextField == findNextFocusableWidget(this, this, next);
+    const auto *firstField = findNextFocusableWidget(this, this, next);
+    const bool isLeavingTile = nextField == firstField;
     if (!isLeavingTile)
         return Tile::focusNextPrevChild(next);
     datagrid->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);

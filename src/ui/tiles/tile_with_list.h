@@ -47,6 +47,7 @@ protected:
     // Switches between showing, adding and changing a row. Override this to show or lock further widgets.
     virtual void setMode(int mode);
 
+    // Fetches the rows and passes them to setDgDataProvider(). Only subclasses call this.
     virtual void refresh() {}
     // Shows the selected row in the form.
     virtual void bindingVO() {}
@@ -55,7 +56,7 @@ protected:
     // Returns whether the input is valid. Called before the form is saved.
     virtual bool check() { return true; }
     virtual void delButton_clickHandler() {}
-    virtual void otherButton_clickHandler() {}
+    virtual void otherButton_clickHandler() {} // the additional action of a subclass, if it shows `otherBtn`
     bool focusNextPrevChild(bool next) override;
     void resizeEvent(QResizeEvent *event) override;
 
