@@ -107,20 +107,20 @@ static QDate findNextDate(int monthAndDay)
 static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
                                            const QString &format)
 {
-    const bool hasOnlyFourDigits = !base.isValid() && field.hasTypedOnlyFourDigits(); // such as 1228-__-__
+    const bool isRestBlank = !base.isValid() && field.hasTypedOnlyFourDigits(); // for example 1228-__-__
     const auto parts = parseDateParts(text, format);
     const int yearInText = parts ? parts->orZero(DateParts::Year) : 0;
-    const int typedNumber = hasOnlyFourDigits ? text.first(4).toInt() : yearInText;
-    constexpr int lowestMonthAndDay = 100, earliestYear = 1900;
-    const bool isMonthAndDay = typedNumber >= lowestMonthAndDay && typedNumber < earliestYear;
-    if (!isMonthAndDay)
+    const int typedNumber = isRestBlank ? text.first(4).toInt() : yearInText;
+    // A year has up to two digits, such as 27, or is 1900 or later.
+    const bool isYear = typedNumber < 100 || typedNumber >= 1900;
+    if (isYear)
         return DateField::stringToDate(base, text, format);
-    if (!field.hasTypedOnlyFourDigits())
+    if (!field.hasTypedOnlyFourDigits()) // something follows the month and day
         return {};
     const QDate nextDate = findNextDate(typedNumber);
     if (!nextDate.isValid())
         return {};
-    if (hasOnlyFourDigits)
+    if (isRestBlank)
         return dateTimeAt(nextDate, QTime(0, 0));
     // The user has typed over a previous date. The rest of the text must still belong to that date. This is checked
     // with the previous year, which stringToDate() uses in place of 0000.

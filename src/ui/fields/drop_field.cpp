@@ -100,8 +100,9 @@ void DropField::closeUnlessPickedByKey()
     if (isHandlingKeyPress)
         return;
     closeDropDown();
+    constexpr bool forwards = true;
     if (autoSetFocus && edit->hasFocus())
-        focusNextPrevChild(true);
+        focusNextPrevChild(forwards);
 }
 
 void DropField::handleButtonPress()

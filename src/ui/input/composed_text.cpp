@@ -60,8 +60,10 @@ bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &e
 
 void ComposedText::resetIfCancelled()
 {
-    if (std::exchange(isCancelled, false))
-        QGuiApplication::inputMethod()->reset();
+    if (!isCancelled)
+        return;
+    isCancelled = false;
+    QGuiApplication::inputMethod()->reset();
 }
 
 void ComposedText::commitBeforeAction(bool isClickOnSuggestion)

@@ -13,8 +13,8 @@ class QKeyEvent;
 class KeyRefusal
 {
 public:
-    // Refuses keys for the short time in which the user notices what `widget` shows now, or until it is hidden. If they
-    // are typing a text, refuses the whole text. An empty message means that `widget` is a field that shows an error.
+    // Refuses keys for the short time in which the user notices what `widget` shows now. If they are typing a text,
+    // refuses the whole text. An empty message means that `widget` is a field that shows an error.
     void startUntilNoticed(const QWidget *widget, const QString &message, bool isTyping = false);
     // Refuses keys until the user has finished typing. Esc is still accepted.
     void startUntilTypingEnds(const QString &message);
