@@ -293,6 +293,24 @@ bool fillCommissionWithHotelDefaults(CmsList &record)
     return hasAllCodes && record.arr.isValid() && record.dep.isValid() && record.nights.hasValue();
 }
 
+// Fetches the commissions of the same stay and company with the same code and amount.
+static void fetchSimilarCommissions(const PendingRequest &sent, const Callback<QVariantList> &records,
+                                    const Callback<Fault> &failed)
+{
+    const auto wanted = toRecord<CmsList>(sent.what);
+    CmsList searchCriteria;
+    searchCriteria.accnt = wanted.accnt;
+    searchCriteria.belongId = wanted.belongId;
+    searchCriteria.isAuto = wanted.isAuto;
+    const auto filterMatching = [=](const Container &page) {
+        records(filterRows(toRecords<CmsList>(page.results), [&](const CmsList &known) {
+            return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
+        }));
+    };
+    CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows,
+                                       {UserManager::sessionContext(), filterMatching}, failed);
+}
+
 void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &startedAt, const Callback<> &saved,
                     const Callback<Fault> &failed)
 {
@@ -315,21 +333,6 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
     request.begun = startedAt;
     request.what = QVariant::fromValue(record);
     const auto sendRequest = std::bind_front(CmsCoodeFacadeService::saveOrUpdateCmsList, record);
-    const auto fetchSimilarCommissions = [](const PendingRequest &sent, const Callback<QVariantList> &records,
-                                            const Callback<Fault> &searchFailed) {
-        const auto wanted = toRecord<CmsList>(sent.what);
-        CmsList searchCriteria;
-        searchCriteria.accnt = wanted.accnt;
-        searchCriteria.belongId = wanted.belongId;
-        searchCriteria.isAuto = wanted.isAuto;
-        const auto filterMatching = [=](const Container &page) {
-            records(filterRows(toRecords<CmsList>(page.results), [&](const CmsList &known) {
-                return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
-            }));
-        };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows,
-                                           {UserManager::sessionContext(), filterMatching}, searchFailed);
-    };
     createRecordOnce(request, sendRequest, fetchSimilarCommissions, saved, failed);
 }
 
@@ -364,6 +367,22 @@ std::optional<CmsPay> createPaymentForCommissions(const QList<CmsList> &records)
     return payment;
 }
 
+// Finds out whether the server has saved a payment for all commissions of the request.
+static void fetchAreCommissionsPaid(const PendingRequest &sent, const Callback<bool> &answer,
+                                    const Callback<Fault> &failed)
+{
+    CmsList searchCriteria;
+    searchCriteria.sta = Paid;
+    searchCriteria.payNo = value(sent.what, "payNo").toString();
+    const auto checkAllPaid = [answer, ids = value(sent.what, "ids").toStringList()](const Container &page) {
+        const auto paidRecords = filterRows(toRecords<CmsList>(page.results),
+                                            [&](const CmsList &record) { return ids.contains(record.id.toString()); });
+        answer(paidRecords.size() == ids.size());
+    };
+    CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows,
+                                       {UserManager::sessionContext(), checkAllPaid}, failed);
+}
+
 void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,
                     const Callback<Fault> &failed)
 {
@@ -385,19 +404,5 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         };
         ensureCommissionsUnchanged(records, {login, sendPayment}, requestFailed);
     };
-    const auto findPayment = [=](const PendingRequest &sent, const Callback<bool> &found,
-                                 const Callback<Fault> &searchFailed) {
-        CmsList searchCriteria;
-        searchCriteria.sta = Paid;
-        searchCriteria.payNo = value(sent.what, "payNo").toString();
-        const auto checkAllPaid = [=, ids = value(sent.what, "ids").toStringList()](const Container &page) {
-            const auto paidRecords = filterRows(toRecords<CmsList>(page.results), [&](const CmsList &record) {
-                return ids.contains(record.id.toString());
-            });
-            found(paidRecords.size() == ids.size());
-        };
-        CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows, {login, checkAllPaid},
-                                           searchFailed);
-    };
-    sendChangeOnce(request, sendRequest, findPayment, paid, failed);
+    sendChangeOnce(request, sendRequest, fetchAreCommissionsPaid, paid, failed);
 }

@@ -60,59 +60,115 @@ static QString guestInClosedRoomNotice(const QString &rmno, RoomStaysAndClosures
     return Language::text(closureCaptionKey) + u' ' + rmno + ", " + period + u'\n' + conflict;
 }
 
-void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
-                       const Callback<QString> &done)
+namespace {
+
+// The requests that change the state of several rooms. They run at the same time. After the last reply, `done` is
+// called with the collected notices for the user.
+class RoomStateRequests : public std::enable_shared_from_this<RoomStateRequests>
 {
-    struct Progress
+public:
+    RoomStateRequests(const RoomStateCommand &command, const RoomStateChangeDetails &details,
+                      const Callback<QString> &done)
+        : command(command)
+        , details(details)
+        , done(done)
+    {}
+
+    // Marks all rooms as clean with a single request.
+    void markAsClean(const QStringList &rooms)
     {
-        qsizetype pendingReplyCount;
-        QStringList notices;
-    };
-    const QByteArray mode = change.mode;
-    const bool sendsAllRoomsTogether = mode == Clean;
-    const auto progress = std::make_shared<Progress>(Progress{sendsAllRoomsTogether ? 1 : rooms.size(), {}});
-    const auto finishRequest = [progress, done](const QString &notice) {
-        if (!notice.isEmpty())
-            progress->notices << notice;
-        if (--progress->pendingReplyCount == 0)
-            done(progress->notices.join(u'\n'));
-    };
-    auto *login = UserManager::sessionContext();
-    const Callback<> succeeded{login, [finishRequest] { finishRequest({}); }};
-    const auto refusalHandler = [&](const QString &room) -> Callback<Fault> {
-        return {login, [finishRequest, room](const Fault &fault) { finishRequest(room + ": " + fault.faultString); }};
-    };
-    namespace Service = FRoomFacadeService;
-    if (sendsAllRoomsTogether) {
+        pendingReplyCount = 1;
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping(roomNumbers, RoomSta::CLEAN, details.cleanedBy, succeeded,
-                                               refusalHandler(roomNumbers));
+            FRoomFacadeService::updateRoomStaHouseKeeping(roomNumbers, RoomSta::CLEAN, details.cleanedBy,
+                                                          successHandler(), refusalHandler(roomNumbers));
         else
-            Service::updateRoomSta(roomNumbers, RoomSta::CLEAN, succeeded, refusalHandler(roomNumbers));
-        return;
+            FRoomFacadeService::updateRoomSta(roomNumbers, RoomSta::CLEAN, successHandler(),
+                                              refusalHandler(roomNumbers));
     }
-    // After a room was closed, its stays are fetched, to tell the user if a guest is expected there.
-    const auto expectedGuestCheck = [&, captionKey = change.roomListCaptionTextKey](const QString &room) -> Callback<> {
-        const auto addNotice = [=](const RoomStaysAndClosures &staysAndClosures) {
-            finishRequest(guestInClosedRoomNotice(room, staysAndClosures, details, captionKey));
-        };
-        const auto ignoreFault = [finishRequest](const Fault &) { finishRequest({}); };
-        return {login, [=] { Service::findRoomToopTipByRoomNo(room, {login, addNotice}, {login, ignoreFault}); }};
-    };
-    for (const auto &room : rooms) {
+
+    // Sends a request for each room.
+    void changeEachRoom(const QStringList &rooms)
+    {
+        pendingReplyCount = rooms.size();
+        for (const auto &room : rooms)
+            changeRoom(room);
+    }
+
+private:
+    void changeRoom(const QString &room)
+    {
+        using namespace RoomChanges;
+        const QByteArray mode = command.mode;
+        const auto succeeded = successHandler();
         const auto refused = refusalHandler(room);
-        if (mode == Dirty)
-            Service::updateRoomSta(room, RoomSta::DIRTY, succeeded, refused);
-        else if (mode == StartOutOfOrder || mode == StartOutOfService)
-            Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(), closureKind(change),
-                                   details.reason, details.remark, expectedGuestCheck(room), refused);
-        else if (mode == EndOutOfOrder || mode == EndOutOfService)
-            Service::updateRoomStaOSForCancel(room, RoomSta::DIRTY, succeeded, refused);
-        else if (mode == StartTemporaryState)
-            Service::saveRoomStaTMP(room, details.reason, details.remark, succeeded, refused);
-        else
-            Service::updateRoomStaTMPForCancel(room, details.stateAfterTemporaryState, succeeded, refused);
+        if (mode == Dirty) {
+            FRoomFacadeService::updateRoomSta(room, RoomSta::DIRTY, succeeded, refused);
+        } else if (mode == StartOutOfOrder || mode == StartOutOfService) {
+            const auto checkGuests = [self = shared_from_this(), room] { self->checkGuestsOfClosedRoom(room); };
+            FRoomFacadeService::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(),
+                                              closureKind(command), details.reason, details.remark,
+                                              {login, checkGuests}, refused);
+        } else if (mode == EndOutOfOrder || mode == EndOutOfService) {
+            FRoomFacadeService::updateRoomStaOSForCancel(room, RoomSta::DIRTY, succeeded, refused);
+        } else if (mode == StartTemporaryState) {
+            FRoomFacadeService::saveRoomStaTMP(room, details.reason, details.remark, succeeded, refused);
+        } else {
+            FRoomFacadeService::updateRoomStaTMPForCancel(room, details.stateAfterTemporaryState, succeeded, refused);
+        }
     }
+
+    // Adds a notice if a guest is expected in a room that was just closed.
+    void checkGuestsOfClosedRoom(const QString &room)
+    {
+        const auto self = shared_from_this();
+        const auto addNotice = [self, room](const RoomStaysAndClosures &staysAndClosures) {
+            self->finishRequest(
+                guestInClosedRoomNotice(room, staysAndClosures, self->details, self->command.roomListCaptionTextKey));
+        };
+        const auto ignoreFault = [self](const Fault &) { self->finishRequest(); };
+        FRoomFacadeService::findRoomToopTipByRoomNo(room, {login, addNotice}, {login, ignoreFault});
+    }
+
+    Callback<> successHandler()
+    {
+        return {login, [self = shared_from_this()] { self->finishRequest(); }};
+    }
+
+    // Returns a handler for the case that the server refuses the change.
+    Callback<Fault> refusalHandler(const QString &room)
+    {
+        const auto addRefusal = [self = shared_from_this(), room](const Fault &fault) {
+            self->finishRequest(room + ": " + fault.faultString);
+        };
+        return {login, addRefusal};
+    }
+
+    void finishRequest(const QString &notice = {})
+    {
+        if (!notice.isEmpty())
+            notices << notice;
+        if (--pendingReplyCount == 0)
+            done(notices.join(u'\n'));
+    }
+
+    const RoomStateCommand command;
+    const RoomStateChangeDetails details;
+    const Callback<QString> done;
+    QObject *const login = UserManager::sessionContext();
+    qsizetype pendingReplyCount = 0;
+    QStringList notices;
+};
+
+} // namespace
+
+void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
+                       const Callback<QString> &done)
+{
+    const auto requests = std::make_shared<RoomStateRequests>(change, details, done);
+    if (change.mode == QByteArrayView(Clean))
+        requests->markAsClean(rooms);
+    else
+        requests->changeEachRoom(rooms);
 }
