@@ -206,7 +206,7 @@ void SuggestDataGrid::handleClick(int row)
 {
     isSelectedByUser = true;
     if (list.hasCategories && grid->model()->isBranch(row)) {
-        const bool wasArrowClicked = grid->wasCellControlClicked(); // the grid then opens or closes the category itself
+        const bool wasArrowClicked = !grid->wasRowClicked(); // the grid then opens or closes the category itself
         const bool canSelectCategory = list.needsOkButton;
         if (!wasArrowClicked && !canSelectCategory)
             grid->expandItem(row, !grid->model()->isOpen(row));

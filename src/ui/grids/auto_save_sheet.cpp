@@ -22,6 +22,10 @@ public:
         return cell.isValid() && cell.column() >= table.fixedColumns.size();
     }
     const QByteArray &field(const QModelIndex &cell) const { return columns[cell.column()].field; }
+    bool hasUnsavedValue(const QModelIndex &cell) const
+    {
+        return cellStore && isValueCell(cell) && cellStore->hasUnsavedValue(row(cell.row()), field(cell));
+    }
     bool canEditInCell(const QModelIndex &cell) const
     {
         return !table.canEditInCell || table.canEditInCell(row(cell.row()), field(cell));
@@ -30,17 +34,16 @@ public:
     Qt::ItemFlags flags(const QModelIndex &cell) const override
     {
         auto flags = RecordModel::flags(cell) & ~Qt::ItemIsEditable;
-        if (!isValueCell(cell))
-            return flags;
-        return canEditInCell(cell) ? flags | Qt::ItemIsEditable : flags;
+        if (isValueCell(cell) && canEditInCell(cell))
+            flags |= Qt::ItemIsEditable;
+        return flags;
     }
 
     QVariant data(const QModelIndex &cell, int role) const override
     {
         if (isValueCell(cell) && role == Qt::TextAlignmentRole)
             return int(Qt::AlignRight | Qt::AlignVCenter);
-        if (isValueCell(cell) && role == Qt::BackgroundRole && cellStore &&
-            cellStore->hasUnsavedValue(row(cell.row()), field(cell)))
+        if (role == Qt::BackgroundRole && hasUnsavedValue(cell))
             return QBrush(Theme::colour(Theme::WarningPale));
         return RecordModel::data(cell, role);
     }
@@ -117,14 +120,14 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
         connect(fixedColumnsTable, &QTableView::clicked, this, &AutoSaveSheet::goToRowOfFixedCell);
 }
 
-// Goes to the clicked row, and stays in the current column.
-void AutoSaveSheet::goToRowOfFixedCell(const QModelIndex &cell)
+// Called when the user clicks one of the fixed columns. Goes to the clicked row, and stays in the current column.
+void AutoSaveSheet::goToRowOfFixedCell(const QModelIndex &clickedCell)
 {
     if (focusFirstInvalidField(viewport()))
         return; // the user has to correct the text first
     const int firstValueColumn = int(cellModel->table.fixedColumns.size());
     const int column = std::max(currentIndex().column(), firstValueColumn);
-    setCurrentIndex(cellModel->index(cell.row(), column));
+    setCurrentIndex(cellModel->index(clickedCell.row(), column));
     setFocus();
 }
 
@@ -135,10 +138,11 @@ void AutoSaveSheet::load(const QString &sheet)
     // for the new ones.
     const bool isUserTyping = state() == EditingState && !isUnfocusedInvalidCellOpen(this);
     if (cellStore && cellStore->sheetName != sheet && !isUserTyping)
-        showCellStore(nullptr);
+        showCellStore(nullptr); // shows no rows
     const auto newStore = findOrCreateCellStore(sheet);
-    const auto handleReply = [=, this, requestVersion = newStore->latestSaveVersion()](const Container &answer) {
-        handleLoadedRows(newStore, answer.results, requestVersion);
+    const int savedCountAtRequest = newStore->savedValueCount();
+    const auto handleReply = [=, this](const Container &answer) {
+        handleLoadedRows(newStore, answer.results, savedCountAtRequest);
     };
     cellModel->table.source(sheet, Callback<Container>(this, latestLoadRequest(handleReply)));
 }
@@ -150,15 +154,16 @@ std::shared_ptr<CellStore> AutoSaveSheet::findOrCreateCellStore(const QString &s
                                            table.isRecordPerRow);
 }
 
-// Shows the rows. If the user is typing, they are shown later, because replacing the rows now would close the cell
-// editor and discard its text. Only an invalid text in another sheet is discarded.
+// Shows the rows. If a cell editor is open, they are shown later, because replacing the rows now would close the editor
+// and discard its text.
 void AutoSaveSheet::handleLoadedRows(const std::shared_ptr<CellStore> &newStore, const QVariantList &rows,
-                                     int requestVersion)
+                                     int savedCountAtRequest)
 {
     const auto showLoadedRows = [=, this] {
-        newStore->setLoadedRows(rows, requestVersion);
+        newStore->setLoadedRows(rows, savedCountAtRequest);
         showCellStore(newStore);
     };
+    // The user has left an invalid text in the previous sheet. It may be discarded.
     const bool isTextObsolete = cellStore != newStore && isUnfocusedInvalidCellOpen(this);
     if (state() == EditingState && !isTextObsolete)
         callbackToShowDeferredRows = showLoadedRows;
@@ -180,8 +185,9 @@ void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &newStore)
     if (cellStore != newStore)
         connectCellStore(newStore);
     cellModel->setRows(cellStore ? cellStore->allRowsIncludingPendingValues() : QVariantList());
+    // If the row doesn't exist any more, the first one becomes the current row.
     const int rowNumber = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.row));
-    if (currentCellToRestore.row.isValid() && rowNumber < cellModel->rowCount())
+    if (currentCellToRestore.row.isValid() && cellModel->rowCount() > 0)
         setCurrentIndex(cellModel->index(rowNumber, currentCellToRestore.column));
     else
         selectFirstCell();

@@ -34,8 +34,10 @@ class AutoSaveSheet : public SheetTable
     Q_OBJECT
 
 public:
+    // Describes a sheet, as in the example above.
     struct Table
     {
+        // Fetches the rows of the sheet with this name, for example those of a year, and passes them to `show`.
         std::function<void(const QString &sheet, const ListCallback &show)> source;
         RowIdentityFunction identity{};
         QList<GridColumn> fixedColumns; // the columns at the left, which stay visible and can't be edited
@@ -75,12 +77,13 @@ protected:
 
 private:
     std::shared_ptr<CellStore> findOrCreateCellStore(const QString &sheet) const;
-    void handleLoadedRows(const std::shared_ptr<CellStore> &newStore, const QVariantList &rows, int requestVersion);
+    void handleLoadedRows(const std::shared_ptr<CellStore> &newStore, const QVariantList &rows,
+                          int savedCountAtRequest);
     // Shows the values of another store, or none if `newStore` is null.
     void showCellStore(const std::shared_ptr<CellStore> &newStore);
     void connectCellStore(const std::shared_ptr<CellStore> &newStore);
     void openExternalEditor(const QModelIndex &cell);
-    void goToRowOfFixedCell(const QModelIndex &cell);
+    void goToRowOfFixedCell(const QModelIndex &clickedCell);
 
     AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> cellStore;

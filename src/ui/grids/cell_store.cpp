@@ -4,7 +4,6 @@
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/staff/session.h"
-#include "remote/call_context.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
@@ -40,24 +39,31 @@ CellStore::CellStore(const QString &sheet, SaveFunction saveOnServer, FetchCurre
     , loginSession(UserManager::sessionContext())
 {}
 
-QString CellStore::key(const QVariant &row, const QByteArray &field) const
+QString CellStore::keyOf(const QVariant &row, const QByteArray &field) const
 {
     return identity(row) + u'/' + QString::fromUtf8(field);
+}
+
+// Returns a text that identifies the server's record to which the value belongs: that of the whole row, or one for this
+// value only.
+QString CellStore::serverRecordKey(const CellValue &cellValue) const
+{
+    return isRecordPerRow ? identity(cellValue.row) : keyOf(cellValue.row, cellValue.field);
 }
 
 void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const
 {
     const auto rowId = identity(row);
-    for (auto &matchingRow : rows)
-        if (identity(matchingRow) == rowId)
-            setValue(matchingRow, field, value(row, field));
+    for (auto &otherRow : rows)
+        if (identity(otherRow) == rowId)
+            setValue(otherRow, field, value(row, field));
 }
 
-void CellStore::setLoadedRows(const QVariantList &newRows, int requestVersion)
+void CellStore::setLoadedRows(const QVariantList &newRows, int savedCountAtRequest)
 {
     rows = newRows;
-    valuesSavedSinceLoad.removeIf(
-        [requestVersion](const auto &savedValue) { return savedValue->version <= requestVersion; });
+    const auto isInNewRows = [=](const auto &savedValue) { return savedValue->saveNumber <= savedCountAtRequest; };
+    valuesSavedSinceLoad.removeIf(isInNewRows);
     for (const auto &savedValue : std::as_const(valuesSavedSinceLoad))
         copyValueToMatchingRow(rows, savedValue.row, savedValue.field);
 }
@@ -72,8 +78,8 @@ QVariantList CellStore::allRowsIncludingPendingValues() const
 
 void CellStore::enqueueSave(const CellValue &cellValue)
 {
-    hideNotSavedToast();
-    const auto valueKey = key(cellValue.row, cellValue.field);
+    hideNotSavedToast(); // it was about an earlier value
+    const auto valueKey = keyOf(cellValue.row, cellValue.field);
     if (pendingValues.isEmpty())
         saveErrorTexts.clear(); // a new series of saves begins
     pendingValues[valueKey].editedCell = cellValue;
@@ -87,7 +93,7 @@ void CellStore::sendWaitingValues()
 {
     QSet<QString> busyRecords;
     for (const auto &pending : std::as_const(pendingValues))
-        if (pending.sentValue.isValid())
+        if (pending.isBeingSent())
             busyRecords << serverRecordKey(pending.editedCell);
     for (const auto &valueKey : pendingValues.keys()) {
         const auto record = serverRecordKey(pendingValues[valueKey].editedCell);
@@ -98,80 +104,91 @@ void CellStore::sendWaitingValues()
     }
 }
 
-void CellStore::fetchCurrentAndSave(const QString &key)
+// While the returned object exists, handleFailure() is called for each remote call that fails.
+BackgroundCallScope CellStore::createScopeHandlingFailure(const QString &valueKey)
 {
-    auto &pending = pendingValues[key];
+    const auto self = shared_from_this();
+    return BackgroundCallScope({loginSession, [=](const Fault &fault) { self->handleFailure(valueKey, fault); }});
+}
+
+void CellStore::fetchCurrentAndSave(const QString &valueKey)
+{
+    auto &pending = pendingValues[valueKey];
     pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     if (!fetchCurrentValue) {
-        save(key);
+        save(valueKey);
         return;
     }
     const auto self = shared_from_this();
-    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleFailure(key, fault); }});
+    const auto failureScope = createScopeHandlingFailure(valueKey);
     const auto cellValue = pending.editedCell; // a copy, because the pending value may be removed meanwhile
-    fetchCurrentValue(
-        cellValue, {loginSession, [=](const QVariant &serverValue) { self->saveUnlessInConflict(key, serverValue); }});
+    fetchCurrentValue(cellValue, {loginSession, [=](const QVariant &serverValue) {
+                                      self->saveUnlessInConflict(valueKey, serverValue);
+                                  }});
 }
 
 // Saves the value. If a colleague has changed it since the sheet was loaded, asks the user first.
-void CellStore::saveUnlessInConflict(const QString &key, const QVariant &serverValue)
+void CellStore::saveUnlessInConflict(const QString &valueKey, const QVariant &serverValue)
 {
-    const auto &cellValue = pendingValues[key].editedCell;
+    const auto &cellValue = pendingValues[valueKey].editedCell;
     QVariant loadedValue;
     for (const auto &row : std::as_const(rows))
-        if (this->key(row, cellValue.field) == key)
+        if (keyOf(row, cellValue.field) == valueKey)
             loadedValue = value(row, cellValue.field);
     const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble());
     const Money typedAmount(value(cellValue.row, cellValue.field).toDouble());
     const bool isChangedByColleague =
         serverValue.isValid() && serverAmount != loadedAmount && serverAmount != typedAmount;
     if (!isChangedByColleague) {
-        save(key);
+        save(valueKey);
         return;
     }
     const auto self = shared_from_this();
-    confirmOverwritingServerChanges(u'\n' + cellValue.name + ": " + serverAmount.toString(),
-                                    {loginSession, [=] { self->save(key); }},
-                                    {loginSession, [=] { self->completeWithServerValue(key, serverValue); }});
+    const auto overwrite = [=] { self->save(valueKey); };
+    const auto keepColleaguesValue = [=] { self->completeWithServerValue(valueKey, serverValue); };
+    confirmOverwritingServerChanges(u'\n' + cellValue.name + ": " + serverAmount.toString(), {loginSession, overwrite},
+                                    {loginSession, keepColleaguesValue});
 }
 
-void CellStore::save(const QString &key)
+void CellStore::save(const QString &valueKey)
 {
-    auto &pending = pendingValues[key];
+    auto &pending = pendingValues[valueKey];
+    // The user may have edited the value again since fetchCurrentAndSave().
     pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     const auto self = shared_from_this();
-    const BackgroundCallScope background({loginSession, [=](const Fault &fault) { self->handleFailure(key, fault); }});
+    const auto failureScope = createScopeHandlingFailure(valueKey);
     const auto cellValue = pending.editedCell; // a copy, because the pending value may be removed meanwhile
-    saveOnServer(cellValue, {loginSession, [=] { self->handleSaved(key); }});
+    saveOnServer(cellValue, {loginSession, [=] { self->handleSaved(valueKey); }});
 }
 
-void CellStore::handleSaved(const QString &key)
+void CellStore::handleSaved(const QString &valueKey)
 {
-    const auto pending = pendingValues[key];
-    if (!pending.isEditedSinceSent()) {
-        completeWithServerValue(key, pending.sentValue);
-        return;
+    const auto pending = pendingValues[valueKey];
+    if (pending.isEditedSinceSent()) {
+        auto savedCell = pending.editedCell;
+        setValue(savedCell.row, savedCell.field, pending.sentValue);
+        rememberSavedValue(savedCell);
+        fetchCurrentAndSave(valueKey); // saves the newer value
+    } else {
+        completeWithServerValue(valueKey, pending.sentValue);
     }
-    auto savedCell = pending.editedCell;
-    setValue(savedCell.row, savedCell.field, pending.sentValue);
-    rememberSavedValue(savedCell);
-    fetchCurrentAndSave(key);
 }
 
-void CellStore::handleFailure(const QString &key, const Fault &fault)
+void CellStore::handleFailure(const QString &valueKey, const Fault &fault)
 {
-    if (pendingValues[key].isEditedSinceSent()) { // the rejected value doesn't matter any more
-        fetchCurrentAndSave(key);
+    if (pendingValues[valueKey].isEditedSinceSent()) { // the rejected value doesn't matter any more
+        fetchCurrentAndSave(valueKey);
         return;
     }
-    auto cellValue = pendingValues.take(key).editedCell;
+    auto cellValue = pendingValues.take(valueKey).editedCell;
     sendWaitingValues();
     ++failedCellSaveCount;
     // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
     for (const auto &savedRow : std::as_const(rows))
-        if (this->key(savedRow, cellValue.field) == key)
+        if (keyOf(savedRow, cellValue.field) == valueKey)
             cellValue.row = savedRow;
     const bool isCertainlyNotSaved = PendingRequest::isCertainlyNotProcessed(fault);
+    // If the value may have been saved, the message must not say that it wasn't.
     const QString errorFormat = isCertainlyNotSaved ? Language::text("sheet_not_stored") : "{0}: {1}";
     saveErrorTexts += LanguageUtil::getMessage(errorFormat, cellValue.name, faultText(fault));
     showToast(saveErrorTexts.join(u'\n'), ToastKind::Error);
@@ -182,9 +199,9 @@ void CellStore::handleFailure(const QString &key, const Fault &fault)
 }
 
 // Ends the saving of a value. From now on, the sheet shows the value that the server has.
-void CellStore::completeWithServerValue(const QString &key, const QVariant &serverValue)
+void CellStore::completeWithServerValue(const QString &valueKey, const QVariant &serverValue)
 {
-    auto cellValue = pendingValues.take(key).editedCell;
+    auto cellValue = pendingValues.take(valueKey).editedCell;
     setValue(cellValue.row, cellValue.field, serverValue);
     rememberSavedValue(cellValue);
     sendWaitingValues();
@@ -195,7 +212,8 @@ void CellStore::completeWithServerValue(const QString &key, const QVariant &serv
 void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
     copyValueToMatchingRow(rows, cellValue.row, cellValue.field);
-    valuesSavedSinceLoad[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++saveVersion};
+    ++savedCount;
+    valuesSavedSinceLoad[keyOf(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, savedCount};
 }
 
 void CellStore::notifyIfAllSaved()

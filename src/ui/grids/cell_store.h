@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/callback.h"
+#include "remote/call_context.h"
 #include "remote/fault.h"
 #include "ui/grids/record_model.h"
 
@@ -25,27 +26,28 @@ public:
     // before the value is saved.
     using SaveFunction = void (*)(const CellValue &cellValue, const Callback<> &saved);
     // Fetches the value that the server has now; an invalid QVariant if there is none.
-    using FetchCurrentValueFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
-    // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a row
-    // as one record.
+    using FetchCurrentValueFunction = void (*)(const CellValue &cellValue,
+                                               const Callback<QVariant> &handleCurrentValue);
+    // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a
+    // whole row as one record, instead of one record for each value.
     static std::shared_ptr<CellStore> findOrCreateForSheet(const QString &sheet, SaveFunction saveOnServer,
                                                            FetchCurrentValueFunction fetchCurrent,
                                                            const RowIdentityFunction &identity, bool isRecordPerRow);
 
     const QString sheetName;
 
-    // Increases with each saved value.
-    int latestSaveVersion() const { return saveVersion; }
-    // Sets the rows that the server has returned. `requestVersion` is the latestSaveVersion() at the time when the rows
-    // were requested. Values that were saved after that are newer than the rows, and are kept.
-    void setLoadedRows(const QVariantList &rows, int requestVersion);
+    // Returns how many values have been saved so far.
+    int savedValueCount() const { return savedCount; }
+    // Sets the rows that the server has returned. Keeps the values that were saved after the request, because the rows
+    // don't contain them. `savedCountAtRequest` is the savedValueCount() when the rows were requested.
+    void setLoadedRows(const QVariantList &rows, int savedCountAtRequest);
     QVariantList allRowsIncludingPendingValues() const;
 
     // Saves the value on the server. If another value of the same record is being saved, waits until that is done.
     void enqueueSave(const CellValue &cellValue);
     bool hasUnsavedValue(const QVariant &row, const QByteArray &field) const
     {
-        return pendingValues.contains(key(row, field));
+        return pendingValues.contains(keyOf(row, field));
     }
     // Calls `then` with all rows as soon as no value is waiting to be saved.
     void runWhenAllSaved(const Callback<QVariantList> &then);
@@ -64,44 +66,42 @@ private:
     struct PendingValue
     {
         CellValue editedCell; // the latest value; the user may have edited it again since it was sent
-        // The value that is being sent. Invalid while this value has to wait until another value of the same record is
-        // saved.
         QVariant sentValue{};
+        // False while this value has to wait until another value of the same record is saved.
+        bool isBeingSent() const { return sentValue.isValid(); }
         bool isEditedSinceSent() const { return value(editedCell.row, editedCell.field) != sentValue; }
     };
     struct SavedValue
     {
         QVariant row;
         QByteArray field;
-        int version; // the latestSaveVersion() after it was saved
+        int saveNumber; // 1 for the first value that was saved, 2 for the next one
     };
     CellStore(const QString &sheet, SaveFunction saveOnServer, FetchCurrentValueFunction fetchCurrent,
               const RowIdentityFunction &identity, bool isRecordPerRow);
-    QString key(const QVariant &row, const QByteArray &field) const;
-    QString serverRecordKey(const CellValue &cellValue) const
-    {
-        return isRecordPerRow ? identity(cellValue.row) : key(cellValue.row, cellValue.field);
-    }
+    QString keyOf(const QVariant &row, const QByteArray &field) const;
+    QString serverRecordKey(const CellValue &cellValue) const;
     void copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
-    void fetchCurrentAndSave(const QString &key);
-    void saveUnlessInConflict(const QString &key, const QVariant &serverValue);
-    void save(const QString &key);
-    void completeWithServerValue(const QString &key, const QVariant &serverValue);
+    BackgroundCallScope createScopeHandlingFailure(const QString &valueKey);
+    void fetchCurrentAndSave(const QString &valueKey);
+    void saveUnlessInConflict(const QString &valueKey, const QVariant &serverValue);
+    void save(const QString &valueKey);
+    void completeWithServerValue(const QString &valueKey, const QVariant &serverValue);
     void rememberSavedValue(const CellValue &cellValue);
     void notifyIfAllSaved();
     void sendWaitingValues();
-    void handleSaved(const QString &key);
-    void handleFailure(const QString &key, const Fault &fault);
+    void handleSaved(const QString &valueKey);
+    void handleFailure(const QString &valueKey, const Fault &fault);
 
     const SaveFunction saveOnServer;
     const FetchCurrentValueFunction fetchCurrentValue;
     const RowIdentityFunction identity;
-    const bool isRecordPerRow;
-    const QPointer<QObject> loginSession;
+    const bool isRecordPerRow;            // whether the server stores a whole row as one record
+    const QPointer<QObject> loginSession; // callbacks with this owner aren't called after the logout
     QVariantList rows;
     QHash<QString, PendingValue> pendingValues;
     QHash<QString, SavedValue> valuesSavedSinceLoad;
     QList<Callback<QVariantList>> callbacksAfterAllSaved;
     QStringList saveErrorTexts; // the errors of the current series of saves, which are shown together
-    int saveVersion = 0;
+    int savedCount = 0;
 };

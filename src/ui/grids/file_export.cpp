@@ -128,12 +128,11 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
         rowsXml += createTextCellXml(model.headerData(column, Qt::Horizontal).toString());
     }
     rowsXml += "</row>";
-    const std::function<void(const QVariantList &)> addRows = [&](const QVariantList &rows) {
-        for (const auto &row : rows) {
+    const std::function<void(const QVariantList &)> addRows = [&](const QVariantList &rowsOfBranch) {
+        for (const auto &row : rowsOfBranch) {
             rowsXml += "<row>";
             for (const int column : exportedColumns) {
-                // Invalid if the field doesn't contain a date.
-                const auto date = localizedValue(row, model.columns[column].field).toDateTime();
+                const auto date = localizedValue(row, model.columns[column].field).toDateTime(); // may be invalid
                 const auto text = addYearToShortDate(model.localizedText(row, column), date);
                 const bool isNumberCell = hasNumericType(model.cellValue(row, column)) && !text.isEmpty();
                 rowsXml += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
@@ -141,7 +140,8 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
             rowsXml += "</row>";
             // In the folio of a whole reservation, the lines of a room are loaded when the user opens it. Until then,
             // it has only a placeholder.
-            if (model.isTree && !areRoomLinesUnloaded(row))
+            const bool hasOnlyPlaceholder = areRoomLinesUnloaded(row);
+            if (model.isTree && !hasOnlyPlaceholder)
                 addRows(value(row, "children").value<QVariantList>());
         }
     };

@@ -27,7 +27,8 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     setItemDelegate(new GridCellDelegate(this, recordModel, density));
     setHorizontalHeader(new SelectAllHeader(this, recordModel, density));
     horizontalHeader()->setStretchLastSection(true);
-    horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    constexpr int noColumn = -1;
+    horizontalHeader()->setSortIndicator(noColumn, Qt::AscendingOrder);
     setSelectionMode(SingleSelection);
     setTabKeyNavigation(false);
     setModel(recordModel);
@@ -38,17 +39,34 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
         if (!isEditable(cell))
             notifyRowActivated(cell);
     });
+    connectHeader();
+    connectModel();
+    callNowAndOnLanguageChange(this, [this] {
+        if (recordModel->columnCount() > 0)
+            Q_EMIT recordModel->headerDataChanged(Qt::Horizontal, 0, recordModel->columnCount() - 1);
+        fitColumnWidths();
+        viewport()->update();
+    });
+}
+
+void Grid::connectHeader()
+{
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
         rowsWithFittedHeight.clear();
         const bool isDraggedByUser = QApplication::mouseButtons() && horizontalHeader()->underMouse();
-        areWidthsSetByUser |= !isFittingColumns && isDraggedByUser;
+        if (isDraggedByUser && !isFittingColumns)
+            areWidthsSetByUser = true;
     });
+}
+
+void Grid::connectModel()
+{
     connect(recordModel, &RecordModel::dataChanged, this, [this] { rowsWithFittedHeight.clear(); });
     // The user has added a row, and can type in it at once.
     connect(recordModel, &RecordModel::rowsInserted, this, [this] { currentRowReason = SelectedByUser; });
     connect(recordModel, &RecordModel::rowsRemoved, this, [this] {
-        // The rejected text may have belonged to a removed row.
+        // An error message may have been about a cell of a removed row.
         clearFieldError(this);
         showFieldHint(this, {});
     });
@@ -59,13 +77,9 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
                     setValue(receivedRow, field, value(recordModel->row(row), field));
         Q_EMIT edited(row, field);
     });
-    callNowAndOnLanguageChange(this, [this] {
-        if (recordModel->columnCount() > 0)
-            Q_EMIT recordModel->headerDataChanged(Qt::Horizontal, 0, recordModel->columnCount() - 1);
-        fitColumnWidths();
-        viewport()->update();
-    });
 }
+
+const GridCellDelegate &Grid::cellDelegate() const { return *static_cast<GridCellDelegate *>(itemDelegate()); }
 
 void Grid::setColumns(const QList<GridColumn> &columns)
 {
@@ -95,17 +109,21 @@ void Grid::setTreeIconFunction(std::function<QIcon(const QVariant &, bool)> icon
     viewport()->update();
 }
 
-// Whether new rows have to wait until the user has left the open cell. An invalid text that they have already left is
-// discarded if its row doesn't exist any more.
+// Whether new rows have to wait until the open cell is closed.
 bool Grid::mustKeepCellOpen(const QVariantList &newRows) const
 {
     if (state() != EditingState)
         return false;
+    const bool isUserTyping = !isUnfocusedInvalidCellOpen(this);
+    if (isUserTyping)
+        return true;
+    // The user has left the cell, which is only open because its text is invalid. If its row doesn't exist any more,
+    // the text is discarded.
     const auto isCurrentRow = [this](const QVariant &row) {
         const int rowNumber = recordModel->findRowByKey(recordModel->keyOf(row));
         return rowNumber >= 0 && rowNumber == currentIndex().row();
     };
-    return !isUnfocusedInvalidCellOpen(this) || std::ranges::any_of(newRows, isCurrentRow);
+    return std::ranges::any_of(newRows, isCurrentRow);
 }
 
 void Grid::setRows(const QVariantList &rows)
@@ -114,16 +132,19 @@ void Grid::setRows(const QVariantList &rows)
         rowsReceivedWhileEditing = rows;
         return;
     }
-    // The rejected text belonged to the previous rows, unless the rows have waited until its cell was closed.
+    // If these rows have waited until a cell was closed, an error message is about the text that was just typed there.
+    // Otherwise, it was about the previous rows.
     const bool haveRowsWaited = rowsReceivedWhileEditing.has_value();
     rowsReceivedWhileEditing.reset();
     if (!haveRowsWaited)
         clearFieldError(this);
     if (rows.isEmpty())
-        currentRowReason = SelectedByUser;
+        currentRowReason = SelectedByUser; // so that the user can type at once when the list has rows again
 
     const auto selectedRows = selectedItems();
-    const auto oldKeys = replacesSelectedRowAfterReload && !selectedRows.isEmpty() ? rowKeys() : QSet<QString>();
+    QSet<QString> oldKeys; // needed only if new rows may replace selected ones
+    if (replacesSelectedRowAfterReload && !selectedRows.isEmpty())
+        oldKeys = rowKeys();
     QSet<QString> selectedKeys;
     for (const auto &row : selectedRows)
         selectedKeys.insert(recordModel->keyOf(row));
@@ -153,8 +174,10 @@ void Grid::setRows(const QVariantList &rows)
 
 QSet<QString> Grid::openBranchKeys() const
 {
+    if (!recordModel->isTree)
+        return {};
     QSet<QString> openKeys;
-    for (int row = 0; recordModel->isTree && row < recordModel->rowCount(); ++row)
+    for (int row = 0; row < recordModel->rowCount(); ++row)
         if (recordModel->isOpen(row))
             openKeys.insert(recordModel->key(row));
     openKeys.remove({}); // rows without a key can't be found again
@@ -163,9 +186,15 @@ QSet<QString> Grid::openBranchKeys() const
 
 void Grid::reopenBranches(const QSet<QString> &keys)
 {
-    for (int row = 0; !keys.isEmpty() && row < recordModel->rowCount(); ++row)
-        if (keys.contains(recordModel->key(row)) && (!canToggleBranch || canToggleBranch(recordModel->row(row), true)))
-            recordModel->setBranchOpen(row, true);
+    if (keys.isEmpty())
+        return;
+    constexpr bool open = true;
+    for (int row = 0; row < recordModel->rowCount(); ++row) {
+        if (!keys.contains(recordModel->key(row)))
+            continue;
+        if (!canToggleBranch || canToggleBranch(recordModel->row(row), open))
+            recordModel->setBranchOpen(row, open);
+    }
 }
 
 // If new rows replace selected ones, changes `selectedKeys` to the keys of the new rows: see
@@ -196,9 +225,10 @@ void Grid::restoreSelection(const QSet<QString> &selectedKeys, const QString &cu
 {
     const auto newSelection = selectionOfRows(selectedKeys);
     int row = recordModel->findRowByKey(currentKey);
-    if (row < 0)
-        row = newSelection.isEmpty() ? std::min(oldCurrentCell.row(), recordModel->rowCount() - 1)
-                                     : newSelection.first().top();
+    if (row < 0 && !newSelection.isEmpty())
+        row = newSelection.first().top();
+    else if (row < 0)
+        row = std::min(oldCurrentCell.row(), recordModel->rowCount() - 1);
     selectionModel()->setCurrentIndex(recordModel->index(row, oldCurrentCell.column()), QItemSelectionModel::NoUpdate);
     selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
 }
@@ -206,8 +236,10 @@ void Grid::restoreSelection(const QSet<QString> &selectedKeys, const QString &cu
 // Returns a selection in which consecutive rows are one range, because a range for each row would be slow.
 QItemSelection Grid::selectionOfRows(const QSet<QString> &keys) const
 {
+    if (keys.isEmpty())
+        return {};
     QItemSelection selection;
-    for (int row = 0; !keys.isEmpty() && row < recordModel->rowCount(); ++row)
+    for (int row = 0; row < recordModel->rowCount(); ++row)
         if (keys.contains(recordModel->key(row))) {
             const int firstRow = row;
             while (row + 1 < recordModel->rowCount() && keys.contains(recordModel->key(row + 1)))
@@ -327,17 +359,18 @@ void Grid::notifyRowActivated(const QModelIndex &cell)
 }
 
 // Keeps the cell open until the typed code is validated. The user has left the cell before the list of codes has
-// arrived.
+// arrived. Until then, the next keys are queued.
 void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
 {
-    const auto saveAndClose = releaseAfter(TypeAhead::pauseInput(this), [this, editor] {
+    const auto saveAndClose = [this, editor] {
         if (editor->isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::PopupFocusReason);
         commitData(editor);
         closeEditor(editor, QAbstractItemDelegate::NoHint);
-    });
+    };
+    const auto saveAndReleaseKeys = releaseAfter(TypeAhead::pauseInput(this), saveAndClose);
     disconnect(editor, &SuggestDataInput::validated, editor, nullptr); // the cell may be left several times
-    connect(editor, &SuggestDataInput::validated, editor, saveAndClose, Qt::QueuedConnection);
+    connect(editor, &SuggestDataInput::validated, editor, saveAndReleaseKeys, Qt::QueuedConnection);
 }
 
 // Returns 1 after Tab, -1 after Shift+Tab, otherwise 0.
@@ -355,31 +388,38 @@ static int stepAfterTab(QAbstractItemDelegate::EndEditHint hint)
 
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
+    const bool isCancelled = hint == QAbstractItemDelegate::RevertModelCache;
     auto *codeField = qobject_cast<SuggestDataInput *>(editor);
-    if (codeField && codeField->isTypedCodePending() && hint != QAbstractItemDelegate::RevertModelCache) {
+    if (codeField && codeField->isTypedCodePending() && !isCancelled) {
         saveCodeWhenValidated(codeField);
         return;
     }
     const int step = stepAfterTab(hint);
+    const bool isTab = step != 0, isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
     const QPersistentModelIndex editedCell = currentIndex();
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
-    // After Tab, Qt goes to the adjacent cell, even if that can't be edited. In this case, another cell is selected
-    // below.
-    const bool needsOtherCellAfterTab = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
-    if (needsOtherCellAfterTab)
-        setCurrentIndex(editedCell);
-    else if (step)
+    // After Tab, Qt goes to the adjacent cell, even if that can't be edited. In this case, selectCellAfterEditing()
+    // selects another one.
+    const bool hasQtSelectedNextCell = isTab && isEditable(currentIndex()) && editedCell != currentIndex();
+    if (hasQtSelectedNextCell)
         currentRowReason = ReachedAutomatically;
+    else if (isTab)
+        setCurrentIndex(editedCell);
     if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
-    const bool isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
-    if (!isEnter && !needsOtherCellAfterTab)
-        return;
+    if (isEnter || (isTab && !hasQtSelectedNextCell))
+        selectCellAfterEditing(step);
+}
+
+// Selects the cell in which the user types next. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab.
+void Grid::selectCellAfterEditing(int step)
+{
     if (isCellToFillFunction) {
         currentRowReason = ReachedAutomatically;
         moveToNextCellToFill(step);
         return;
     }
+    const bool isEnter = step == 0;
     const auto cellBelow = recordModel->index(currentIndex().row() + 1, currentIndex().column());
     const auto nextCell = isEnter ? cellBelow : findEditableCell(step);
     if (isEditable(nextCell)) {
@@ -474,9 +514,9 @@ bool Grid::focusNextPrevChild(bool next)
         editor = editor->parentWidget();
     if (!editor || state() != EditingState) {
         isReplacingFilledValue = false;
+        const bool canUserEdit = editTriggers() != NoEditTriggers && isEnabled();
         // Qt also calls this function when the grid is hidden.
-        const bool canSkip = isCellToFillFunction && editTriggers() && isVisible() && isEnabled();
-        if (canSkip && moveToNextCellToFill(next ? 1 : -1))
+        if (isCellToFillFunction && canUserEdit && isVisible() && moveToNextCellToFill(next ? 1 : -1))
             return true;
         return QTableView::focusNextPrevChild(next);
     }
@@ -540,27 +580,44 @@ QLineEdit *Grid::unfocusedEditor() const
     return editor && !editor->hasFocus() ? editor : nullptr;
 }
 
+static bool containsText(const QInputMethodEvent &event)
+{
+    return !event.commitString().isEmpty() || !event.preeditString().isEmpty();
+}
+
 // Opens the cell editor for text from an input method, such as Chinese names. Qt does that only for key presses.
 //
 // Korean input methods send a syllable when the user has already begun the next one, which would be lost if the focus
 // moved to the editor then. So the grid keeps the focus until the next key press or click.
 void Grid::inputMethodEvent(QInputMethodEvent *event)
 {
-    const bool isText = !event->commitString().isEmpty() || !event->preeditString().isEmpty();
     if (auto *editor = unfocusedEditor()) {
-        QApplication::sendEvent(editor, event);
-        if (!isText && editor->text().isEmpty()) { // the user has cancelled the text, so the cell keeps its value
-            editor->setText(editor->property("initialValue").toString());
-            editor->selectAll();
-        }
+        sendToUnfocusedEditor(editor, event);
         return;
     }
+    const bool isText = containsText(*event);
     if (isText && rejectTypingIfNotEditable())
         return;
     if (isText && state() != EditingState)
         selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
-    // QTableView would move the focus to the editor if the text was already complete, as it is when it comes from the
-    // queue. The user may be composing the next syllable meanwhile.
+    openEditorKeepingFocus(event);
+}
+
+void Grid::sendToUnfocusedEditor(QLineEdit *editor, QInputMethodEvent *event)
+{
+    const bool isText = containsText(*event);
+    QApplication::sendEvent(editor, event);
+    const bool hasUserCancelledText = !isText && editor->text().isEmpty();
+    if (hasUserCancelledText) { // the cell keeps its value
+        editor->setText(editor->property("initialValue").toString());
+        editor->selectAll();
+    }
+}
+
+void Grid::openEditorKeepingFocus(QInputMethodEvent *event)
+{
+    // If the text is already complete, QTableView would move the focus to the editor. But the user may already be
+    // composing the next syllable. So all text is passed as if it wasn't complete yet.
     QInputMethodEvent composing(event->commitString() + event->preeditString(), {});
     QTableView::inputMethodEvent(&composing);
     if (auto *editor = unfocusedEditor()) {
@@ -579,12 +636,13 @@ bool Grid::event(QEvent *event)
     if (event->type() != QEvent::ShortcutOverride) // sent before the key press
         return QTableView::event(event);
     const int key = static_cast<QKeyEvent *>(event)->key();
-    // Shift is also pressed while a syllable is being composed.
-    const bool isModifier = key == Qt::Key_unknown || (key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock);
+    // The user also presses Shift and similar keys while composing a syllable.
+    const bool isModifier = key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock;
+    const bool mayBelongToSyllable = isModifier || key == Qt::Key_unknown;
     auto *editor = unfocusedEditor();
-    if (editor && !isModifier) {
+    if (editor && !mayBelongToSyllable) {
         editor->setFocus();
-        // FocusGuard reverts setFocus() if the input method sends the key without a user action.
+        // The grid keeps the focus if the input method has sent the key without a user action: see FocusGuard.
         if (editor->hasFocus())
             return QApplication::sendEvent(editor, event);
     }
@@ -652,20 +710,20 @@ void Grid::mousePressEvent(QMouseEvent *event)
     currentRowReason = SelectedByUser;
     isSelectionCausedByRemoval = false;
     const auto cell = indexAt(event->pos());
-    const auto *cellDelegate = static_cast<GridCellDelegate *>(itemDelegate());
     pressedCell = cell;
     pressedColumn = cell.column();
     pressedRowKey.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
-        // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
-        if (recordModel->columns[cell.column()].kind != GridColumn::SelectionCheckBox && toggleCellCheckBox(cell))
+        // QTableView handles a click on a checkbox that selects its row, like any click on a row.
+        const bool isSelectionCheckBox = recordModel->columns[cell.column()].kind == GridColumn::SelectionCheckBox;
+        if (!isSelectionCheckBox && toggleCellCheckBox(cell))
             return;
-        if (const auto link = cellDelegate->linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
+        if (const auto link = cellDelegate().linkAt(visualRect(cell), cell, event->pos()); !link.isEmpty()) {
             MessageLink::open(link);
             return;
         }
-        if (cellDelegate->isOnBranchArrow(visualRect(cell), cell, event->pos()))
-            expandItem(cell.row(), !recordModel->isOpen(cell.row()));
+        if (cellDelegate().isOnBranchArrow(visualRect(cell), cell, event->pos()))
+            toggleBranch(cell.row());
         else
             pressedRowKey = recordModel->key(cell.row());
     }
@@ -687,92 +745,111 @@ void Grid::mouseDoubleClickEvent(QMouseEvent *event)
     }
     // A double click on an arrow or a checkbox counts as two clicks there, and doesn't activate the row.
     const auto cell = indexAt(event->pos());
-    if (cell.isValid() &&
-        static_cast<GridCellDelegate *>(itemDelegate())->isOnBranchArrow(visualRect(cell), cell, event->pos())) {
-        expandItem(cell.row(), !recordModel->isOpen(cell.row()));
+    if (cell.isValid() && cellDelegate().isOnBranchArrow(visualRect(cell), cell, event->pos())) {
+        toggleBranch(cell.row());
         return;
     }
-    const bool isCheckBoxToggled = cell.isValid() && event->button() == Qt::LeftButton && toggleCellCheckBox(cell);
-    if (!isCheckBoxToggled)
-        QTableView::mouseDoubleClickEvent(event);
+    const bool isLeftClickOnCell = cell.isValid() && event->button() == Qt::LeftButton;
+    if (isLeftClickOnCell && toggleCellCheckBox(cell))
+        return;
+    QTableView::mouseDoubleClickEvent(event);
 }
 
 void Grid::keyPressEvent(QKeyEvent *event)
 {
+    const int key = event->key();
     const auto cell = currentIndex();
     const bool isEditing = state() == EditingState;
     const bool hasNoModifier = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier));
-    const bool isUpOrDown = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    const bool isLeftOrRight = event->key() == Qt::Key_Left || event->key() == Qt::Key_Right;
-    const bool changesColumn = isCellToFillFunction && isLeftOrRight;
+    const bool isUpOrDown = key == Qt::Key_Up || key == Qt::Key_Down;
+    const bool isLeftOrRight = key == Qt::Key_Left || key == Qt::Key_Right;
     // Home, End, the arrow keys, PageUp and PageDown
-    const bool isNavigationKey = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
-    if (isNavigationKey && !changesColumn)
+    const bool isNavigationKey = key >= Qt::Key_Home && key <= Qt::Key_PageDown;
+    // Left and Right go to another cell only in lists whose empty cells the user fills.
+    const bool goesToCellBeside = isCellToFillFunction && isLeftOrRight;
+    if (isNavigationKey && !goesToCellBeside)
         currentRowReason = SelectedByUser;
-    if (isUpOrDown && hasNoModifier && isSelectionCausedByRemoval) {
-        isSelectionCausedByRemoval = false; // this key only confirms the row: see selectRowAfterRemoval()
+    if (isUpOrDown && hasNoModifier && selectCurrentRowInsteadOfMoving())
         return;
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (isEnter && hasNoModifier && !isEditing) {
+        // In a list in which Enter activates a row, it does nothing if there is no row. Otherwise, it would move the
+        // focus, and the next Enter might press a button.
+        static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
+        const bool canActivateRows = isSignalConnected(rowActivatedSignal);
+        if (canActivateRows) {
+            notifyRowActivated(cell);
+            return;
+        }
+        if (cell.isValid()) {
+            event->ignore(); // passes the key to the form or dialog around the grid
+            return;
+        }
     }
-    // If no row is selected, the first arrow key selects the current one instead of moving to the next. In lists with
-    // MultiSelection, arrow keys don't select rows, because Space does.
-    if (isUpOrDown && hasNoModifier && cell.isValid() && !isEditing && !selectionModel()->hasSelection() &&
-        selectionMode() != MultiSelection) {
-        selectRow(cell.row());
-        return;
-    }
-    // In a list in which Enter activates a row, it does nothing if there is no row. Otherwise, it would move the focus,
-    // and the next Enter might press a button.
-    static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
-    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (isEnter && hasNoModifier && !isEditing && isSignalConnected(rowActivatedSignal)) {
-        notifyRowActivated(cell);
-        return;
-    }
-    if (changesColumn && !isEditing) {
-        const bool hasMoved = selectNextEditableCell(event->key() == Qt::Key_Left ? -1 : 1);
-        // The user hasn't selected this row, so their text must not replace a value: see isCellToFillFunction.
-        if (hasMoved && currentRowReason == ReachedAutomatically && !isCellForUserToFill(currentIndex()))
-            selectCellToFill();
+    if (goesToCellBeside && !isEditing) {
+        selectCellBeside(key == Qt::Key_Left ? -1 : 1);
         return;
     }
     const bool isKeyForRow = cell.isValid() && hasNoModifier && !isEditing;
-    const int keyForRow = isKeyForRow ? event->key() : 0;
-    switch (keyForRow) {
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        event->ignore(); // passes the key to the form or dialog around the grid
+    if (isKeyForRow && handleKeyForRow(key, cell))
         return;
-    case Qt::Key_Space:
-        for (int column = 0; column < recordModel->columnCount(); ++column)
-            if (toggleCellCheckBox(cell.siblingAtColumn(column)))
-                return;
-        break;
-    case Qt::Key_Right:
-        if (recordModel->isTree) {
-            expandItem(cell.row());
-            return;
-        }
-        break;
-    case Qt::Key_Left:
-        if (recordModel->isTree) {
-            closeBranchOrSelectParent(cell.row());
-            return;
-        }
-        break;
-    default:
-        const auto typedText = event->text();
-        if (cell.isValid() && !typedText.isEmpty() && typedText[0].isPrint() && !isEditing)
-            selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
-        break;
-    }
+    const auto typedText = event->text();
+    const bool isText = !typedText.isEmpty() && typedText[0].isPrint();
+    const bool isSpaceForRow = isKeyForRow && key == Qt::Key_Space;
+    if (isText && !isSpaceForRow && cell.isValid() && !isEditing)
+        selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
     QTableView::keyPressEvent(event);
+}
+
+// Called for Up and Down. Returns true if the key only selects or confirms the current row.
+bool Grid::selectCurrentRowInsteadOfMoving()
+{
+    if (isSelectionCausedByRemoval) {
+        isSelectionCausedByRemoval = false; // this key confirms the row: see selectRowAfterRemoval()
+        return true;
+    }
+    // In lists with MultiSelection, arrow keys don't select rows, because Space does.
+    const bool canSelectRow = currentIndex().isValid() && state() != EditingState && selectionMode() != MultiSelection;
+    if (!canSelectRow || selectionModel()->hasSelection())
+        return false;
+    selectRow(currentIndex().row());
+    return true;
+}
+
+// Selects the next cell at the right or, if `step` is -1, at the left that can be edited.
+void Grid::selectCellBeside(int step)
+{
+    const bool hasMoved = selectNextEditableCell(step);
+    // The user hasn't selected this row, so their text must not replace a value: see isCellToFillFunction.
+    if (hasMoved && currentRowReason == ReachedAutomatically && !isCellForUserToFill(currentIndex()))
+        selectCellToFill();
+}
+
+// Space toggles the row's checkbox. Right and Left open and close a branch. Returns false if the key does neither.
+bool Grid::handleKeyForRow(int key, const QModelIndex &currentCell)
+{
+    if (key == Qt::Key_Space) {
+        for (int column = 0; column < recordModel->columnCount(); ++column)
+            if (toggleCellCheckBox(currentCell.siblingAtColumn(column)))
+                return true;
+        return false;
+    }
+    if (recordModel->isTree && key == Qt::Key_Right) {
+        expandItem(currentCell.row());
+        return true;
+    }
+    if (recordModel->isTree && key == Qt::Key_Left) {
+        closeBranchOrSelectParent(currentCell.row());
+        return true;
+    }
+    return false;
 }
 
 void Grid::closeBranchOrSelectParent(int row)
 {
     const int parentRow = recordModel->parentRow(row);
     if (recordModel->isOpen(row))
-        expandItem(row, false);
+        toggleBranch(row);
     else if (parentRow >= 0)
         selectRow(parentRow);
 }
@@ -798,7 +875,7 @@ void Grid::keyboardSearch(const QString &text)
     // If the same letter is typed again, Qt goes to the next row with this letter.
     if (foundText.startsWith(searchedText, Qt::CaseInsensitive) || foundText.startsWith(text, Qt::CaseInsensitive))
         return;
-    // Rows that have been loaded again since can't be selected any more.
+    // If the rows were loaded again during the search, the old selection has become invalid.
     selectionBeforeSearch.removeIf([](const QItemSelectionRange &rows) { return !rows.isValid(); });
     selectionModel()->setCurrentIndex(cellBeforeSearch, QItemSelectionModel::NoUpdate);
     selectionModel()->select(selectionBeforeSearch, QItemSelectionModel::ClearAndSelect);
@@ -817,10 +894,13 @@ QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &in
 {
     const bool isOnSelectionCheckBox =
         index.isValid() && recordModel->columns[index.column()].kind == GridColumn::SelectionCheckBox;
-    if (isOnSelectionCheckBox && dynamic_cast<const QMouseEvent *>(event))
-        return event->type() == QEvent::MouseButtonPress ? QItemSelectionModel::Toggle | QItemSelectionModel::Rows
-                                                         : QItemSelectionModel::NoUpdate;
-    if (!useCtrlKey && event && event->type() == QEvent::MouseButtonPress) {
+    const bool isMouseEvent = dynamic_cast<const QMouseEvent *>(event);
+    const bool isPress = event && event->type() == QEvent::MouseButtonPress;
+    if (isOnSelectionCheckBox && isPress)
+        return QItemSelectionModel::Toggle | QItemSelectionModel::Rows;
+    if (isOnSelectionCheckBox && isMouseEvent) // the press has already toggled the row
+        return QItemSelectionModel::NoUpdate;
+    if (!useCtrlKey && isPress) {
         const auto *press = static_cast<const QMouseEvent *>(event);
         const QMouseEvent pressWithoutCtrl(press->type(), press->position(), press->globalPosition(), press->button(),
                                            press->buttons(), press->modifiers() & ~Qt::ControlModifier);
@@ -835,9 +915,9 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
     if (action == MoveHome || action == MoveEnd)
         modifiers |= Qt::ControlModifier;
     const auto cell = QTableView::moveCursor(action, modifiers);
+    // Tab in the last cell would go to the first one, where the user doesn't want to type.
     const bool wrapsAround =
         (action == MoveNext && cell < currentIndex()) || (action == MovePrevious && currentIndex() < cell);
-    // Tab in the last cell would go to the first one, where the user doesn't want to type.
     return wrapsAround ? QModelIndex() : cell;
 }
 
@@ -860,24 +940,27 @@ int Grid::requiredColumnWidth(int column) const
     return std::max(header->captionWidth(column), contentWidth);
 }
 
-// Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
-// anyway, such a column gets the width that it needs, so that its texts aren't cut off by a few letters.
-static bool isSlightWideningEnough(int neededWidth, int defaultWidth) { return neededWidth <= defaultWidth * 5 / 4; }
+// Whether the column needs at most a quarter more than its default width. If the user has to scroll anyway, such a
+// column is shown in full, so that its texts aren't cut off by a few letters.
+static bool needsLittleMoreThanDefault(int neededWidth, int defaultWidth)
+{
+    return neededWidth <= defaultWidth * 5 / 4;
+}
 
 // Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
 // although a different column is wider than necessary.
 bool Grid::areColumnWidthsOutdated() const
 {
-    const bool scrolls = horizontalHeader()->length() > viewport()->width();
+    const bool mustUserScroll = horizontalHeader()->length() > viewport()->width();
     bool hasCutText = false, hasSpareWidth = false;
     for (int i = 0; i < recordModel->columnCount(); ++i) {
         if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
             continue;
         const int neededWidth = requiredColumnWidth(i);
         const int missingWidth = neededWidth - columnWidth(i);
-        const bool needsFullWidth =
-            scrolls && isSlightWideningEnough(neededWidth, Theme::size(recordModel->columns[i].width));
-        if (missingWidth > 0 && (needsFullWidth || recordModel->isNumberColumn(i)))
+        const bool isShownInFull =
+            mustUserScroll && needsLittleMoreThanDefault(neededWidth, Theme::size(recordModel->columns[i].width));
+        if (missingWidth > 0 && (isShownInFull || recordModel->isNumberColumn(i)))
             return true;
         hasCutText |= missingWidth > 0;
         hasSpareWidth |= missingWidth < 0;
@@ -891,7 +974,7 @@ struct Grid::ColumnWidths
     int index;
     bool isText;
     int width;
-    int extraWidthForNumbers; // the part of `width` that exceeds the default width, so that numbers are shown in full
+    int extraWidthForNumbers; // by how much `width` exceeds the default width, so that numbers are shown in full
     int neededWidth;          // the width of the caption and the content
     int widthWithSortArrow;
     int defaultWidth;
@@ -918,6 +1001,25 @@ Grid::ColumnWidths Grid::measureColumn(int column) const
             .defaultWidth = defaultWidth};
 }
 
+// Returns the column that gets the rest of the available width: the last text column, usually the remark. If there is
+// none, returns the last column.
+Grid::ColumnWidths *Grid::findColumnForRemainingWidth(QList<ColumnWidths> &columns) const
+{
+    const auto lastTextColumn = std::find_if(columns.rbegin(), columns.rend(), [this](const ColumnWidths &column) {
+        return column.isText || recordModel->columns[column.index].kind == GridColumn::Wrapped;
+    });
+    return lastTextColumn == columns.rend() ? &columns.last() : &*lastTextColumn;
+}
+
+Grid::ColumnWidths *Grid::findWidestTextColumn(QList<ColumnWidths> &columns)
+{
+    ColumnWidths *widestTextColumn = nullptr;
+    for (auto &column : columns)
+        if (column.isText && (!widestTextColumn || column.width > widestTextColumn->width))
+            widestTextColumn = &column;
+    return widestTextColumn;
+}
+
 // Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
 // column. Then each column gets the width that its content needs, beginning with those that lack the least. Then they
 // get space for sort arrows, and then their default width. The rest goes to the last text column, usually the remark.
@@ -926,7 +1028,8 @@ void Grid::fitColumnWidths()
     if (areWidthsSetByUser || isFittingColumns || recordModel->columnCount() < 2)
         return;
     QList<ColumnWidths> columns;
-    int availableWidth = viewport()->width(), extraWidthForNumbers = 0;
+    int availableWidth = viewport()->width(); // negative if the columns are too wide
+    int extraWidthForNumbers = 0;
     for (int i = 0; i < recordModel->columnCount(); ++i) {
         if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
             continue;
@@ -936,25 +1039,22 @@ void Grid::fitColumnWidths()
     }
     if (columns.isEmpty())
         return;
-    const auto lastTextColumn = std::find_if(columns.rbegin(), columns.rend(), [this](const ColumnWidths &column) {
-        return column.isText || recordModel->columns[column.index].kind == GridColumn::Wrapped;
-    });
-    auto *remarkColumn = lastTextColumn == columns.rend() ? &columns.last() : &*lastTextColumn;
-    ColumnWidths *widestTextColumn = nullptr;
-    for (auto &column : columns)
-        if (column.isText && (!widestTextColumn || column.width > widestTextColumn->width))
-            widestTextColumn = &column;
+    auto *columnForRemainingWidth = findColumnForRemainingWidth(columns);
+    auto *widestTextColumn = findWidestTextColumn(columns);
 
-    // Makes the widest text column narrower, so that the numbers fit. Doesn't do so if the columns wouldn't fit even
-    // without the extra width for numbers, because the user has to scroll anyway.
-    if (widestTextColumn && availableWidth + extraWidthForNumbers >= 0) {
-        const int reduction = std::clamp(-availableWidth, 0, widestTextColumn->width / 2);
+    // Makes the widest text column narrower if only the extra width for numbers doesn't fit. If more is missing, the
+    // user has to scroll anyway.
+    const bool fitsWithoutExtraWidth = availableWidth + extraWidthForNumbers >= 0;
+    if (widestTextColumn && fitsWithoutExtraWidth) {
+        const int missingWidth = std::max(0, -availableWidth);
+        const int reduction = std::min(missingWidth, widestTextColumn->width / 2);
         widestTextColumn->width -= reduction;
         availableWidth += reduction;
     }
     QList<ColumnWidths *> columnsByMissingWidth;
     for (auto &column : columns)
         columnsByMissingWidth << &column;
+    // Widens the columns to this member of ColumnWidths, as far as the available width suffices.
     const auto growColumnsTo = [&](int ColumnWidths::*targetWidth) {
         const auto missingWidth = [targetWidth](const ColumnWidths *column) {
             return column->*targetWidth - column->width;
@@ -972,9 +1072,9 @@ void Grid::fitColumnWidths()
     growColumnsTo(&ColumnWidths::defaultWidth);
     if (availableWidth < 0)
         for (auto &column : columns)
-            if (isSlightWideningEnough(column.neededWidth, column.defaultWidth))
+            if (needsLittleMoreThanDefault(column.neededWidth, column.defaultWidth))
                 column.width = column.neededWidth;
-    remarkColumn->width += std::max(0, availableWidth);
+    columnForRemainingWidth->width += std::max(0, availableWidth);
 
     isFittingColumns = true;
     for (const auto &column : std::as_const(columns))
@@ -995,7 +1095,6 @@ void Grid::fitRowHeights()
 {
     if (!hasMultilineCells || recordModel->rowCount() == 0)
         return;
-    const auto *cellDelegate = static_cast<GridCellDelegate *>(itemDelegate());
     const int defaultHeight = verticalHeader()->defaultSectionSize();
     for (int row = std::max(0, rowAt(0)); row < recordModel->rowCount(); ++row) {
         if (rowViewportPosition(row) > viewport()->height())
@@ -1004,7 +1103,7 @@ void Grid::fitRowHeights()
             continue;
         int height = defaultHeight;
         for (int column = 0; column < recordModel->columnCount(); ++column)
-            height = std::max(height, cellDelegate->heightFor(recordModel->index(row, column), columnWidth(column)));
+            height = std::max(height, cellDelegate().heightFor(recordModel->index(row, column), columnWidth(column)));
         rowsWithFittedHeight.insert(row);
         setRowHeight(row, height);
     }

@@ -7,6 +7,7 @@
 #include <QElapsedTimer>
 #include <QTableView>
 
+class GridCellDelegate;
 class QLineEdit;
 class SuggestDataInput;
 
@@ -70,6 +71,7 @@ public:
     {
         return toRecords<T>(selectedItems());
     }
+    // Returns the key of the row at this position. With it, a queued click finds its row again.
     QString itemIdAt(QPoint position) const override;
     // Selects the row with the same identity as `row`: see setRowIdentity(). If there is none, clears the selection.
     void select(const QVariant &row) { selectRowWithKey(recordModel->keyOf(row)); }
@@ -97,11 +99,13 @@ public:
         currentRowReason = isSelectedByUser ? SelectedByUser : ReachedAutomatically;
     }
 
-    // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell still has to
-    // be filled. A frame shows the cell that receives typed text. Enter goes down to the next cell to fill. When the
-    // column is complete, it goes on to the other columns. Tab goes to the next cell of the row, and then to a row
-    // below. Cells that are already filled can be edited only after the user has selected them, for example with
-    // Shift+Tab. So no value is replaced by mistake.
+    // Optional, for lists whose empty cells the user fills one after the other. Returns whether a cell still has to be
+    // filled. In such a list:
+    // - A frame marks the cell that receives typed text.
+    // - Enter goes down to the next cell to fill. When the column is complete, it goes on to the other columns.
+    // - Tab goes to the next cell of the row, and then to a row below.
+    // - A filled cell can be edited only after the user has selected it, for example with Shift+Tab. So no value is
+    //   replaced by mistake.
     std::function<bool(const QVariant &row, const QByteArray &field)> isCellToFillFunction;
     bool isCellForUserToFill(const QModelIndex &cell) const;
     // The order in which empty cells are filled: downwards after Enter, or row by row after Tab.
@@ -111,10 +115,11 @@ public:
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
     QModelIndex cellReceivingTypedText() const;
 
-    // Whether the last click was on the arrow of a branch, or on a checkbox or link.
-    bool wasCellControlClicked() const { return pressedRowKey.isEmpty(); }
-    // Opens a branch, or closes it if `open` is false. Does nothing if canToggleBranch returns false.
+    // Whether the last click was on a row, but not on an arrow, a checkbox or a link in it.
+    bool wasRowClicked() const { return !pressedRowKey.isEmpty(); }
+    // Opens a branch, or closes it if `open` is false.
     void expandItem(int row, bool open = true);
+    // Optional. Called before a branch is opened or closed. If it returns false, the branch stays as it is.
     std::function<bool(const QVariant &row, bool opening)> canToggleBranch;
     // Optional. Called when the user starts typing in a row. If the row can't be edited, the function has to tell the
     // user why, and return false.
@@ -160,6 +165,9 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
+    void connectHeader();
+    void connectModel();
+    const GridCellDelegate &cellDelegate() const;
     bool isEditable(const QModelIndex &cell) const { return recordModel->flags(cell) & Qt::ItemIsEditable; }
     bool mustKeepCellOpen(const QVariantList &newRows) const;
     QSet<QString> openBranchKeys() const;
@@ -170,17 +178,28 @@ private:
                           const QModelIndex &oldCurrentCell);
     QItemSelection selectionOfRows(const QSet<QString> &keys) const;
     bool rejectTypingIfNotEditable() const;
+    // In the next functions, `step` is 1 for the next cell and -1 for the previous one, as after Tab and Shift+Tab. In
+    // the first two, it is 0 after Enter.
+    void selectCellAfterEditing(int step);
     bool moveToNextCellToFill(int step);
     bool selectNextEditableCell(int step);
     QModelIndex findEditableCell(int step) const;
+    bool selectCurrentRowInsteadOfMoving();
+    void selectCellBeside(int step);
+    bool handleKeyForRow(int key, const QModelIndex &currentCell);
+    void toggleBranch(int row) { expandItem(row, !recordModel->isOpen(row)); }
     void closeBranchOrSelectParent(int row);
     void updateInputMethodEnabled();
     QLineEdit *unfocusedEditor() const;
+    void sendToUnfocusedEditor(QLineEdit *editor, QInputMethodEvent *event);
+    void openEditorKeepingFocus(QInputMethodEvent *event);
     bool toggleCellCheckBox(const QModelIndex &cell);
     void saveCodeWhenValidated(SuggestDataInput *editor);
     void notifyRowActivated(const QModelIndex &cell);
     struct ColumnWidths;
     ColumnWidths measureColumn(int column) const;
+    ColumnWidths *findColumnForRemainingWidth(QList<ColumnWidths> &columns) const;
+    static ColumnWidths *findWidestTextColumn(QList<ColumnWidths> &columns);
     void fitColumnWidths();
     int requiredColumnWidth(int column) const;
     bool areColumnWidthsOutdated() const;
@@ -191,11 +210,11 @@ private:
     // again by its key and column.
     QPersistentModelIndex pressedCell;
     int pressedColumn = -1;
-    QString pressedRowKey; // empty if the user has pressed an arrow, a checkbox or a link in the cell
+    QString pressedRowKey; // empty if the user has pressed an arrow, a checkbox or a link in the row
     std::optional<QVariantList> rowsReceivedWhileEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
     bool isSelectionCausedByRemoval = false; // the selected row wasn't chosen by the user
-    bool isReplacingFilledValue = false;     // the user is editing a cell that was already filled
+    bool isReplacingFilledValue = false;     // the user edits a cell that was already filled: see isCellToFillFunction
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;
@@ -203,7 +222,7 @@ private:
     QElapsedTimer timeSinceSearch;
     QPersistentModelIndex cellBeforeSearch;
     QItemSelection selectionBeforeSearch;
-    QSet<int> rowsWithFittedHeight{}; // rows whose height already fits their content
+    QSet<int> rowsWithFittedHeight; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
     enum { SelectedByUser, ReachedAutomatically, EnterPressedInLastRow } currentRowReason = SelectedByUser;

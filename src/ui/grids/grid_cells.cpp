@@ -26,20 +26,23 @@ QVariant editorValue(const QWidget *editor) { return editor->metaObject()->userP
 QString elidedNamesAsLines(QString names, const QFontMetrics &metrics, int width)
 {
     names.remove(u'\n');
+    if (names.isEmpty())
+        return names;
     QStringList lines;
     for (const auto &name : names.split(u';'))
         lines.append(metrics.elidedText(name, Qt::ElideRight, width));
-    return names.isEmpty() ? names : lines.join(QChar::LineSeparator);
+    return lines.join(QChar::LineSeparator);
 }
 
 int textMargin() { return Theme::size(Theme::Gap); }
 
-// Returns the area for formatted text in a cell. A formatted document has a margin of its own, which is subtracted. So
-// its text is aligned with the texts of other cells.
+// Returns the area of a document with formatted text in a cell. The document adds a margin of its own, so that the text
+// is aligned with the texts of other cells.
 QRect richTextRect(const QRect &cell)
 {
-    const int extraMargin = textMargin() - int(UntrustedHtmlDocument({}, {}).documentMargin());
-    return cell.adjusted(extraMargin, 0, -extraMargin, 0);
+    const int documentMargin = int(UntrustedHtmlDocument({}, {}).documentMargin());
+    const int margin = textMargin() - documentMargin;
+    return cell.adjusted(margin, 0, -margin, 0);
 }
 
 } // namespace
@@ -51,9 +54,9 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *r
 
 QRect GridCellDelegate::branchArrowRect(const QRect &cell, const QModelIndex &index) const
 {
-    const int arrowWidth = Theme::size(17);
-    return {cell.x() + recordModel->level(index.row()) * arrowWidth + Theme::size(4), cell.y(), arrowWidth,
-            cell.height()};
+    const int arrowWidth = Theme::size(17), leftMargin = Theme::size(4);
+    const int indentation = recordModel->level(index.row()) * arrowWidth; // deeper branches are further to the right
+    return {cell.x() + leftMargin + indentation, cell.y(), arrowWidth, cell.height()};
 }
 
 bool GridCellDelegate::isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
@@ -98,17 +101,22 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
 
 QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
-    const auto textSize = GridDelegate::sizeHint(option, index);
+    auto size = GridDelegate::sizeHint(option, index);
     const bool hasArrow = recordModel->isTree && index.column() == 0;
-    return hasArrow ? textSize + QSize(branchArrowRect({}, index).right(), 0) : textSize;
+    if (hasArrow) {
+        const QRect cellAtOrigin;
+        size.rwidth() += branchArrowRect(cellAtOrigin, index).right();
+    }
+    return size;
 }
 
-// Whether the row is an entry of a receivable account that hasn't been audited: see ArAccount::isEntryAudited(). Other
-// records don't have the field "auditTag".
+// Whether the row is an entry of a receivable account that no user has checked yet. Such an entry can't be transferred,
+// so it is marked with a red dot. Other records don't have the field "auditTag".
 static bool isUnauditedEntry(const QVariant &row)
 {
+    constexpr QStringView audited = u"1";
     const auto auditTag = value(row, "auditTag");
-    return auditTag.isValid() && auditTag.toString() != u"1";
+    return auditTag.isValid() && auditTag.toString() != audited;
 }
 
 void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
@@ -137,12 +145,13 @@ void GridCellDelegate::paintRichText(QPainter *painter, const QStyleOptionViewIt
 
 void GridCellDelegate::paintRedDot(QPainter *painter, const QRect &cell)
 {
-    const double diameter = Theme::size(6);
+    const double diameter = Theme::size(6), rightMargin = diameter / 2;
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(Qt::NoPen);
     painter->setBrush(Theme::colour(Theme::Error));
-    painter->drawEllipse(QRectF(cell.right() - 1.5 * diameter, cell.center().y() - diameter / 2, diameter, diameter));
+    painter->drawEllipse(
+        QRectF(cell.right() - rightMargin - diameter, cell.center().y() - diameter / 2, diameter, diameter));
     painter->restore();
 }
 
@@ -176,7 +185,7 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
     const auto text = index.data().toString();
     const bool isTextCut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
     QToolTip::showText(event->globalPos(), isTextCut ? text : QString(), view);
-    // Qt shows a tooltip below the mouse. To move it, its window is found by the name of Qt's private class.
+    // Qt shows the tooltip below the mouse. QTipLabel is Qt's private class for its window, which is moved here.
     const auto windows = QApplication::topLevelWidgets();
     const auto toolTip = std::find_if(windows.begin(), windows.end(),
                                       [](const QWidget *window) { return window->inherits("QTipLabel"); });
@@ -222,7 +231,8 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
         return;
     const auto editedValue = editorValue(editor);
-    // The editor is closed now, so the table gets its error. A button that the user has clicked finds the error there.
+    // The editor is about to close, so its error is passed to the table. If the user has clicked a button such as Save,
+    // the button's action finds the error there.
     const auto error = errorAfterLeavingField(editor);
     auto *table = Control::tableOfCellEditor(editor);
     if (error.isEmpty())
@@ -231,15 +241,16 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
         rejectFieldAfterLeaving(table, error);
     else
         showToast(error, ToastKind::Error);
-    // Doesn't change the cell for an invalid date or number, because the cell would become empty. An invalid text is
-    // kept.
-    const bool isDateOrNumber = editedValue.typeId() != QMetaType::QString;
-    if (!error.isEmpty() && isDateOrNumber)
+    // An invalid text is kept. But an invalid date or number would make the cell empty, so the cell keeps its old
+    // value.
+    const bool isText = editedValue.typeId() == QMetaType::QString;
+    if (!error.isEmpty() && !isText)
         return;
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
-    const bool isEdited = editedValue != editor->property("initialValue") || (lineEdit && lineEdit->isModified());
+    const bool hasUserTyped = lineEdit && lineEdit->isModified();
+    const bool hasValueChanged = editedValue != editor->property("initialValue");
     const bool isEmptyNumber = editedValue.typeId() == QMetaType::Double && std::isnan(editedValue.toDouble());
-    if (isEdited && !isEmptyNumber)
+    if ((hasUserTyped || hasValueChanged) && !isEmptyNumber)
         GridDelegate::setModelData(editor, model, index);
 }
 

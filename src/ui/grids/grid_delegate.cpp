@@ -27,13 +27,15 @@ QColor blend(const QColor &first, const QColor &second, double share)
                             blendChannel(first.blueF(), second.blueF()));
 }
 
-// Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
+constexpr QByteArrayView colourFieldPrefix = "c_0x"; // the field "c_0xCC6666" stands for the colour #CC6666
+
+// Returns the colour in the name of the field if its value is "T".
 std::optional<QRgb> parseColourFromFieldName(QByteArrayView field, const QVariant &value)
 {
-    if (!field.startsWith("c_0x") || value.typeId() != QMetaType::QString || value.toString() != "T")
+    if (!field.startsWith(colourFieldPrefix) || value.typeId() != QMetaType::QString || value.toString() != "T")
         return {};
     bool valid = false;
-    const uint rgb = field.sliced(4).toByteArray().toUInt(&valid, 16);
+    const uint rgb = field.sliced(colourFieldPrefix.size()).toByteArray().toUInt(&valid, 16);
     return valid && rgb <= 0xFFFFFF ? std::optional(rgb) : std::nullopt;
 }
 
@@ -48,22 +50,24 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
     };
     if (const RecordType *type = RecordType::of(record.metaType())) {
         for (const RecordField &field : type->fields) {
-            if (field.name.startsWith("c_0x"))
+            if (field.name.startsWith(colourFieldPrefix))
                 keepLowest(parseColourFromFieldName(field.name, field.value(record.constData())));
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
         const auto &map = *static_cast<const QVariantMap *>(record.constData());
-        for (auto field = map.lowerBound("c_0x"); field != map.end() && field.key().startsWith(u"c_0x"); ++field)
+        // The fields of a map are sorted by name.
+        const auto prefix = QString::fromLatin1(colourFieldPrefix);
+        for (auto field = map.lowerBound(prefix); field != map.end() && field.key().startsWith(prefix); ++field)
             keepLowest(parseColourFromFieldName(field.key().toLatin1(), *field));
     }
     return lowest;
 }
 } // namespace
 
-QColor rowColour(const QVariant &record, int row, const RowColourFunction &function)
+QColor rowColour(const QVariant &record, int row, const RowColourFunction &chooseColour)
 {
-    if (function)
-        return function(record, alternatingColour(row));
+    if (chooseColour)
+        return chooseColour(record, alternatingColour(row));
     const auto recordColour = colourFromRecord(record);
     return recordColour ? QColor(*recordColour) : alternatingColour(row);
 }
@@ -91,17 +95,20 @@ QColor GridDelegate::fillColour(const QStyleOptionViewItem &option, const QModel
                                 const QColor &rowBackground, bool hasOwnColour) const
 {
     if (!(option.state & QStyle::State_Enabled)) {
+        constexpr double mostlyGrey = 0.6;
         const QColor disabled = Theme::colour(Theme::Disabled);
-        return hasOwnColour ? blend(rowBackground, disabled, 0.6) : disabled;
+        return hasOwnColour ? blend(rowBackground, disabled, mostlyGrey) : disabled;
     }
     if (option.state & QStyle::State_Selected)
         return Theme::colour(Theme::Selection);
     // With MultiSelection, the arrow keys don't select the row to which they go. So it looks like a hovered one.
     const bool isUnselectedCurrentRow =
         view->selectionMode() == QAbstractItemView::MultiSelection && index.row() == view->currentIndex().row();
-    if (index.row() == hoveredRow || isUnselectedCurrentRow)
-        return hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
-    return rowBackground;
+    if (index.row() != hoveredRow && !isUnselectedCurrentRow)
+        return rowBackground;
+    constexpr double slightlyDarker = 0.08;
+    return hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Text), slightlyDarker)
+                        : Theme::colour(Theme::Hover);
 }
 
 void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index) const
@@ -110,46 +117,60 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, co
     const QColor rowBackground =
         modelColour.isValid() ? qvariant_cast<QBrush>(modelColour).color() : alternatingColour(index.row());
     const bool hasOwnColour = rowBackground != alternatingColour(0) && rowBackground != alternatingColour(1);
-    const bool isEnabled = cell.state & QStyle::State_Enabled;
-    const bool isSelected = cell.state & QStyle::State_Selected;
     const QColor fill = fillColour(cell, index, rowBackground, hasOwnColour);
     painter->fillRect(cell.rect, fill);
 
-    const auto drawHorizontalLine = [&](QPoint start, const QColor &colour) {
-        painter->fillRect(QRect(start, QSize(cell.rect.width(), 1)), colour);
-    };
-    // If the row is selected, its own colour is still shown as a bar at the left.
+    // A selected row is filled with the colour of the selection. Its own colour is still shown as a bar at the left.
+    const bool isSelected = cell.state & QStyle::State_Selected;
     const bool isAtLeftEdge = view->visualRect(index).left() <= 0;
     if (isSelected && hasOwnColour && !isSheet(view) && isAtLeftEdge)
         painter->fillRect(QRect(cell.rect.topLeft(), QSize(Theme::size(4), cell.rect.height())), rowBackground);
+    paintLines(painter, cell, index);
+
+    const bool isEnabled = cell.state & QStyle::State_Enabled;
+    const bool isFilledWithOwnColour = isEnabled && hasOwnColour && !isSelected;
+    paintContent(painter, cell, index, isFilledWithOwnColour ? std::optional(Theme::textColourOn(fill)) : std::nullopt);
+
+    // In a sheet, the current cell has a frame, even if the focus is on a button.
+    if (isSheet(view) && index == view->currentIndex())
+        drawCurrentCellFrame(*painter, cell.rect, view->hasFocus());
+}
+
+// Paints the lines between the cells, and those that mark the current row.
+void GridDelegate::paintLines(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index) const
+{
+    const auto drawHorizontalLine = [&](QPoint start, const QColor &colour) {
+        painter->fillRect(QRect(start, QSize(cell.rect.width(), 1)), colour);
+    };
     const QColor lineColour = Theme::colour(Theme::Line);
     drawHorizontalLine(cell.rect.bottomLeft(), lineColour);
-    // Marks the current row with lines above and below it, for users of the keyboard. If only one row can be selected,
-    // and this is the one, the selection is sufficient.
+    // The current row is marked for users of the keyboard, unless it is obvious, because it is the only selected one.
     const bool isCurrentRow = index.row() == view->currentIndex().row();
-    const bool isSelectionSufficient = isSelected && view->selectionMode() == QAbstractItemView::SingleSelection;
-    if (isCurrentRow && !isSheet(view) && view->hasFocus() && !isSelectionSufficient) {
+    const bool isOnlySelectedRow =
+        cell.state & QStyle::State_Selected && view->selectionMode() == QAbstractItemView::SingleSelection;
+    if (isCurrentRow && !isSheet(view) && view->hasFocus() && !isOnlySelectedRow) {
         drawHorizontalLine(cell.rect.topLeft(), Theme::colour(Theme::Accent));
         drawHorizontalLine(cell.rect.bottomLeft(), Theme::colour(Theme::Accent));
     }
     if (density == TableDensity::Sheet)
         painter->fillRect(QRect(cell.rect.topRight(), QSize(1, cell.rect.height())), lineColour);
+}
 
-    // The style draws only the content of the cell, without its own background, selection and focus frame.
+// Paints the text and the icon. The style doesn't paint its own background, selection and focus frame. `textColour` is
+// used unless the model defines another one.
+void GridDelegate::paintContent(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index,
+                                const std::optional<QColor> &textColour) const
+{
     QStyleOptionViewItem content = cell;
     initStyleOption(&content, index);
     content.state &= ~(QStyle::State_Selected | QStyle::State_MouseOver | QStyle::State_HasFocus);
     content.backgroundBrush = {};
     content.features &= ~QStyleOptionViewItem::Alternate;
-    if (isEnabled && hasOwnColour && !isSelected && !index.data(Qt::ForegroundRole).isValid())
-        content.palette.setColor(QPalette::Text, Theme::textColourOn(fill));
+    if (textColour && !index.data(Qt::ForegroundRole).isValid())
+        content.palette.setColor(QPalette::Text, *textColour);
     // A disabled list is still readable, because its texts aren't as pale as those of other disabled widgets.
     content.palette.setColor(QPalette::Disabled, QPalette::Text, Theme::colour(Theme::TextMuted));
     content.widget->style()->drawControl(QStyle::CE_ItemViewItem, &content, painter, content.widget);
-
-    // In a sheet, the current cell has a frame, even if the focus is on a button.
-    if (isSheet(view) && index == view->currentIndex())
-        drawCurrentCellFrame(*painter, cell.rect, view->hasFocus());
 }
 
 void drawCurrentCellFrame(QPainter &painter, const QRect &cell, bool hasFocus)
@@ -175,6 +196,7 @@ void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
 bool GridDelegate::eventFilter(QObject *object, QEvent *event)
 {
     if (object == view) {
+        // Queued, because the focus is still changing.
         if (event->type() == QEvent::FocusIn && isUnfocusedInvalidCellOpen(view))
             QMetaObject::invokeMethod(this, &GridDelegate::returnToInvalidCell, Qt::QueuedConnection);
         return false;
@@ -196,7 +218,7 @@ bool GridDelegate::filterViewportEvent(QEvent *event)
 {
     const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
     if (isPress && focusFirstInvalidField(viewport))
-        return true; // the user has to correct the text first
+        return true; // the click is ignored, because the user has to correct the open cell first
     if (event->type() == QEvent::MouseMove)
         setHoveredRow(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
     else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
@@ -211,10 +233,13 @@ bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
     if (!Control::inputError(editor).isEmpty()) {
         static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
+        const bool isLeavingKey = std::ranges::find(leavingKeys, key) != std::end(leavingKeys);
         if (event->type() == QEvent::FocusOut)
-            return false;
-        if (std::ranges::count(leavingKeys, key) > 0)
-            return focusFirstInvalidField(viewport);
+            return false; // QStyledItemDelegate would close the editor
+        if (isLeavingKey) {
+            const bool isKeyIgnored = focusFirstInvalidField(viewport);
+            return isKeyIgnored;
+        }
     }
     const bool isTextField = qobject_cast<QLineEdit *>(editor) || qobject_cast<DropField *>(editor);
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
@@ -241,16 +266,16 @@ void GridDelegate::repaintRow(int row)
 {
     if (row < 0 || !view->model())
         return;
-    const QRect cell = view->visualRect(view->model()->index(row, 0, view->rootIndex()));
-    viewport->update(0, cell.top(), viewport->width(), cell.height());
+    const QRect firstCell = view->visualRect(view->model()->index(row, 0, view->rootIndex()));
+    viewport->update(0, firstCell.top(), viewport->width(), firstCell.height());
 }
 
 bool isUnfocusedInvalidCellOpen(const QAbstractItemView *view)
 {
+    const auto *focused = view->window()->focusWidget();
     const auto editors = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
-    return std::ranges::any_of(editors, [focused = view->window()->focusWidget()](const auto *editor) {
-        return editor != focused && !Control::inputError(editor).isEmpty();
-    });
+    return std::ranges::any_of(
+        editors, [focused](const auto *editor) { return editor != focused && !Control::inputError(editor).isEmpty(); });
 }
 
 static constexpr int sortArrowSize = 7; // the width and height of the sort arrow
@@ -289,13 +314,8 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     if (isSortIndicatorShown() && sortIndicatorSection() == section)
         captionArea.setRight(paintSortArrow(painter, captionArea) - gap / 2);
 
-    // In a sheet, the caption of the current column is highlighted.
-    const auto *table = qobject_cast<QAbstractItemView *>(parentWidget());
-    const bool isCurrentColumn = table && isSheet(table) && table->currentIndex().column() == section;
     painter->setFont(Theme::font(Theme::Secondary, true));
-    painter->setPen(Theme::colour(!isEnabled()      ? Theme::TextDisabled
-                                  : isCurrentColumn ? Theme::Accent
-                                                    : Theme::TextMuted));
+    painter->setPen(captionColour(section));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
     if (maxDisplayedLines == 1) {
         painter->drawText(captionArea, horizontalAlignment(section) | Qt::AlignVCenter,
@@ -308,6 +328,16 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     captionArea.adjust(0, (captionArea.height() - height) / 2, 0, 0);
     captionArea.setHeight(height);
     painter->drawText(captionArea, horizontalAlignment(section) | Qt::TextWordWrap, text);
+}
+
+QColor GridHeader::captionColour(int section) const
+{
+    if (!isEnabled())
+        return Theme::colour(Theme::TextDisabled);
+    // In a sheet, the caption of the current column is highlighted.
+    const auto *table = qobject_cast<QAbstractItemView *>(parentWidget());
+    const bool isCurrentColumn = table && isSheet(table) && table->currentIndex().column() == section;
+    return Theme::colour(isCurrentColumn ? Theme::Accent : Theme::TextMuted);
 }
 
 // Paints the arrow at the right end of the caption's area, and returns its left edge.

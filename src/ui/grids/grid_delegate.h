@@ -5,6 +5,7 @@
 #include <QHeaderView>
 #include <QStyledItemDelegate>
 #include <functional>
+#include <optional>
 
 class QAbstractItemView;
 class QTableView;
@@ -15,10 +16,10 @@ enum class TableDensity { Normal, Sheet };
 // A function with which a screen chooses the colour of a row. `plain` is the colour that the row would have without it.
 using RowColourFunction = std::function<QColor(const QVariant &record, const QColor &plain)>;
 
-// Returns the background colour of a row; models return it for Qt::BackgroundRole. If `function` is set, it decides.
-// Otherwise, the server can define the colour with a field such as "c_0xCC6666" whose value is "T". All other rows have
-// one of two alternating colours.
-QColor rowColour(const QVariant &record, int row, const RowColourFunction &function = {});
+// Returns the background colour of a row, for Qt::BackgroundRole. A screen can pass a function that chooses it.
+// Otherwise, the server can define it with a field such as "c_0xCC6666" whose value is "T". All other rows have one of
+// two alternating colours.
+QColor rowColour(const QVariant &record, int row, const RowColourFunction &chooseColour = {});
 
 // Paints cells with the colour of their row. That stays visible even if the mouse is above the row, or if the row is
 // selected.
@@ -36,6 +37,9 @@ protected:
     bool eventFilter(QObject *, QEvent *) override;
 
 private:
+    void paintLines(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index) const;
+    void paintContent(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index,
+                      const std::optional<QColor> &textColour) const;
     QColor fillColour(const QStyleOptionViewItem &option, const QModelIndex &index, const QColor &rowBackground,
                       bool hasOwnColour) const;
     bool filterViewportEvent(QEvent *event);
@@ -73,6 +77,7 @@ protected:
     QSize sectionSizeFromContents(int section) const override;
 
 private:
+    QColor captionColour(int section) const;
     int paintSortArrow(QPainter *painter, const QRect &captionArea) const;
     int horizontalAlignment(int section) const;
 
@@ -80,4 +85,5 @@ private:
     int maxDisplayedLines = 1;
 };
 
+// Gives the table a GridDelegate, a GridHeader and rows of the right height, and hides the row headers.
 void applyGridStyle(QTableView *, TableDensity = TableDensity::Normal);

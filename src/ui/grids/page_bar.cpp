@@ -76,16 +76,17 @@ void PageBar::goToPage(int page)
     }
     onUserPageChange();
     isPageChangedByUser = true;
-    fetchPage(page);
+    fetchPage(page, WaitForNewRows);
 }
 
-void PageBar::fetchPage(int page, bool areRowsOutdated)
+void PageBar::fetchPage(int page, KeysForRows keys)
 {
     // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
     updateButtons();
     if (!fetchRows)
         return;
-    areShownRowsOutdated |= areRowsOutdated;
+    if (keys == WaitForNewRows)
+        mustKeysWaitForNewRows = true;
     const auto inputPause = std::make_shared<InputPauseToken>();
     if (const auto previousPause = inputPauseDuringFetch.lock())
         inputPause->swap(*previousPause); // keys that are queued for the earlier request wait for this one instead
@@ -97,8 +98,10 @@ void PageBar::fetchPage(int page, bool areRowsOutdated)
 void PageBar::queueAllKeysDuringFetch()
 {
     const auto inputPause = inputPauseDuringFetch.lock();
-    if (!inputPause || *inputPause)
-        return; // no page is being fetched, or the input is already paused
+    const bool isFetching = inputPause != nullptr;
+    const bool isInputAlreadyPaused = isFetching && *inputPause;
+    if (!isFetching || isInputAlreadyPaused)
+        return;
     *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys);
     // If the user goes on elsewhere, their keys needn't wait.
     connect(qApp, &QApplication::focusChanged, this, createEarlyRelease(inputPause), Qt::SingleShotConnection);
@@ -110,16 +113,18 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
     static constexpr int rowKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space,  Qt::Key_Up,      Qt::Key_Down,
                                       Qt::Key_Home,   Qt::Key_End,   Qt::Key_PageUp, Qt::Key_PageDown};
     const auto inputPause = inputPauseDuringFetch.lock();
-    if (event->type() != QEvent::KeyPress || !inputPause)
+    const bool isFetching = inputPause != nullptr;
+    if (event->type() != QEvent::KeyPress || !isFetching)
         return QFrame::eventFilter(object, event);
-    const bool areRowsMissing = areShownRowsOutdated || grid->rows().isEmpty();
     const auto &key = *static_cast<QKeyEvent *>(event);
     const bool isRowKey =
         key.matches(QKeySequence::SelectAll) || std::ranges::find(rowKeys, key.key()) != std::end(rowKeys);
-    if (!areRowsMissing || !isRowKey)
+    const bool mustKeyWait = isRowKey && (mustKeysWaitForNewRows || grid->rows().isEmpty());
+    if (!mustKeyWait)
         return QFrame::eventFilter(object, event);
     *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
-    QTimer::singleShot(1000, this, &PageBar::blockWindowIfKeysWait);
+    constexpr int slowReplyMs = 1000;
+    QTimer::singleShot(slowReplyMs, this, &PageBar::blockWindowIfKeysWait);
     return true;
 }
 
@@ -127,7 +132,8 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
 void PageBar::blockWindowIfKeysWait()
 {
     const auto inputPause = inputPauseDuringFetch.lock();
-    if (!inputPause || !*inputPause || !TypeAhead::isInputPaused())
+    const bool areKeysWaiting = inputPause && *inputPause && TypeAhead::isInputPaused();
+    if (!areKeysWaiting)
         return;
     const auto stopWaiting = [this] {
         if (const auto pause = inputPauseDuringFetch.lock())
@@ -140,7 +146,7 @@ void PageBar::clear()
 {
     latestRequest.discardPending();
     currentPage = totalPage = totalRecords = 0;
-    isPageChangedByUser = areShownRowsOutdated = false;
+    isPageChangedByUser = mustKeysWaitForNewRows = false;
     recordLabel->clear();
     showRows({});
     updateButtons();
@@ -149,15 +155,16 @@ void PageBar::clear()
 void PageBar::handlePageReply(int page, const Container &answer)
 {
     totalRecords = answer.totalRows;
-    totalPage = pageSize > 0 ? (answer.totalRows + pageSize - 1) / pageSize : 1;
+    const bool hasPages = pageSize > 0;
+    totalPage = hasPages ? (answer.totalRows + pageSize - 1) / pageSize : 1; // rounded up
     // The requested page doesn't exist any more, for example because its last row was deleted. So the last existing
     // page is fetched.
     if (page > totalPage && totalPage > 0) {
-        fetchPage(totalPage);
+        fetchPage(totalPage, WaitForNewRows);
         return;
     }
     recordLabel->setText(answer.totalRows > 0 ? Language::text("list_counted", answer.totalRows) : QString());
-    areShownRowsOutdated = false;
+    mustKeysWaitForNewRows = false;
     showRows(answer.results);
     const bool isOtherPage = page != currentPage;
     currentPage = page;
@@ -208,7 +215,7 @@ VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int
     return {.first = first,
             .last = last,
             .begin = first > 1,
-            .previous = first > 2,
+            .previous = first > 2, // if only page 1 isn't shown, the button for the first page is sufficient
             .next = last < totalPage - 1,
             .end = last < totalPage};
 }

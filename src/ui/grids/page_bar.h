@@ -34,9 +34,11 @@ public:
     std::function<void(const QVariantList &rows)> showRows;
 
     void setPageSize(int size) { pageSize = size; }
-    void fetchFirstPage() { fetchPage(1); }
-    // Fetches the shown page again. Keys for rows still apply to the shown rows, unless `areRowsOutdated` is true.
-    void reload(bool areRowsOutdated = false) { fetchPage(std::max(1, currentPage), areRowsOutdated); }
+    void fetchFirstPage() { fetchPage(1, WaitForNewRows); }
+    // What happens to keys for rows, such as Enter, while a page is being fetched.
+    enum KeysForRows { ApplyToShownRows, WaitForNewRows };
+    // Fetches the shown page again.
+    void reload(KeysForRows keys = ApplyToShownRows) { fetchPage(std::max(1, currentPage), keys); }
     // Queues all keys until the requested page arrives. Call this in fetchRows().
     void queueAllKeysDuringFetch();
     void clear();
@@ -52,34 +54,39 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void fetchPage(int page, bool areRowsOutdated = true);
+    void fetchPage(int page, KeysForRows keys);
     void handlePageReply(int page, const Container &answer);
     void blockWindowIfKeysWait();
     void updateButtons();
 
     Grid *grid;
     int pageSize;
-    int currentPage = 0, totalPage = 0, totalRecords = 0;
+    int currentPage = 0;
+    int totalPage = 0; // the number of pages
+    int totalRecords = 0;
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
-    bool areShownRowsOutdated = false; // the requested rows aren't an update of the shown ones, but other rows
-    // Exists until the reply to the latest request. The token is null unless keys have to wait for this reply.
-    using InputPauseToken = std::shared_ptr<void>;
+    bool mustKeysWaitForNewRows = false;
+    using InputPauseToken = std::shared_ptr<void>; // null if no key has to wait
+    // Exists while a page is being fetched. If a key has to wait for this page, it holds the token that pauses the
+    // input.
     std::weak_ptr<InputPauseToken> inputPauseDuringFetch;
     StaleReplyFilter latestRequest;
     QPushButton *firstPageButton, *previousPageButton, *nextButton, *lastPageButton;
     QList<QPushButton *> pageButtons;
-    QLineEdit *inputPage;
+    QLineEdit *inputPage; // the user types a page number here
     ElidedLabel *recordLabel;
 };
 
-// Which buttons a PageBar shows: those for the pages from `first` to `last`, and the buttons for the first, previous,
-// next and last page.
+// Which buttons a PageBar shows.
 struct VisiblePageButtons
 {
-    int first, last;
-    bool begin = false, previous = false, next = false, end = false;
+    int first, last;    // the buttons with the numbers of these pages, and of those between them
+    bool begin = false; // the button for the first page of the list
+    bool previous = false, next = false;
+    bool end = false; // the button for the last page
 };
+// `showPages` is the number of buttons with page numbers.
 VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages = 4);
 // Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or
 // first page. Returns nothing if the text isn't a number.

@@ -114,7 +114,7 @@ void RecordModel::addRow(const QVariant &value, int before)
     auto *nextNode = before < 0 ? nullptr : displayedNodes[before];
     auto *parent = nextNode ? nextNode->parent : nullptr;
     auto &nodes = nextNode ? siblings(*nextNode) : topNodes;
-    const auto insertPosition =
+    const auto insertPosition = // the end of the list if there is no next node
         std::find_if(nodes.begin(), nodes.end(), [nextNode](const auto &node) { return node.get() == nextNode; });
     const int row = nextNode ? before : rowCount();
     beginInsertRows({}, row, row);
@@ -123,7 +123,7 @@ void RecordModel::addRow(const QVariant &value, int before)
     endInsertRows();
 }
 
-int RecordModel::countVisibleDescendants(int row) const
+int RecordModel::countDisplayedDescendants(int row) const
 {
     const auto *branch = displayedNodes[row];
     if (!branch->isOpen)
@@ -141,7 +141,7 @@ int RecordModel::countVisibleDescendants(int row) const
 void RecordModel::removeRow(int row)
 {
     const auto *node = displayedNodes[row];
-    const int lastRow = row + countVisibleDescendants(row);
+    const int lastRow = row + countDisplayedDescendants(row);
     auto *parent = node->parent;
     beginRemoveRows({}, row, lastRow);
     displayedNodes.erase(displayedNodes.begin() + row, displayedNodes.begin() + lastRow + 1);
@@ -175,7 +175,9 @@ int RecordModel::level(int row) const
 int RecordModel::parentRow(int row) const
 {
     const auto *parent = displayedNodes[row]->parent;
-    while (row >= 0 && displayedNodes[row] != parent) // the parent is above its children
+    if (!parent)
+        return -1;
+    while (displayedNodes[row] != parent) // the parent is above its children
         --row;
     return row;
 }
@@ -188,18 +190,20 @@ bool RecordModel::isBranch(const Node &node)
 
 void RecordModel::createChildNodes(Node &node) const
 {
-    if (std::exchange(node.areChildrenCreated, true))
+    if (node.areChildrenCreated)
         return;
+    node.areChildrenCreated = true;
     node.children = makeNodes(value(node.record, "children").value<QVariantList>(), &node);
     sortNodes(node.children);
 }
 
-void RecordModel::appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &visibleNodes) const
+// Appends the nodes and, below each open branch, its children.
+void RecordModel::appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &openNodes) const
 {
     for (const auto &node : nodes) {
-        visibleNodes.push_back(node.get());
+        openNodes.push_back(node.get());
         if (node->isOpen)
-            appendVisibleNodes(node->children, visibleNodes);
+            appendNodesOfOpenBranches(node->children, openNodes);
     }
 }
 
@@ -222,13 +226,13 @@ void RecordModel::setBranchOpen(int row, bool open)
     if (open) {
         createChildNodes(*node);
         std::vector<Node *> addedNodes;
-        appendVisibleNodes(node->children, addedNodes);
+        appendNodesOfOpenBranches(node->children, addedNodes);
         beginInsertRows({}, firstChildRow, row + int(addedNodes.size()));
         node->isOpen = true;
         displayedNodes.insert(displayedNodes.begin() + firstChildRow, addedNodes.begin(), addedNodes.end());
         endInsertRows();
     } else {
-        const int count = countVisibleDescendants(row);
+        const int count = countDisplayedDescendants(row);
         beginRemoveRows({}, firstChildRow, row + count);
         const auto firstChild = displayedNodes.begin() + firstChildRow;
         displayedNodes.erase(firstChild, firstChild + count);
@@ -318,8 +322,12 @@ QString RecordModel::text(const QVariant &row, int column) const
 // empty name for columns that contain something else, such as names of people and companies.
 static QByteArrayView chineseDescriptionField(QByteArrayView field)
 {
-    const auto chineseField = field.first(std::max<qsizetype>(0, field.indexOf('|')));
-    return chineseField.endsWith("escript") ? chineseField : QByteArrayView();
+    const auto bar = field.indexOf('|');
+    if (bar < 0)
+        return {};
+    const auto chineseField = field.first(bar);
+    const bool isDescription = chineseField.endsWith("descript") || chineseField.endsWith("Descript");
+    return isDescription ? chineseField : QByteArrayView();
 }
 
 // Returns the text that a cell shows. If a description exists only in Chinese, returns its translation once that is
@@ -333,7 +341,7 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
     if (!isChineseDescription)
         return shownText;
     const auto updateColumn = [this, column] {
-        if (!displayedNodes.empty())
+        if (!displayedNodes.empty()) // the signal isn't const, but this function is
             Q_EMIT const_cast<RecordModel *>(this)->dataChanged(index(0, column), index(rowCount() - 1, column));
     };
     return LangFacadeService::translate(shownText, {this, updateColumn});
@@ -365,9 +373,14 @@ bool RecordModel::isNumberColumn(int column) const
         if (value.isValid() && !value.isNull())
             break;
     }
-    if (!displayedNodes.empty())
+    if (!displayedNodes.empty()) // otherwise, it isn't known yet
         isNumberColumnCache[column] = isNumber;
     return isNumber;
+}
+
+int RecordModel::textAlignment(int column) const
+{
+    return int((isNumberColumn(column) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
 }
 
 QVariant RecordModel::data(const QModelIndex &index, int role) const
@@ -379,8 +392,9 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     const bool isCheckBox = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateCheckBox;
     switch (role) {
     case Qt::DisplayRole:
-        return isCheckBox || column.kind == GridColumn::SelectionCheckBox ? QString()
-                                                                          : localizedText(row, index.column());
+        if (isCheckBox || column.kind == GridColumn::SelectionCheckBox)
+            return QString();
+        return localizedText(row, index.column());
     case Qt::EditRole:
         return value(row, column.field);
     case Qt::CheckStateRole:
@@ -394,7 +408,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
             return treeIconFunction(row, isOpen(index.row()));
         return {};
     case Qt::TextAlignmentRole:
-        return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+        return textAlignment(index.column());
     case Qt::BackgroundRole:
         return ::rowColour(row, index.row(), rowColourFunction);
     default:
@@ -418,7 +432,7 @@ QVariant RecordModel::headerData(int section, Qt::Orientation orientation, int r
     if (role == Qt::DisplayRole)
         return captionWithoutColon(columns[section].title);
     if (role == Qt::TextAlignmentRole)
-        return int((isNumberColumn(section) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+        return textAlignment(section);
     return {};
 }
 
@@ -445,6 +459,18 @@ bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) c
     return false;
 }
 
+// Returns the value that the cell shows. With `sortsByFieldDate`, returns the date in the column's field instead, if
+// there is one, or an invalid date if the field is empty.
+QVariant RecordModel::valueToSortBy(const QVariant &row, bool sortsByFieldDate) const
+{
+    if (!sortsByFieldDate)
+        return cellValue(row, sortColumn);
+    const auto fieldValue = value(row, columns[sortColumn].field);
+    const auto date = DateUtils::toDateTime(fieldValue);
+    const bool isFieldEmpty = valueToText(fieldValue).isEmpty();
+    return date.isValid() || isFieldEmpty ? QVariant(date) : cellValue(row, sortColumn);
+}
+
 void RecordModel::sortNodes(Nodes &nodes) const
 {
     if (sortColumn < 0 || sortColumn >= columns.size())
@@ -459,17 +485,12 @@ void RecordModel::sortNodes(Nodes &nodes) const
     QCollator collator{QLocale(Language::locale())};
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
-    // Sorts by the dates themselves; sorted as texts, 01-02 would always come before 12-31.
-    const bool sortsByField = hasDatesBehindDisplayedTexts(nodes, sortColumn);
-    const auto dateOrText = [this](const QVariant &row) -> QVariant {
-        const auto fieldValue = value(row, columns[sortColumn].field);
-        const auto date = DateUtils::toDateTime(fieldValue);
-        return date.isValid() || valueToText(fieldValue).isEmpty() ? date : cellValue(row, sortColumn);
-    };
+    // If the column shows dates without the year, they can't be sorted as texts: "12-31" may be earlier than "01-02".
+    const bool sortsByFieldDate = hasDatesBehindDisplayedTexts(nodes, sortColumn);
     std::vector<NodeToSort> nodesToSort;
     nodesToSort.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto value = sortsByField ? dateOrText(node->record) : cellValue(node->record, sortColumn);
+        const auto value = valueToSortBy(node->record, sortsByFieldDate);
         NodeToSort added{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
             added.number =
@@ -508,7 +529,7 @@ void RecordModel::sort(int column, Qt::SortOrder order)
         nodesOfOldIndexes.push_back(displayedNodes[index.row()]);
     sortNodes(topNodes);
     displayedNodes.clear();
-    appendVisibleNodes(topNodes, displayedNodes);
+    appendNodesOfOpenBranches(topNodes, displayedNodes);
     if (!oldIndexes.isEmpty()) {
         QHash<const Node *, int> newRows;
         for (size_t row = 0; row < displayedNodes.size(); ++row)

@@ -12,7 +12,7 @@
 struct GridColumn
 {
     enum Kind : quint8 {
-        Text,
+        Text,             // also for numbers and dates
         OneNamePerLine,   // names separated by semicolons, each shown in its own line
         Wrapped,          // text that is wrapped to several lines
         CheckBox,         // a checkbox for a field with the value "T" or "F", or true or false
@@ -100,11 +100,14 @@ public:
     // Toggles the checkbox of a cell. Returns false if the cell has none.
     bool toggle(const QModelIndex &cell);
 
+    // Returns the number, date or text that a cell shows.
     QVariant cellValue(const QVariant &row, int column) const;
+    // Returns the cell's value as a text, with dates in the column's format.
     QString text(const QVariant &row, int column) const;
     QString localizedText(const QVariant &row, int column) const; // uses the hotel's own translation if there is one
     QString rowName(const QVariant &row) const;
     bool isNumberColumn(int column) const;
+    int textAlignment(int column) const; // numbers are aligned to the right
 
     int rowCount(const QModelIndex &parent = {}) const override
     {
@@ -137,10 +140,12 @@ private:
     void createChildNodes(Node &node) const;
     static bool isBranch(const Node &node);
     static QVariant rowWithChildren(const Node &node);
+    // Returns the list of nodes that contains this node.
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
-    void appendVisibleNodes(const Nodes &nodes, std::vector<Node *> &visibleNodes) const;
-    int countVisibleDescendants(int row) const;
+    void appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &openNodes) const;
+    int countDisplayedDescendants(int row) const;
     bool hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const;
+    QVariant valueToSortBy(const QVariant &row, bool sortsByFieldDate) const;
     void sortNodes(Nodes &nodes) const;
     static void closeDescendants(Node &node);
     void setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &state);

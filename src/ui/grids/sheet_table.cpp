@@ -52,10 +52,10 @@ protected:
             return GridDelegate::eventFilter(object, event);
         if (focusFirstInvalidField(sheet->viewport()))
             return true;
-        QKeyEvent keyForSheet(key->type(), key->key(), key->modifiers());
         Q_EMIT commitData(input);
         Q_EMIT closeEditor(input, NoHint);
-        QCoreApplication::sendEvent(sheet, &keyForSheet);
+        QKeyEvent keyForSheet(key->type(), key->key(), key->modifiers());
+        QCoreApplication::sendEvent(sheet, &keyForSheet); // goes to the next cell
         return true;
     }
 
@@ -67,7 +67,7 @@ static QTableView *createFixedColumnsTable(SheetTable *sheet, QAbstractItemModel
 {
     auto *fixedTable = new QTableView(sheet);
     applyGridStyle(fixedTable, TableDensity::Sheet);
-    fixedTable->setHorizontalHeader(new GridHeader(fixedTable));
+    fixedTable->setHorizontalHeader(new GridHeader(fixedTable, TableDensity::Normal)); // as high as that of the sheet
     fixedTable->setModel(model);
     fixedTable->setFocusPolicy(Qt::NoFocus);
     fixedTable->setSelectionMode(QAbstractItemView::NoSelection);
@@ -87,8 +87,8 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     , fixedColumnsTable(fixedWidths.isEmpty() ? nullptr : createFixedColumnsTable(this, model))
 {
     applyGridStyle(this, TableDensity::Sheet);
-    delete itemDelegate();
-    setHorizontalHeader(new GridHeader(this));
+    delete itemDelegate(); // a GridDelegate, which applyGridStyle() has created
+    setHorizontalHeader(new GridHeader(this, TableDensity::Normal)); // lower than the header from applyGridStyle()
     setItemDelegate(new SheetDelegate(this));
     setModel(model);
     horizontalHeader()->setStretchLastSection(false);
@@ -97,7 +97,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setSelectionMode(ContiguousSelection);
     setEditTriggers(AnyKeyPressed | EditKeyPressed | DoubleClicked);
     setVerticalScrollMode(ScrollPerPixel);
-    TypeAhead::protectAmountField(this);
+    TypeAhead::protectAmountField(this); // accepts only numbers that were typed here from the first digit
 
     verticalHeader()->show();
     verticalHeader()->setFont(Theme::font(Theme::Secondary));
@@ -120,8 +120,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     updateColumns();
 }
 
-// The columns that don't scroll are a separate table. It covers the row headers, which only reserve the space: they are
-// as wide as these columns.
+// The fixed columns are a separate table. It lies on top of the row headers, which only reserve the space for it.
 void SheetTable::updateFixedColumns(const QList<int> &fixedWidths)
 {
     for (int column = 0; column < model()->columnCount(); ++column)
@@ -172,9 +171,9 @@ void SheetTable::selectFirstCell()
 
 void SheetTable::selectRows(int from, int to)
 {
-    const auto previousSelection = selectionModel()->selection();
     if (!currentIndex().isValid())
         return;
+    const auto previousSelection = selectionModel()->selection();
     int leftColumn = currentIndex().column(), rightColumn = leftColumn;
     for (const auto &range : previousSelection) {
         leftColumn = std::min(leftColumn, range.left());
@@ -195,8 +194,10 @@ bool SheetTable::hasUncommittedInput() const
 QString SheetTable::itemIdAt(QPoint position) const
 {
     const auto cell = indexAt(position);
-    return cell.isValid() ? QString::number(cell.row()) + model()->headerData(cell.column(), Qt::Horizontal).toString()
-                          : QString();
+    if (!cell.isValid())
+        return {};
+    const auto caption = model()->headerData(cell.column(), Qt::Horizontal).toString();
+    return QString::number(cell.row()) + caption;
 }
 
 bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
@@ -212,7 +213,10 @@ bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
     auto formatWithMoreDecimals = amountFormat;
     formatWithMoreDecimals.floatFigure = 9;
     const auto number = normalizeTypedAmount(text, formatWithMoreDecimals);
-    return number && model()->setData(cell, formatAmount(*number, amountFormat).toDouble());
+    if (!number)
+        return false;
+    const double roundedNumber = formatAmount(*number, amountFormat).toDouble();
+    return model()->setData(cell, roundedNumber);
 }
 
 void SheetTable::writeNumber(const QModelIndexList &cells, const QString &text)
@@ -235,7 +239,8 @@ void SheetTable::copyFirstSelectedRowDown()
     if (selection.isEmpty())
         return;
     const auto &range = selection.first();
-    const int sourceRow = range.height() == 1 ? range.top() - 1 : range.top();
+    const bool isSingleRow = range.height() == 1;
+    const int sourceRow = isSingleRow ? range.top() - 1 : range.top();
     for (int column = range.left(); column <= range.right(); ++column) {
         const auto number = model()->index(sourceRow, column).data().toString();
         if (number.isEmpty())
@@ -293,15 +298,16 @@ void SheetTable::paste()
 
 bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
-    // Qt also calls this function for other triggers, such as a click, with which this table opens no cell.
+    // False for a simple click, for example: Qt calls this function, but the cell isn't opened.
     const bool canTriggerEdit = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
     const bool isTyping = canTriggerEdit && trigger == AnyKeyPressed;
     if (isTyping && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
         return false;
     if (canTriggerEdit && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
         Q_EMIT readOnlyEditAttempted(index);
-        // The typed digit has opened a window, for which the rest of the number isn't meant.
-        if (trigger == AnyKeyPressed && !hasFocus())
+        // The screen may have opened a dialog after the first digit. The rest of the number isn't meant for it.
+        const bool hasDialogOpened = !hasFocus();
+        if (trigger == AnyKeyPressed && hasDialogOpened)
             TypeAhead::ignoreKeysUntilPause(Language::text("keys_unread"));
         return false;
     }
@@ -325,16 +331,29 @@ QVariant SheetTable::inputMethodQuery(Qt::InputMethodQuery query) const
 
 void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
-    const bool isSingleCell = cellsReceivingTypedValue.size() == 1 && currentIndex() == editedCell;
+    const bool isOnlyCellEdited = cellsReceivingTypedValue.size() == 1 && currentIndex() == editedCell;
     const bool isCancelled = hint == QAbstractItemDelegate::RevertModelCache;
     QTableView::closeEditor(editor, isCancelled ? hint : QAbstractItemDelegate::NoHint);
-    if (isSingleCell && hint == QAbstractItemDelegate::SubmitModelCache) // Enter
-        moveCurrentCell(enterDirection, 1);
-    else if (isSingleCell && hint == QAbstractItemDelegate::EditNextItem) // Tab
-        moveCurrentCell(Qt::Horizontal, 1);
-    else if (isSingleCell && hint == QAbstractItemDelegate::EditPreviousItem) // Shift+Tab
-        moveCurrentCell(Qt::Horizontal, -1);
+    if (isOnlyCellEdited)
+        selectCellAfterEditing(hint);
     Q_EMIT uncommittedInputChanged();
+}
+
+void SheetTable::selectCellAfterEditing(QAbstractItemDelegate::EndEditHint hint)
+{
+    switch (hint) {
+    case QAbstractItemDelegate::SubmitModelCache: // Enter
+        moveCurrentCell(enterDirection, 1);
+        break;
+    case QAbstractItemDelegate::EditNextItem: // Tab
+        moveCurrentCell(Qt::Horizontal, 1);
+        break;
+    case QAbstractItemDelegate::EditPreviousItem: // Shift+Tab
+        moveCurrentCell(Qt::Horizontal, -1);
+        break;
+    default:
+        break;
+    }
 }
 
 // Moves to the next cell or, if `step` is -1, to the previous one. At the end of a row, moves on to the next row.
@@ -367,10 +386,11 @@ void SheetTable::extendSelectionTo(const QModelIndex &cell)
     const auto selection = selectionModel()->selection();
     if (selection.isEmpty() || !cell.isValid())
         return;
+    // The current cell is a corner of the selection. The opposite corner doesn't move.
     const auto &range = selection.first();
-    const auto current = currentIndex();
-    const auto oppositeCorner = model()->index(current.row() == range.top() ? range.bottom() : range.top(),
-                                               current.column() == range.left() ? range.right() : range.left());
+    const int oppositeRow = currentIndex().row() == range.top() ? range.bottom() : range.top();
+    const int oppositeColumn = currentIndex().column() == range.left() ? range.right() : range.left();
+    const auto oppositeCorner = model()->index(oppositeRow, oppositeColumn);
     selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
     selectionModel()->select({oppositeCorner, cell}, QItemSelectionModel::ClearAndSelect);
 }

@@ -35,6 +35,7 @@ public:
     void copyFirstSelectedRowDown();
     // Whether a cell editor contains a value that isn't in the model yet.
     bool hasUncommittedInput() const;
+    // Returns a text that identifies the cell at this position. With it, a queued click finds its cell again.
     QString itemIdAt(QPoint position) const override;
 
 Q_SIGNALS:
@@ -59,7 +60,8 @@ protected:
     void inputMethodEvent(QInputMethodEvent *) override {}
 
 private:
-    friend class SheetDelegate;
+    friend class SheetDelegate; // paints the cells and writes typed values
+    void selectCellAfterEditing(QAbstractItemDelegate::EndEditHint hint);
     void extendSelectionTo(const QModelIndex &cell);
     bool moveCurrentCell(Qt::Orientation direction, int step);
     // Writes a number to the model, or clears the cell if the text is empty. Returns false if the text isn't a number

@@ -246,8 +246,7 @@ void ListView::reload()
     const bool isLatestQueryLoaded = isRowsLoaded && requestedQuery == loadedQuery;
     if (isLatestQueryLoaded) {
         // After a change with a shortcut, such as Alt+S, the user may open the changed row with Enter.
-        const bool areRowsOutdated = isReloadingAfterChange;
-        pages->reload(areRowsOutdated);
+        pages->reload(isReloadingAfterChange ? PageBar::WaitForNewRows : PageBar::ApplyToShownRows);
         return;
     }
     if (requestedQuery.hasConditions()) {
