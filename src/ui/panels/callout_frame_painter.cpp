@@ -22,19 +22,24 @@ static QPainterPath createArrowPath(const CalloutArrowGeometry &geometry, const 
     // The arrow has a margin on its side only. Its base is moved from there towards the middle of the popup.
     const double frame = Theme::size(Theme::CalloutFrame);
     const auto distanceTowardsMiddle = [frame](double marginBefore, double marginAfter) {
-        return marginBefore > 0 ? frame : marginAfter > 0 ? -frame : 0;
+        if (marginBefore > 0)
+            return frame;
+        return marginAfter > 0 ? -frame : 0.0;
     };
     const QPointF towardsMiddle(distanceTowardsMiddle(margins.left(), margins.right()),
                                 distanceTowardsMiddle(margins.top(), margins.bottom()));
     // Moves the arrow along the edge if it would overlap the rounded corners of the frame.
-    const auto offsetAlongEdge = [](double start, double length, double first, double last) {
-        return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
+    const auto offsetAlongEdge = [](double baseStart, double baseLength, double edgeStart, double edgeEnd) {
+        if (baseLength <= 0) // the base isn't parallel to this edge
+            return 0.0;
+        const double lastStart = std::max(edgeStart, edgeEnd - baseLength);
+        return std::clamp(baseStart, edgeStart, lastStart) - baseStart;
     };
     const int cornerRadius = Theme::size(Theme::Radius);
     const QRectF straightEdges = frameRect.adjusted(cornerRadius, cornerRadius, -cornerRadius, -cornerRadius);
-    const QPointF start = triangle[0], base = triangle[1] - start;
-    const QPointF alongEdge(offsetAlongEdge(start.x(), base.x(), straightEdges.left(), straightEdges.right()),
-                            offsetAlongEdge(start.y(), base.y(), straightEdges.top(), straightEdges.bottom()));
+    const QPointF baseStart = triangle[0], base = triangle[1] - baseStart;
+    const QPointF alongEdge(offsetAlongEdge(baseStart.x(), base.x(), straightEdges.left(), straightEdges.right()),
+                            offsetAlongEdge(baseStart.y(), base.y(), straightEdges.top(), straightEdges.bottom()));
 
     const auto arrow = triangle.translated(towardsMiddle + alongEdge);
     const auto firstCorner = arrow[0], lastCorner = arrow[1], tip = arrow[2];
@@ -83,10 +88,14 @@ CalloutArrowGeometry computeCalloutArrowGeometry(const QString &side, const QSiz
     const double right = popup.width(), bottom = popup.height();
     const double x = baseStart(anchor.x(), right), y = baseStart(anchor.y(), bottom);
     if (side == "left")
-        return {{{height, y}, {height, y + base}, {0, y + base / 2}}, {height, 0, 0, 0}};
+        return {.triangle = {{height, y}, {height, y + base}, {0, y + base / 2}},
+                .requiredMargins = QMarginsF(height, 0, 0, 0)};
     if (side == "right")
-        return {{{right - height, y}, {right - height, y + base}, {right, y + base / 2}}, {0, 0, height, 0}};
+        return {.triangle = {{right - height, y}, {right - height, y + base}, {right, y + base / 2}},
+                .requiredMargins = QMarginsF(0, 0, height, 0)};
     if (side == "top")
-        return {{{x, height}, {x + base, height}, {x + base / 2, 0}}, {0, height, 0, 0}};
-    return {{{x, bottom - height}, {x + base, bottom - height}, {x + base / 2, bottom}}, {0, 0, 0, height}};
+        return {.triangle = {{x, height}, {x + base, height}, {x + base / 2, 0}},
+                .requiredMargins = QMarginsF(0, height, 0, 0)};
+    return {.triangle = {{x, bottom - height}, {x + base, bottom - height}, {x + base / 2, bottom}},
+            .requiredMargins = QMarginsF(0, 0, 0, height)};
 }

@@ -53,8 +53,10 @@ void CalloutPanel::showTopCloseButton(bool show) { topCloseButton->setVisible(sh
 void CalloutPanel::showCloseButton(bool show)
 {
     closeButton->parentWidget()->setVisible(show);
-    if (show || defaultButton() == closeButton)
-        setDefaultButton(show ? closeButton : nullptr);
+    if (show)
+        setDefaultButton(closeButton);
+    else if (defaultButton() == closeButton)
+        setDefaultButton(nullptr);
 }
 
 void CalloutPanel::setTitleText(const QString &text) { titleDisplay->setText(text); }
@@ -92,7 +94,7 @@ void CalloutPanel::updatePosition()
         const QRect target(framePainter.anchorWidget->mapTo(parentWidget(), QPoint()),
                            framePainter.anchorWidget->size());
         const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
-        const auto preferredSide = hasArrow ? arrowStyle : QStringLiteral("bottom");
+        const auto preferredSide = hasArrow ? arrowStyle : QStringLiteral("bottom"); // the dialog is above its anchor
         const auto place = computeCalloutPlace(target, size(), preferredSide, parentWidget()->size());
         if (hasArrow)
             framePainter.arrowSide = place.arrowSide;
@@ -109,7 +111,8 @@ void CalloutPanel::paintEvent(QPaintEvent *) { framePainter.paint(this); }
 void CalloutPanel::mousePressEvent(QMouseEvent *event)
 {
     dragOffset.reset();
-    if (!anchor() && titleBar->isVisible() && titleBar->geometry().contains(event->pos()))
+    const bool canBeDragged = !anchor(); // otherwise, the dialog stays beside its anchor
+    if (canBeDragged && titleBar->isVisible() && titleBar->geometry().contains(event->pos()))
         dragOffset = event->globalPosition().toPoint() - pos();
 }
 
@@ -150,7 +153,7 @@ static QString oppositeSide(const QString &side)
     return side == "top" ? "bottom" : "top";
 }
 
-CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &side, QSize window)
+CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &preferredSide, QSize window)
 {
     const int width = dialog.width(), height = dialog.height();
     const QPoint centred(anchor.x() + anchor.width() / 2 - width / 2, anchor.y() + anchor.height() / 2 - height / 2);
@@ -166,11 +169,13 @@ CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QStrin
     };
     const auto fitsInWindow = [&](const QString &arrowSide) {
         const auto [x, y] = topLeftForArrow(arrowSide);
-        const bool isBesideAnchor = arrowSide == "left" || arrowSide == "right";
-        return isBesideAnchor ? x >= 0 && x + width <= window.width() : y >= 0 && y + height <= window.height();
+        if (arrowSide == "left" || arrowSide == "right")
+            return x >= 0 && x + width <= window.width();
+        return y >= 0 && y + height <= window.height();
     };
-    const auto opposite = oppositeSide(side);
-    const auto chosenSide = fitsInWindow(side) || !fitsInWindow(opposite) ? side : opposite;
+    const auto opposite = oppositeSide(preferredSide);
+    const bool fitsOnlyOppositeSide = !fitsInWindow(preferredSide) && fitsInWindow(opposite);
+    const auto chosenSide = fitsOnlyOppositeSide ? opposite : preferredSide;
     const auto [x, y] = topLeftForArrow(chosenSide);
     const int maxX = std::max(0, window.width() - width), maxY = std::max(0, window.height() - height);
     return {{std::clamp(x, 0, maxX), std::clamp(y, 0, maxY)}, chosenSide};

@@ -45,6 +45,7 @@ public:
     void openModal(QWidget *anchor = nullptr, Callback<> closeFunc = {}) { open(anchor, true, std::move(closeFunc)); }
     // Closes the dialog. By default, also calls the `closeFunc` of open().
     void close(bool callsCloseFunc = true);
+    // Closes the dialog without calling `closeFunc`.
     void dismiss() { close(false); }
 
     // Creates a row with the buttons OK and Cancel, for the end of a dialog. OK is the default button. It calls `ok` if
@@ -68,7 +69,7 @@ private:
     ElidedLabel *titleDisplay;
     QToolButton *topCloseButton;
     QWidget *body;
-    QPushButton *closeButton;
+    QPushButton *closeButton; // the OK button of showCloseButton()
     CalloutFramePainter framePainter;
     Callback<> closeFunc;
     bool isCloseButtonPressed = false;
@@ -104,11 +105,12 @@ private:
     Callback<Result...> resultCallback;
 };
 
-// The position of a dialog beside its anchor. The arrow should be on the given `side` of the dialog. If there isn't
-// enough space, the dialog is placed on the other side of the anchor, and `arrowSide` is the opposite side.
+// The position of a dialog beside its anchor, and the side of the dialog on which the arrow is.
 struct CalloutPlace
 {
     QPoint topLeft;
     QString arrowSide;
 };
-CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &side, QSize window);
+// If there isn't enough space for an arrow on the preferred side, the arrow is on the opposite side, and the dialog on
+// the other side of the anchor.
+CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &preferredSide, QSize window);

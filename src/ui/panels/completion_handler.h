@@ -64,7 +64,7 @@ struct CompletionWithReplyHandler
         return {completionHandler, [done = completionHandler, handleReply = handleReply](const Reply &...reply) {
                     if constexpr (std::is_invocable_v<const F &, const Reply &...>)
                         handleReply(reply...);
-                    else
+                    else // the handler doesn't need the reply
                         handleReply();
                     done();
                 }};

@@ -21,6 +21,7 @@ DropDown::DropDown(QWidget *field, bool avoidsFields)
 
 void DropDown::open(OpenReason reason)
 {
+    // The focus stays in the field. Only a line edit in the list can take it.
     setFocusPolicy(Qt::NoFocus);
     for (auto *part : findChildren<QWidget *>())
         if (!qobject_cast<QLineEdit *>(part))
@@ -55,7 +56,8 @@ QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<
     if (auto *list = static_cast<DropDown *>(ancestor)) {
         const bool isOpenedByUser = !list->timeSinceAutomaticOpen.isValid();
         const bool isSeen = isOpenedByUser || list->timeSinceAutomaticOpen.hasExpired(userReactionTimeMs);
-        return isSeen && !willClose(*list) ? topmostWidget : findWidgetBelow(list, position);
+        const bool isMeantForList = isSeen && !willClose(*list);
+        return isMeantForList ? topmostWidget : findWidgetBelow(list, position);
     }
     const bool isFormBeingSaved = isDimmedBackground(topmostWidget) && TypeAhead::queuesNewInput();
     return isFormBeingSaved ? findWidgetBelow(topmostWidget, position) : topmostWidget;
@@ -99,7 +101,8 @@ bool DropDown::handleEscape(const QWidget *receiver, QEvent *event)
     close();
     Q_EMIT closedByEscape();
     // In a table, Esc also closes the cell editor. Otherwise, the next click would save the text.
-    return isFocusInside && !Control::tableOfCellEditor(field);
+    const bool hasFurtherEffect = !isFocusInside || Control::tableOfCellEditor(field);
+    return !hasFurtherEffect;
 }
 
 // Returns true if the key is ignored: see requireSelection().
@@ -195,9 +198,9 @@ bool DropDown::moveWithoutCoveringFields()
     std::sort(possibleLefts.begin(), possibleLefts.end());
     for (const int x : possibleLefts)
         for (const int y : possibleTops) {
-            const bool isNearField = x > fieldRect.right() && x <= fieldRect.right() + width() &&
-                                     y <= fieldRect.bottom() && y + height() > fieldRect.top();
-            if (isNearField && fitsWithoutCovering({QPoint(x, y), size()}, otherFields)) {
+            const bool isCloseAtRight = x > fieldRect.right() && x <= fieldRect.right() + width();
+            const bool isAtSameHeight = y <= fieldRect.bottom() && y + height() > fieldRect.top();
+            if (isCloseAtRight && isAtSameHeight && fitsWithoutCovering({QPoint(x, y), size()}, otherFields)) {
                 move(x, y);
                 return true;
             }
@@ -214,31 +217,48 @@ void DropDown::moveWithoutCoveringButtons()
     const auto *window = parentWidget();
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    const int topBesideField = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
+    const int maxRightEdge = fieldRect.right() + 4 * gap;
     int rightEdge = fieldRect.right();
     for (const auto &button : std::as_const(formButtons))
-        if (button.right() < fieldRect.right() + 4 * gap)
+        if (button.right() < maxRightEdge)
             rightEdge = std::max(rightEdge, button.right());
     // If there isn't enough space below the field, a position beside it is preferred, even if the list has to be
     // narrower. Above the field, the list would often cover important information.
     const int widthBesideField = std::clamp(window->width() - rightEdge - 2 * gap, width() * 3 / 4, width());
-    const QRect rightOfField(rightEdge + gap, topBesideField, widthBesideField, height());
+    const QRect rightOfField(rightEdge + gap, topBesideField(), widthBesideField, height());
     const QRect aboveField(x(), fieldRect.top() - height(), width(), height());
     for (const QRect &place : {geometry(), rightOfField, aboveField})
-        if (fitsWithoutCovering(place, formButtons))
-            return setGeometry(place);
-    // If no position has enough space, the list gets shorter, and is placed above or below the field. If it would lose
-    // more than half of its height, it is placed to the left of the field instead, where it covers the captions.
-    int bottomLimit = window->height();
+        if (fitsWithoutCovering(place, formButtons)) {
+            setGeometry(place);
+            return;
+        }
+    shortenToFitBetween(formButtons);
+}
+
+int DropDown::topBesideField() const
+{
+    const int lowestTop = std::max(0, parentWidget()->height() - height());
+    return std::clamp(widgetRectInWindow(field).top(), 0, lowestTop);
+}
+
+// Makes the list shorter, so that it fits below the field and above the buttons, or above the field. If it would lose
+// more than half of its height, places it to the left of the field instead, where it covers the captions.
+void DropDown::shortenToFitBetween(const QList<QRect> &formButtons)
+{
+    const auto fieldRect = widgetRectInWindow(field);
+    const int gap = Theme::size(Theme::Gap) / 2;
+    int bottomLimit = parentWidget()->height();
     for (const auto &button : formButtons)
         if (button.top() > fieldRect.bottom())
             bottomLimit = std::min(bottomLimit, button.top());
     const int heightBelow = bottomLimit - gap - fieldRect.bottom(), heightAbove = fieldRect.top() - gap;
     const int maxHeight = std::max(heightBelow, heightAbove);
-    const QPoint leftOfField(fieldRect.left() - gap - width(), topBesideField);
-    if (maxHeight < height() / 2 && fitsWithoutCovering({leftOfField, size()}, formButtons))
-        return move(leftOfField);
+    const QPoint leftOfField(fieldRect.left() - gap - width(), topBesideField());
+    if (maxHeight < height() / 2 && fitsWithoutCovering({leftOfField, size()}, formButtons)) {
+        move(leftOfField);
+        return;
+    }
     if (maxHeight >= minimumSizeHint().height()) {
         resize(width(), std::min(height(), maxHeight));
         move(x(), heightBelow > heightAbove ? fieldRect.bottom() + 1 : fieldRect.top() - height());
@@ -254,10 +274,11 @@ void placePopupNearField(QWidget *panel, const QWidget *field)
     const int maxY = window->height() - panel->height(), maxX = window->width() - panel->width();
     const bool fitsBelow = yBelow <= maxY, fitsAbove = yAbove >= 0;
     const bool fitsRight = xRight <= maxX, fitsLeft = xLeft >= 0;
-    if (fitsBelow || fitsAbove || (!fitsRight && !fitsLeft)) {
+    const bool fitsOnlyBeside = !fitsBelow && !fitsAbove && (fitsRight || fitsLeft);
+    if (fitsOnlyBeside) {
+        panel->move(fitsRight ? xRight : xLeft, std::max(0, maxY)); // at the lower edge of the window
+    } else {
         const bool isAbove = fitsAbove && !fitsBelow;
         panel->move(std::clamp(fieldRect.x(), 0, std::max(0, maxX)), isAbove ? yAbove : yBelow);
-    } else {
-        panel->move(fitsRight ? xRight : xLeft, std::max(0, maxY));
     }
 }

@@ -19,15 +19,15 @@ public:
     enum OpenReason { ByUser, Automatic };
     void open(OpenReason reason = ByUser);
     void close() { closePopup(); }
-    // Call this if the user pressed Enter before the list was open, and now has to select one of several rows. An arrow
-    // key does that. Other keys were typed for what Enter would have opened, so keys are ignored until the user has had
-    // time to read the list.
+    // Call this if the user pressed Enter before the list was open, but now has to choose one of several rows. Their
+    // next keys are meant for what Enter would have opened. So keys are ignored until the user presses an arrow key, or
+    // has had time to read the list.
     void requireSelection() { timeSinceSelectionRequired.start(); }
-    // Returns the widget that the user wants to click at this point. If a list has just opened there by itself, the
-    // user hasn't seen it yet, so the click is meant for the widget below it. The click is also meant for the widget
-    // below if the list will close before the click is handled, because of a key or click that is still queued.
-    // `willClose` returns whether that is the case. While a form is being saved, the click is meant for the widget
-    // behind the form's dimmed background.
+    // Returns the widget that the user wants to click at this point. This is the widget below
+    // - a list that has just opened by itself, because the user hasn't seen it yet
+    // - a list that closes before the click is handled, because of an earlier key or click that is still queued.
+    //   `willClose` returns whether that is the case
+    // - the dimmed background of a form that is being saved
     static QWidget *findIntendedClickTarget(QPoint position,
                                             const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.
@@ -52,6 +52,8 @@ private:
     void moveToBestPosition();
     bool moveWithoutCoveringFields();
     void moveWithoutCoveringButtons();
+    void shortenToFitBetween(const QList<QRect> &formButtons);
+    int topBesideField() const;
 
     QWidget *field;
     bool avoidsFields;

@@ -15,33 +15,44 @@ QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
                 request.deleteFromStore();
         retry();
     });
+    const RecoveryAction checkAgain{"underway_look", fault.retry};
     if (!PendingRequest::isSafeToResend(fault))
-        return {{"underway_look", fault.retry}};
-    if (PendingRequest::isPhonePaymentFault(fault))
-        return {{"underway_look", fault.retry}, {"underway_unpaid", discardAndRetry}};
-    if (!PendingRequest::isFaultAboutEarlierRequest(fault))
-        return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
+        return {checkAgain};
+    if (PendingRequest::isPhonePaymentFault(fault)) {
+        const RecoveryAction confirmNothingWasPaid{"underway_unpaid", discardAndRetry};
+        return {checkAgain, confirmNothingWasPaid};
+    }
+    if (!PendingRequest::isFaultAboutEarlierRequest(fault)) {
+        const RecoveryAction sendAgain{"underway_send", discardAndRetry};
+        return {checkAgain, sendAgain};
+    }
     const auto lostRequest = pendingRequests.value(0);
     // The user has entered the same amount twice. They decide whether it is posted once or twice.
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
-        QList<RecoveryAction> actions{{Language::text("underway_post", lostRequest.amount), discardAndRetry}};
-        if (fault.resendEarlierRequestAndRetry)
-            actions << RecoveryAction{Language::text("underway_post", "2 × " + lostRequest.amount),
-                                      fault.resendEarlierRequestAndRetry};
-        return actions;
+        const RecoveryAction postOnce{Language::text("underway_post", lostRequest.amount), discardAndRetry};
+        const RecoveryAction postTwice{Language::text("underway_post", "2 × " + lostRequest.amount),
+                                       fault.resendEarlierRequestAndRetry};
+        if (!fault.resendEarlierRequestAndRetry)
+            return {postOnce};
+        return {postOnce, postTwice};
     }
-    if (!fault.resendEarlierRequestAndRetry)
-        return {{"underway_drop", discardAndRetry}};
+    if (!fault.resendEarlierRequestAndRetry) {
+        const RecoveryAction skipEarlierRequest{"underway_drop", discardAndRetry};
+        return {skipEarlierRequest};
+    }
     return recoveryActionsForLostRequest(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
 }
 
 QList<MivoUtil::RecoveryAction>
 MivoUtil::recoveryActionsForLostRequest(const PendingRequest &lost, const Callback<> &send, const Callback<> &discard)
 {
-    if (lost.amount.isEmpty())
-        return {{"underway_send_first", send}, {"underway_drop", discard}};
-    return {{Language::text("underway_post", lost.amount), send},
-            {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
+    if (lost.amount.isEmpty()) {
+        const RecoveryAction doItNow{"underway_send_first", send}, skipIt{"underway_drop", discard};
+        return {doItNow, skipIt};
+    }
+    const RecoveryAction postAmount{Language::text("underway_post", lost.amount), send};
+    const RecoveryAction dontPostCharge{"underway_forget", discard}, confirmNotPaid{"underway_not_paid", discard};
+    return {postAmount, lost.isCharge ? dontPostCharge : confirmNotPaid};
 }
 
 static QString textWithUnknownOutcome(const Fault &fault)
@@ -58,8 +69,9 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
 {
     // If the session has ended, the lock window already tells the user. A message box would take the keys that they are
     // typing there.
-    if (fault.isUserInformed || (fault.kind == Fault::NoSession && !PendingRequest::isPendingFault(fault))) {
-        closeHandler(TheAlert::OK);
+    const bool isShownByLockWindow = fault.kind == Fault::NoSession && !PendingRequest::isPendingFault(fault);
+    if (fault.isUserInformed || isShownByLockWindow) {
+        closeHandler(TheAlert::OK); // as if the user had read the message
         return nullptr;
     }
     const auto actions = recoveryActions(fault);
@@ -98,8 +110,10 @@ Callback<Fault> createFaultMessageCallback(const QObject *owner)
 
 void showFault(Fault fault, const Callback<> &reload)
 {
-    if (fault.isUserInformed)
-        return reload();
+    if (fault.isUserInformed) {
+        reload();
+        return;
+    }
     const bool isInDoubt = PendingRequest::isOutcomeUnknown(fault);
     if (isInDoubt || fault.kind == Fault::Business)
         reload();
@@ -109,15 +123,16 @@ void showFault(Fault fault, const Callback<> &reload)
         return;
     }
     if (!fault.retry)
-        fault.retry = reload;
+        fault.retry = reload; // the message has a button for this: "Check again"
     MivoUtil::showFaultMessage(fault);
 }
 
-Callback<Fault> createFaultThenContinueCallback(const char *what, const Callback<> &next)
+Callback<Fault> createFaultThenContinueCallback(const char *callNameKey, const Callback<> &next)
 {
     return {UserManager::sessionContext(), [=](const Fault &fault) {
                 if (fault.kind != Fault::NoSession)
-                    TheAlert::show(Language::text("catalogue_rest_failed", Language::text(what), faultText(fault)));
+                    TheAlert::show(
+                        Language::text("catalogue_rest_failed", Language::text(callNameKey), faultText(fault)));
                 next();
             }};
 }

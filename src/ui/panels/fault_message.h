@@ -32,8 +32,8 @@ Callback<Fault> createFaultMessageCallback(const QObject *owner);
 // server has rejected the change. If it is unknown whether the server has made the change, the user can send it again.
 void showFault(Fault fault, const Callback<> &reload);
 // Returns a failure callback for a call that follows a successful change. It tells the user that only this call has
-// failed, and then calls `next`. `what` is the language key of the text that names the call.
-Callback<Fault> createFaultThenContinueCallback(const char *what, const Callback<> &next);
+// failed, and then calls `next`. `callNameKey` is the language key of the text that names the call.
+Callback<Fault> createFaultThenContinueCallback(const char *callNameKey, const Callback<> &next);
 
 // Returns a failure callback that shows the fault in a toast. For calls that are sent while the user is typing, because
 // a message box would receive the next keys.

@@ -39,14 +39,16 @@ public:
     // The field that has received the last key press. When Enter reaches the container, the focus may already be
     // elsewhere, because the field has reacted to the key by moving it.
     QPointer<QWidget> lastKeyTarget = QApplication::focusWidget();
-    // See OCContainer::focusAfterAction().
+    // The widget that has got the focus after an action. It ignores Enter, because the user may have pressed it twice
+    // by accident.
     QPointer<QWidget> widgetIgnoringEnter;
-    QPointer<QAbstractButton> addButton;
     QElapsedTimer timeSinceAction;
-    // The widget that had the focus before the user pressed Tab, possibly several times.
-    QPointer<QWidget> widgetBeforeTab;
-    QElapsedTimer timeSinceTab;
+    QPointer<QAbstractButton> addButton; // set if the action has added a record: text then begins the next one
+    // The Tabs that the user has pressed one after the other. They may belong to the text that follows: see
+    // OCContainer::handleTextOutsideField().
     int tabCount = 0;
+    QElapsedTimer timeSinceTab;
+    QPointer<QWidget> widgetBeforeTab; // had the focus before the first of these Tabs
     // The button that a text has pressed, until the focus leaves it.
     QPointer<QWidget> buttonPressedByText;
 
@@ -80,27 +82,33 @@ private:
         const bool canAddAnother = addButton && addButton->isVisible() && widgetIgnoringEnter == focused;
         countTabs(key, canAddAnother ? addButton.get() : focused);
         const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
-        // Space selects the current row, as in any list.
-        const bool beginsNextRecord = canAddAnother && isText && key.key() != Qt::Key_Space;
-        if (beginsNextRecord) {
-            auto *button = addButton.get();
-            addButton = nullptr;
-            button->setFocus(Qt::OtherFocusReason);
-            QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
+        const bool selectsRow = key.key() == Qt::Key_Space; // as in any list
+        if (canAddAnother && isText && !selectsRow) {
+            beginNextRecord(key);
             return true;
         }
         const bool isList = qobject_cast<QAbstractItemView *>(focused);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
         const bool isIgnored = isEnter(key) && widgetIgnoringEnter == focused && (isList || isRightAfterAction);
+        // An Enter right after the action was pressed twice by accident. Later, the user is told why it has no effect.
         if (isIgnored && !isRightAfterAction)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         // Other keys, such as Caps Lock, select no row. The user may press them before they type the next record.
         const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
-        // In a field, only the first Enter may be a repetition, and none after the user has edited the text.
-        const bool isRepetitionOver = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
-        if (isText || isNavigation || isRepetitionOver)
+        // In a field, only one Enter is ignored, and none after the user has edited the text.
+        const bool isFirstKeyInField = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
+        if (isText || isNavigation || isFirstKeyInField)
             widgetIgnoringEnter = nullptr;
         return isIgnored;
+    }
+
+    // Sends the text to the button "Add", which opens an empty form for it.
+    void beginNextRecord(QKeyEvent &key)
+    {
+        auto *button = addButton.get();
+        addButton = nullptr;
+        button->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
     }
 
     // Counts the Tabs that the user presses one after the other. `start` is the widget from which the first one goes
@@ -124,12 +132,14 @@ private:
 // Whether the field has its own function for Enter, for example to start a search.
 bool hasOwnEnterHandler(const QWidget *widget)
 {
-    struct Access : QLineEdit // isSignalConnected() is protected
+    // QLineEdit::isSignalConnected() is protected. Only a subclass can return a pointer to it.
+    struct LineEditAccess : QLineEdit
     {
-        static auto isSignalConnectedMethod() { return &Access::isSignalConnected; }
+        static auto isSignalConnectedMethod() { return &LineEditAccess::isSignalConnected; }
     };
+    const auto isSignalConnected = LineEditAccess::isSignalConnectedMethod();
     const auto *field = qobject_cast<const QLineEdit *>(widget);
-    return field && (field->*Access::isSignalConnectedMethod())(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
+    return field && (field->*isSignalConnected)(QMetaMethod::fromSignal(&QLineEdit::returnPressed));
 }
 
 // Returns QPointers, because closing one of the containers may delete others.
@@ -233,7 +243,7 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
 void OCContainer::moveFocusToContainer()
 {
     setFocus(Qt::OtherFocusReason);
-    isFocusOnContainer = true;
+    isEnterDisabled = true;
     // If the container forwards the focus to one of its widgets, Enter has no effect there either.
     auto *focused = window()->focusWidget();
     if (focusProxy() && isAncestorOf(focused))
@@ -251,7 +261,8 @@ void OCContainer::focusAfterAction(QWidget *widget, QAbstractButton *addButton)
 void OCContainer::focusInEvent(QFocusEvent *event)
 {
     const bool isFocusReturning = event->reason() == Qt::ActiveWindowFocusReason;
-    isFocusOnContainer = isFocusOnContainer && isFocusReturning;
+    if (!isFocusReturning)
+        isEnterDisabled = false;
     QFrame::focusInEvent(event);
 }
 
@@ -272,10 +283,11 @@ static QWidget *findNextWidgetSkippingButtonBar(QWidget *area, QWidget *from)
 
 void OCContainer::keyPressEvent(QKeyEvent *event)
 {
-    // If the focus was moved from a button to the container, Left and Right still go to the control beside that
-    // button.
+    // The focus may have been moved here from a button that is now hidden or disabled: see moveFocusToContainer(). Left
+    // and Right still go to the control beside that button.
+    const bool hasFocusAfterAction = hasFocus() && isEnterDisabled;
     const bool isLeft = event->key() == Qt::Key_Left, isRight = event->key() == Qt::Key_Right;
-    if (hasFocus() && isFocusOnContainer && (isLeft || isRight)) {
+    if (hasFocusAfterAction && (isLeft || isRight)) {
         focusNextPrevChild(isRight);
         return;
     }
@@ -283,10 +295,10 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     auto *focusedButton = qobject_cast<QAbstractButton *>(focused);
     const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
     if (isText && (hasFocus() || focusedButton))
-        return handleTextOutsideField(focusedButton, *event);
-    if (!isEnter(*event))
+        handleTextOutsideField(focusedButton, *event);
+    else if (!isEnter(*event))
         QFrame::keyPressEvent(event);
-    else if (!hasFocus() || !isFocusOnContainer)
+    else if (!hasFocusAfterAction)
         handleEnter(*event);
 }
 
@@ -306,13 +318,16 @@ void OCContainer::handleEnter(const QKeyEvent &enter)
     // to the next field, because a checkbox is toggled with Space.
     auto *button = qobject_cast<QAbstractButton *>(focused);
     const bool isSelectedBarButton = button && button->autoExclusive() && button->isChecked();
-    if (button && !qobject_cast<QCheckBox *>(button) && !isSelectedBarButton)
-        return button->click();
-    const bool hasVisibleDefaultButton = ownDefaultButton && ownDefaultButton->isVisible();
+    if (button && !qobject_cast<QCheckBox *>(button) && !isSelectedBarButton) {
+        button->click();
+        return;
+    }
     const auto *nextWidget = findNextWidgetSkippingButtonBar(this, focused ? focused : this);
-    const bool isLastField = hasVisibleDefaultButton && qobject_cast<const QPushButton *>(nextWidget);
-    if (!isLastField) {
-        focusNextPrevChild(true);
+    const bool isLastField = qobject_cast<const QPushButton *>(nextWidget); // the buttons follow the fields
+    const bool hasVisibleDefaultButton = ownDefaultButton && ownDefaultButton->isVisible();
+    if (!isLastField || !hasVisibleDefaultButton) {
+        constexpr bool next = true;
+        focusNextPrevChild(next);
         return;
     }
     auto *dropField = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
@@ -325,7 +340,8 @@ void OCContainer::handleEnter(const QKeyEvent &enter)
 void OCContainer::handleTextOutsideField(QAbstractButton *button, const QKeyEvent &key)
 {
     auto &observer = KeyObserver::get();
-    // Tabs just before the text belong to it, and must not have selected another answer or action.
+    // Tabs just before the text belong to it: the user is typing for a form. So the text is meant for the button that
+    // had the focus before these Tabs.
     const bool beginsWithTab =
         observer.tabCount > 0 && !observer.timeSinceTab.hasExpired(TypeAhead::typingPause.count());
     const int tabCount = beginsWithTab ? observer.tabCount : 0;
@@ -345,9 +361,11 @@ void OCContainer::handleTextOutsideField(QAbstractButton *button, const QKeyEven
         for (int i = 0; i < tabCount; ++i)
             queueKey({QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier, "\t"});
         queueKey(key);
-        return button->click();
+        button->click();
+        return;
     }
-    // This Tab may also have selected an answer. So Enter has no effect until the user selects one again.
+    // If the buttons are the answers to a question, the Tabs have gone to another answer by accident. So Enter has no
+    // effect until the user goes to an answer again.
     if (beginsWithTab && button)
         moveFocusToContainer();
     // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button

@@ -39,8 +39,8 @@ public:
     void moveFocusToContainer();
     // Focuses the widget with which the user goes on after an action. If they have pressed Enter twice by accident, the
     // second press has no effect there. In a list, Enter has no effect until the user has selected a row.
-    // `addButton` is the button "Add" of the list, if the user has just added a record. Text then begins the next
-    // record, as on this button.
+    // After the user has added a record, pass the list's button "Add" as `addButton`. If they type a text now, it
+    // begins the next record.
     static void focusAfterAction(QWidget *widget, QAbstractButton *addButton = nullptr);
     static OCContainer *containerOf(const QWidget *widget);
 
@@ -64,12 +64,12 @@ private:
     bool open = false;
     bool isTabOrderSet = false;
     QList<QPointer<QPushButton>> overriddenDefaultButtons; // get back their highlighting when this container closes
-    bool isFocusOnContainer = false;                       // whether moveFocusToContainer() has set the focus
+    bool isEnterDisabled = false; // moveFocusToContainer() has set the focus, so Enter has no effect
     std::unique_ptr<QObject> contextDeletedOnClose;
     QPointer<QPushButton> ownDefaultButton;
 };
 
-using OCGroup = OCContainer;
+using OCGroup = OCContainer; // the same, for a group of fields
 
 // A container with a title and an icon above its content.
 class OCPanel : public OCContainer

@@ -101,7 +101,9 @@ protected:
             // The user may have opened the popup with Enter and still hold the key down. That must not press a button
             // here.
             const auto *key = static_cast<QKeyEvent *>(event);
-            return key->isAutoRepeat() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter);
+            const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+            const bool isIgnored = isEnter && key->isAutoRepeat();
+            return isIgnored;
         }
         // The window on the guest's own screen is a tool window. A click there must not close popups on the
         // receptionist's screen.
@@ -119,16 +121,24 @@ protected:
 private:
     PopupStack()
     {
-        connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
-            focusWidgetAfterFocusChange = focused;
-            if (auto *popup = focused ? findModalPopupCoveringWidget(focused) : nullptr) {
-                if (UserActionId::current().isLatest())
-                    Popup::setFocusAfterClose(focused);
-                auto *focusedInPopup = popup->focusWidget();
-                // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
-                (focusedInPopup ? focusedInPopup : popup)->setFocus(Qt::PopupFocusReason);
-            }
-        });
+        connect(qApp, &QApplication::focusChanged, this,
+                [this](QWidget *, QWidget *focused) { handleFocusChange(focused); });
+    }
+
+    // If the focus has moved to a widget that a modal popup covers, returns it to the popup.
+    void handleFocusChange(QWidget *focused)
+    {
+        focusWidgetAfterFocusChange = focused;
+        auto *popup = focused ? findModalPopupCoveringWidget(focused) : nullptr;
+        if (!popup)
+            return;
+        const bool isCausedByLatestAction = UserActionId::current().isLatest();
+        if (isCausedByLatestAction)
+            Popup::setFocusAfterClose(focused);
+        QWidget *widgetInPopup = popup->focusWidget();
+        if (!widgetInPopup)
+            widgetInPopup = popup;
+        widgetInPopup->setFocus(Qt::PopupFocusReason); // with this reason, the field below keeps its selection
     }
 
     // Returns a copy, because handleOutsideClick() may close popups.
@@ -204,14 +214,14 @@ bool Popup::canUserReach(const QWidget *widget)
     return !isCoveredByModalPopup(widget) && (!popup || popup->isShown);
 }
 
-void Popup::setFocusAfterClose(QWidget *below)
+void Popup::setFocusAfterClose(QWidget *coveredWidget)
 {
     auto &stack = PopupStack::get();
-    auto *popup = stack.findModalPopupCoveringWidget(below);
-    if (!popup || popup->previousFocus == below)
+    auto *popup = stack.findModalPopupCoveringWidget(coveredWidget);
+    if (!popup || popup->previousFocus == coveredWidget)
         return;
-    popup->previousFocus = below;
-    stack.savedTextSelections[popup] = SavedTextSelection::ofWholeText(below);
+    popup->previousFocus = coveredWidget;
+    stack.savedTextSelections[popup] = SavedTextSelection::ofWholeText(coveredWidget);
 }
 
 Popup *Popup::findContainingPopup(const QWidget *widget)
@@ -276,15 +286,15 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     wasDragged = false;
     rememberFocusOf(window);
     isShown = true;
-    const auto *topmostPopup = PopupStack::get().add(this);
+    const auto *popupAbove = PopupStack::get().add(this); // for example the lock window
     if (mode == Modal && window) {
         dimmedBackground = new Backdrop(window);
         dimmedBackground->show();
         dimmedBackground->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
     }
     raise();
-    if (topmostPopup && topmostPopup->dimmedBackground) {
-        stackUnder(topmostPopup->dimmedBackground);
+    if (popupAbove && popupAbove->dimmedBackground) {
+        stackUnder(popupAbove->dimmedBackground);
         if (dimmedBackground)
             dimmedBackground->stackUnder(this);
     }
@@ -317,6 +327,7 @@ bool Popup::isExpectedByUser() const
     const bool isOpenedByReply = !UserActionId::isHandlingInput();
     if (isOpenedByReply)
         return false;
+    // A question has no fields, so the focus is on a button.
     const bool isQuestion = mode == Modal && qobject_cast<QAbstractButton *>(window()->focusWidget());
     if (!isQuestion)
         return true;
@@ -335,7 +346,8 @@ void Popup::closePopup()
     // If the focused widget was disabled, for example together with its form, no widget has the focus now. A modal
     // popup is then treated as if it had the focus.
     const auto *focused = window()->focusWidget();
-    const bool hadFocus = !isWindow() && (focused ? contains(focused) : mode == Modal);
+    const bool isFocusInside = focused ? contains(focused) : mode == Modal;
+    const bool hadFocus = isFocusInside && !isWindow();
     if (hadFocus)
         PopupStack::get().lastClosingAction = UserActionId::current();
     PopupStack::get().remove(this);
@@ -347,15 +359,14 @@ void Popup::closePopup()
     const auto *popupBelow = findContainingPopup(window()->focusWidget());
     if (hadFocus && popupBelow && popupBelow->isUnread)
         TypeAhead::requireReading(popupBelow);
-    // Deletes the popup later, and only if it is still closed, because the caller may open it again.
-    if (deletesOnClose)
-        QMetaObject::invokeMethod(
-            this,
-            [this] {
-                if (!isShown)
-                    deleteLater();
-            },
-            Qt::QueuedConnection);
+    if (deletesOnClose) // later, because the caller may open the popup again now
+        QMetaObject::invokeMethod(this, &Popup::deleteUnlessOpen, Qt::QueuedConnection);
+}
+
+void Popup::deleteUnlessOpen()
+{
+    if (!isShown)
+        deleteLater();
 }
 
 void Popup::returnFocus(const SavedTextSelection &selection)

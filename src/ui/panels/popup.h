@@ -26,14 +26,13 @@ public:
     static bool canUserReach(const QWidget *widget);
     // Whether this widget is the dimmed background of a modal popup.
     static bool isDimmedBackground(const QWidget *widget);
-    // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
-    // then gets the focus when the popup closes.
-    static void setFocusAfterClose(QWidget *below);
+    // Sets the focus to this widget when the modal popup above it closes. Called if the program has tried to focus the
+    // widget before that, for example after a reply.
+    static void setFocusAfterClose(QWidget *coveredWidget);
     // Called when the user types a text while a question is open. A text is no answer, so the user hasn't noticed the
     // question. If the question can be asked later, closes it and returns true.
     static bool closeFocusedPostponableQuestion();
-    // Moves the message that belongs to a field in front of all other widgets. If a modal popup covers the field, it
-    // also covers the message.
+    // Moves the message of a field in front of all other widgets, except for a modal popup that covers the field.
     static void raiseFieldMessageBelowModalPopups(QWidget *message, const QWidget *field);
     // Records that the user has to read what the popup of this widget shows now. If another popup covers it, they have
     // to read it when that one closes.
@@ -65,10 +64,11 @@ protected:
     virtual void handleOutsideClick() {}
     // Closes the popup and returns true if it is a question that can be asked later.
     virtual bool closePostponableQuestion() { return false; }
-    // Called when the popup has opened. Returns whether the user expects it, so that it may receive what they have
-    // typed already. Otherwise, they have to read it first. By default, returns false if the popup opens after a reply,
-    // or if it is a question that opens from a button or after another popup. A form that the user requests should
-    // return whether the reply belongs to their last action.
+    // Called when the popup has opened. Returns whether it may receive what the user has typed already. Otherwise, they
+    // have to read it first. By default, these popups are unexpected:
+    // - a popup that opens after a reply. A form that the user has requested should override this, and return whether
+    //   the reply belongs to their last action
+    // - a question that opens from a button or after another popup
     virtual bool isExpectedByUser() const;
     // Focuses the first field. Not called if opened() has already set the focus.
     virtual void setInitialFocus();
@@ -89,6 +89,7 @@ private:
     void rememberFocusOf(const QWidget *window);
     void returnFocus(const SavedTextSelection &selection);
     void fitToContent();
+    void deleteUnlessOpen();
 
     bool isShown = false;
     bool isUnread = false; // until the user presses a key or clicks in the popup

@@ -27,7 +27,7 @@ struct SavedTextSelection
     {
         const auto selected = of(widget);
         const auto *line = lineEditOf(widget);
-        return selected.start < 0 && line ? SavedTextSelection{line->cursorPosition()} : selected;
+        return selected.start < 0 && line ? SavedTextSelection{.start = line->cursorPosition(), .length = 0} : selected;
     }
     void restore(QWidget *widget) const
     {

@@ -13,11 +13,13 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
                          AnswerCallback closeHandler, const Options &options)
 {
     // If several calls have failed for the same reason, only one box is shown.
-    const bool mayBeRepeated = !parent && !closeHandler;
-    if (const auto *window = applicationWindow(); window && mayBeRepeated)
-        for (auto *open : window->findChildren<TheAlert *>())
-            if (open->isOpen() && !open->closeHandler && open->accessibleDescription() == text)
+    const bool isSimpleMessage = !parent && !closeHandler;
+    if (const auto *window = applicationWindow(); window && isSimpleMessage)
+        for (auto *open : window->findChildren<TheAlert *>()) {
+            const bool hasSameText = open->accessibleDescription() == text;
+            if (hasSameText && open->isOpen() && !open->closeHandler)
                 return open;
+        }
     auto *box = new TheAlert(text, title, flags, parent, std::move(closeHandler), options);
     box->popUp(parent, Modal);
     return box;
@@ -25,7 +27,7 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
 
 static TheAlert *askYesNo(TheAlert::Button defaultButton, const QString &question, Callback<> yes, QWidget *parent)
 {
-    static const QObject context;
+    static const QObject context; // never deleted, so that the answer is always handled
     const auto handleAnswer = [yes = std::move(yes)](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             yes();
@@ -74,11 +76,12 @@ static QWidget *createScrollableTextField(const QString &text)
     auto *textField = new QPlainTextEdit(text);
     textField->setReadOnly(true);
     textField->setTabChangesFocus(true);
-    const int width = Theme::size(600);
+    const int width = Theme::size(600), maxHeight = Theme::size(400);
+    const int estimatedLineWidth = width * 4 / 5;
     const auto metrics = textField->fontMetrics();
-    const int needed = metrics.boundingRect(0, 0, width * 4 / 5, 0, Qt::TextWrapAnywhere, text).height();
+    const int textHeight = metrics.boundingRect(0, 0, estimatedLineWidth, 0, Qt::TextWrapAnywhere, text).height();
     textField->setMinimumWidth(width);
-    textField->setFixedHeight(std::min(needed + 2 * metrics.lineSpacing(), Theme::size(400)));
+    textField->setFixedHeight(std::min(textHeight + 2 * metrics.lineSpacing(), maxHeight));
     return textField;
 }
 
@@ -107,26 +110,21 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     }
 
     Row buttons{stretch};
-    struct ButtonLabel
-    {
-        Button flag;
-        QString label;
-        const char *defaultLabelKey;
-    };
-    for (const auto &[flag, label, defaultLabelKey] : {ButtonLabel{OK, options.okLabel, "okLabel"},
-                                                       {YES, options.yesLabel, "yesLabel"},
-                                                       {NO, options.noLabel, "noLabel"},
-                                                       {CANCEL, options.cancelLabel, "cancelLabel"}}) {
+    const auto addButtonIfRequested = [&](Button flag, const QString &label, const char *defaultLabelKey) {
         if (!(buttonFlags & flag))
-            continue;
+            return;
         auto *button = new QPushButton(label.isEmpty() ? Language::text(defaultLabelKey) : label);
-        connect(button, &QPushButton::clicked, this, [this, flag = flag] { closeWithAnswer(flag); });
+        connect(button, &QPushButton::clicked, this, [this, flag] { closeWithAnswer(flag); });
         buttons->addWidget(button);
         if (!defaultButton() || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
             answerAfterCountdown = flag;
         }
-    }
+    };
+    addButtonIfRequested(OK, options.okLabel, "okLabel");
+    addButtonIfRequested(YES, options.yesLabel, "yesLabel");
+    addButtonIfRequested(NO, options.noLabel, "noLabel");
+    addButtonIfRequested(CANCEL, options.cancelLabel, "cancelLabel");
 
     Column{{messageWidget, 1}, fixedSpace(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
@@ -147,8 +145,9 @@ void TheAlert::countDownSecond()
 
 void TheAlert::handleCloseRequest()
 {
-    const bool hasNoInsteadOfCancel = buttonFlags & NO && !(buttonFlags & CANCEL);
-    closeWithAnswer(hasNoInsteadOfCancel ? NO : CANCEL);
+    // Esc means Cancel. In a question with only Yes and No, it means No.
+    const bool isYesNoQuestion = buttonFlags & NO && !(buttonFlags & CANCEL);
+    closeWithAnswer(isYesNoQuestion ? NO : CANCEL);
 }
 
 bool TheAlert::closePostponableQuestion()

@@ -56,6 +56,7 @@ protected:
     void handleCloseRequest() override;
     bool closePostponableQuestion() override;
     void setInitialFocus() override;
+    // The box covers its parent. Other dialogs are placed beside their anchor.
     void updatePosition() override { Popup::updatePosition(); }
 
 private:

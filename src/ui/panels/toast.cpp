@@ -45,10 +45,13 @@ private:
         const auto *window = parentWidget();
         const auto buttons = window->findChildren<QAbstractButton *>();
         const auto isCovered = [&](const QAbstractButton *button) {
-            const QRect overlap = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
-            return button->isVisible() && !overlap.isEmpty() && window->childAt(overlap.center()) == button;
+            const QRect coveredPart = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
+            // Another widget, such as a popup, may already be in front of the button.
+            const bool canUserSeeButton = button->isVisible() && window->childAt(coveredPart.center()) == button;
+            return !coveredPart.isEmpty() && canUserSeeButton;
         };
-        constexpr int maxButtonRows = 3; // above the covered buttons, there may be others
+        // After the toast was moved, it may cover another row of buttons. So this is repeated.
+        constexpr int maxButtonRows = 3;
         for (int row = 0; row < maxButtonRows; ++row)
             for (const auto *button : buttons)
                 if (isCovered(button))
@@ -83,7 +86,8 @@ void showToast(const QString &text, ToastKind kind)
         return;
     shownToast = new Toast(text, isError, window);
     setStyleClass(shownToast, isError ? "passingFault" : "passing");
-    shownToast->setWordWrap(shownToast->sizeHint().width() > window->width() / 2);
+    const bool isTooLongForOneLine = shownToast->sizeHint().width() > window->width() / 2;
+    shownToast->setWordWrap(isTooLongForOneLine);
     shownToast->setAttribute(Qt::WA_TransparentForMouseEvents);
     shownToast->adjustSize();
     shownToast->updatePosition();
