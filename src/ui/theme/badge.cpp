@@ -20,7 +20,7 @@ public:
         button->installEventFilter(this);
     }
 
-    void show(const QString &newText)
+    void showText(const QString &newText)
     {
         text = newText;
         QFont small = Theme::font(Theme::Secondary, true);
@@ -65,9 +65,9 @@ void setBadgeCount(QWidget *button, double count)
     if (!badge) {
         badge = new Badge(button);
         if (!button->property("styleClass").isValid())
-            setStyleClass(button, "counted");
+            setStyleClass(button, "counted"); // reserves space for the badge
     }
-    badge->show(badgeText(count));
+    badge->showText(badgeText(count));
 }
 
 QString badgeText(double count)

@@ -133,7 +133,7 @@ public:
         return scaledPixmap(size, mode, state, 1);
     }
 
-    QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal) override
+    QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal /* scale */) override
     {
         const QColor colour = Theme::colour(colourFor(mode, state));
         const QString cacheKey =

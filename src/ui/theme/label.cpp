@@ -19,7 +19,7 @@ QString ElidedLabel::elidedText() const
 QSize ElidedLabel::minimumSizeHint() const
 {
     const auto wholeText = QLabel::minimumSizeHint();
-    const int shortestTextWidth = fontMetrics().horizontalAdvance(QStringLiteral("MM..."));
+    const int shortestTextWidth = fontMetrics().horizontalAdvance(QStringLiteral("MM...")); // two wide letters
     return {std::min(wholeText.width(), shortestTextWidth), wholeText.height()};
 }
 

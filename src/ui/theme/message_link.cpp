@@ -10,8 +10,10 @@ QList<Num> MessageLink::parseStayIds(const QString &parameters)
     QList<Num> ids;
     for (const auto &parameter : parameters.split(u'&')) {
         const auto nameAndValue = parameter.split(u'=');
-        const double id = nameAndValue.value(1).toDouble();
-        if (nameAndValue.size() == 2 && id > 0)
+        if (nameAndValue.size() != 2)
+            continue;
+        const double id = nameAndValue[1].toDouble();
+        if (id > 0)
             ids.append(id);
     }
     return ids;
@@ -24,7 +26,7 @@ void MessageLink::open(const QString &link)
     if (parts.size() < 2)
         return;
     const auto kind = parts[0].toUpper(), text = parts[1], parameters = parts.value(2);
-    if (kind == u"TOOLBAR") {
+    if (kind == u"TOOLBAR") { // the server's name for links to stays
         for (const Num id : parseStayIds(parameters))
             if (openStay)
                 openStay(id);

@@ -10,18 +10,26 @@ void callNowAndOnLanguageChange(QObject *owner, std::function<void()> show)
     QObject::connect(Language::instance(), &Language::textsChanged, owner, std::move(show));
 }
 
-void setTranslatedProperty(QObject *widget, const char *property, const QString &key)
+// Sets a property to `textForKey(key)`, now and after each change of the language. The widget stores the key in another
+// property, so that a later call only has to replace it.
+static void showTextForKey(QObject *widget, const char *property, const QByteArray &keyProperty, const QString &key,
+                           const std::function<QString(const QString &key)> &textForKey)
 {
-    const QByteArray keyProperty = QByteArray("key_") + property;
     const bool isAlreadyConnected = widget->property(keyProperty).isValid();
     widget->setProperty(keyProperty, key);
     const auto updateText = [=] {
-        widget->setProperty(property, Language::text(widget->property(keyProperty).toString()));
+        widget->setProperty(property, textForKey(widget->property(keyProperty).toString()));
     };
     if (isAlreadyConnected)
         updateText();
     else
         callNowAndOnLanguageChange(widget, updateText);
+}
+
+void setTranslatedProperty(QObject *widget, const char *property, const QString &key)
+{
+    const auto textForKey = [](const QString &storedKey) { return Language::text(storedKey); };
+    showTextForKey(widget, property, QByteArray("key_") + property, key, textForKey);
 }
 
 void setText(QObject *widget, const QString &key)
@@ -40,15 +48,7 @@ QString captionWithoutColon(const QString &key)
 
 void setCaption(QObject *label, const QString &key)
 {
-    const bool isAlreadyConnected = label->property("key_caption").isValid();
-    label->setProperty("key_caption", key);
-    const auto updateText = [=] {
-        label->setProperty("text", captionWithoutColon(label->property("key_caption").toString()));
-    };
-    if (isAlreadyConnected)
-        updateText();
-    else
-        callNowAndOnLanguageChange(label, updateText);
+    showTextForKey(label, "text", "key_caption", key, captionWithoutColon);
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTranslatedProperty(field, "placeholderText", key); }

@@ -7,6 +7,7 @@
 // new language immediately:
 //     setText(button, "save");
 //     setText(button, "basic:login");     // a text that is available before the login
+
 // Sets the text of a button, label or action, or the title of a group or menu.
 void setText(QObject *widget, const QString &key);
 // Returns the text without a colon at its end. Many texts have one, but captions are shown without it.

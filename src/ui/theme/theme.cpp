@@ -47,6 +47,7 @@ QString loadStyleSheet()
         qFatal("The style sheet is missing from the program.");
     static const QRegularExpression comment(R"(/\*.*?\*/)", QRegularExpression::DotMatchesEverythingOption);
     const QString text = QString::fromUtf8(file.readAll()).remove(comment);
+    // Matches "@Accent", "14px" and "radius: 6px".
     static const QRegularExpression nameOrLength(R"(@(?<name>\w+)|(?<radius>radius: )?\b(?<length>\d+(?:\.\d+)?)px)");
     QString result;
     result.reserve(text.size() + 2000);
@@ -153,7 +154,8 @@ QColor Theme::textColourOn(const QColor &background)
 void Theme::setScaleFactor(double newFactor)
 {
     scaleFactor = qBound(0.5, newFactor, 4.0);
-    if (qApp && dynamic_cast<ThemeProxyStyle *>(qApp->style()))
+    const bool isThemeApplied = qApp && dynamic_cast<ThemeProxyStyle *>(qApp->style());
+    if (isThemeApplied) // again, because its lengths have changed
         apply(*qApp);
 }
 
@@ -161,9 +163,11 @@ double Theme::currentScaleFactor() { return scaleFactor; }
 
 double Theme::computeScaleFactorForWindow(const QSize &window)
 {
+    const double scaleToFillWindow = std::min(window.width() / 1024.0, window.height() / 768.0);
+    if (scaleToFillWindow <= 1)
+        return scaleToFillWindow;
     // On a large window, half of the additional space is used for larger widgets, and the rest for more content.
-    const double fillingWindow = std::min(window.width() / 1024.0, window.height() / 768.0);
-    return fillingWindow > 1 ? (1 + fillingWindow) / 2 : fillingWindow;
+    return (1 + scaleToFillWindow) / 2;
 }
 
 int Theme::size(double points) { return points > 0 ? std::max(1, qRound(points * scaleFactor)) : 0; }
@@ -181,6 +185,8 @@ void Theme::apply(QApplication &app)
     const auto sheet = loadStyleSheet();
     app.setStyle(new ThemeProxyStyle(sheet));
     app.setPalette(createPalette());
+    // ThemeProxyStyle gives each window the style sheet when it is shown first. Windows that have an old one get the
+    // new one here.
     for (auto *window : QApplication::topLevelWidgets())
         if (!window->parentWidget() && !window->styleSheet().isEmpty())
             window->setStyleSheet(sheet);

@@ -5,6 +5,7 @@
 
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QInputMethodEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -59,7 +60,7 @@ ThemeProxyStyle::ThemeProxyStyle(const QString &sheet)
 {}
 
 // Stores where the cursor was when the field lost the focus, for example because a message box has opened.
-constexpr auto savedCursorPositionProperty = "place";
+constexpr auto savedCursorPositionProperty = "savedCursorPosition";
 
 // Whether the field contains normal text. False for dates, codes and numbers, because these fields place the cursor in
 // their own way.
@@ -99,7 +100,7 @@ static bool acceptsInputMethodText(const QLineEdit &field, const QEvent &event)
     const auto hints = field.inputMethodHints();
     if (!(hints & Qt::ImhLatinOnly))
         return true;
-    const bool acceptsAccents = hints & Qt::ImhPreferLatin;
+    const bool acceptsAccents = hints & Qt::ImhPreferLatin; // only fields for names have this hint
     if (!acceptsAccents)
         return false;
     if (event.type() == QEvent::InputMethodQuery)
@@ -119,7 +120,8 @@ void ThemeProxyStyle::polish(QWidget *widget)
     QProxyStyle::polish(widget);
     // Only windows get the style sheet. A widget that has no parent yet may become part of a form later. So it gets the
     // style sheet only if it is really shown as a window.
-    if (widget->testAttribute(Qt::WA_WState_Created))
+    const bool wasShownBefore = widget->testAttribute(Qt::WA_WState_Created);
+    if (wasShownBefore)
         applyStyleSheetToWindow(widget);
     else if (!widget->parentWidget())
         widget->installEventFilter(this);
@@ -198,8 +200,8 @@ bool ThemeProxyStyle::filterLineEditEvent(QLineEdit *field, QEvent *event)
         return false;
     case QEvent::FocusOut: {
         // While a list of suggestions is open, the field can get this event although it keeps the focus.
-        const bool keepsFocus = field->hasFocus();
-        field->setProperty(savedCursorPositionProperty, keepsFocus ? QVariant() : field->cursorPosition());
+        const bool hasReallyLostFocus = !field->hasFocus();
+        field->setProperty(savedCursorPositionProperty, hasReallyLostFocus ? field->cursorPosition() : QVariant());
         return false;
     }
     case QEvent::FocusIn: {
@@ -225,7 +227,8 @@ void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
 
     using namespace Theme;
     const State state = option->state;
-    const bool isChecked = state & (State_On | State_NoChange);
+    const bool isPartlyChecked = state & State_NoChange; // in a tree, only some children are checked
+    const bool isChecked = state & State_On || isPartlyChecked;
     const bool enabled = state & State_Enabled;
     const bool hovered = state & State_MouseOver && element != PE_IndicatorItemViewItemCheck;
     const bool focused = state & State_HasFocus && element != PE_IndicatorItemViewItemCheck;
@@ -258,7 +261,7 @@ void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
         painter->setPen(Qt::NoPen);
         painter->setBrush(markColour);
         painter->drawEllipse(QPointF(8, 8), 3, 3);
-    } else if (state & State_NoChange) {
+    } else if (isPartlyChecked) {
         painter->drawLine(QPointF(4.8, 8), QPointF(11.2, 8));
     } else if (isChecked) {
         painter->setBrush(Qt::NoBrush);
@@ -315,7 +318,7 @@ int ThemeProxyStyle::styleHint(StyleHint hint, const QStyleOption *option, const
     case SH_DialogButtonBox_ButtonsHaveIcons:
         return 0;
     case SH_DialogButtonLayout:
-        return 0; // the order of buttons as in Windows: OK, Yes, No, Cancel
+        return QDialogButtonBox::WinLayout; // the order of buttons: OK, Yes, No, Cancel
     case SH_ToolTip_WakeUpDelay:
         return 400;
     case SH_ScrollBar_LeftClickAbsolutePosition:

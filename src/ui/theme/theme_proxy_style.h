@@ -9,8 +9,8 @@ class QLineEdit;
 class ThemeProxyStyle : public QProxyStyle
 {
 public:
-    // `sheet` is the style sheet. It is set for each window instead of the QApplication. Otherwise, Qt would apply it
-    // to all fields again each time they get a new parent.
+    // The style sets the style sheet `sheet` for each window. If it were set for the whole QApplication, Qt would apply
+    // it to all fields again each time they get a new parent.
     explicit ThemeProxyStyle(const QString &sheet);
     void polish(QWidget *widget) override;
     void unpolish(QWidget *widget) override;
