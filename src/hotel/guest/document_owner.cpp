@@ -45,7 +45,7 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
 DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<DocumentOwnerCandidate> &guests,
                                   int shownIndex)
 {
-    using Guest = const DocumentOwnerCandidate &;
+    using Guest = const DocumentOwnerCandidate &; // the parameter of all rules
     const auto hasSameIdNo = [&](Guest guest) {
         return !holder.idNo.isEmpty() && guest.dataInForm.idNo == holder.idNo;
     };

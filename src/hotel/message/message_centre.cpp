@@ -119,15 +119,19 @@ void MessageCentre::fetchMessages()
     const auto fetchRooms = bindToCallContext([=](const QList<AlarmClock> &due) {
         updateRoomsInReminders(due, {owner, storeAlarms});
     });
+    const auto storePastAlarms = [storeRows](const QList<AlarmClock> &alarms) {
+        storeRows(PastAlarms, toVariantRows(alarms));
+    };
+    const auto storeUndeliveredMessages = [storeRows](const QVariantList &rows) {
+        storeRows(UndeliveredGuestMessages, guestMessagesToRows(rows));
+    };
+    const auto storeDeliveredMessages = [storeRows](const QVariantList &rows) {
+        storeRows(DeliveredGuestMessages, guestMessagesToRows(rows));
+    };
     FAlarmClockFacadeService::findAlarmClockEffective("", {owner, fetchRooms});
-    FAlarmClockFacadeService::findAlarmClockInvalid(
-        "", {owner, [storeRows](const QList<AlarmClock> &alarms) { storeRows(PastAlarms, toVariantRows(alarms)); }});
-    MessageLocatorFacadeService::auditMessageNotConvey(
-        {owner,
-         [storeRows](const QVariantList &rows) { storeRows(UndeliveredGuestMessages, guestMessagesToRows(rows)); }});
-    MessageLocatorFacadeService::auditMessageConvey({owner, [storeRows](const QVariantList &rows) {
-                                                         storeRows(DeliveredGuestMessages, guestMessagesToRows(rows));
-                                                     }});
+    FAlarmClockFacadeService::findAlarmClockInvalid("", {owner, storePastAlarms});
+    MessageLocatorFacadeService::auditMessageNotConvey({owner, storeUndeliveredMessages});
+    MessageLocatorFacadeService::auditMessageConvey({owner, storeDeliveredMessages});
 }
 
 void MessageCentre::showFetchedMessages(const FetchedMessages &fetched, QObject *currentLogin)
