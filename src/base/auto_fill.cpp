@@ -10,12 +10,13 @@ void AutoFill::apply(const QByteArray &source, const Values &values)
 
 void AutoFill::revertFieldsFilledBy(const QByteArray &source)
 {
+    const QVariant noValue;
     for (const auto &field : fields)
         if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySourceFieldName.contains(source))
-            applyValueSuggestedBySource(field, source, {});
+            applyValueSuggestedBySource(field, source, noValue);
 }
 
-void AutoFill::useCurrentValuesForRevert(const QList<QByteArray> &names)
+void AutoFill::treatCurrentValuesAsOriginal(const QList<QByteArray> &names)
 {
     if (names.isEmpty())
         fieldStates.clear();
@@ -38,8 +39,9 @@ void AutoFill::applyValueSuggestedBySource(const Field &field, const QByteArray 
     const bool hasUserEditedField =
         fieldStates.contains(field.name) && fieldStates[field.name].displayedValue != currentValue;
     if (hasUserEditedField)
-        fieldStates.remove(field.name);
-    if (!fieldStates.contains(field.name)) {
+        fieldStates.remove(field.name); // the user's value becomes the original one
+    const bool isFilledForFirstTime = !fieldStates.contains(field.name);
+    if (isFilledForFirstTime) {
         if (!value.isValid())
             return;
         fieldStates[field.name].valueBeforeAutoFill = currentValue;

@@ -28,13 +28,14 @@ public:
         , writeFormField(std::move(write))
     {}
 
-    // An invalid QVariant means that the choice has no value for this field.
+    // `source` is the field in which the user has chosen something, and `values` belong to this choice. An invalid
+    // QVariant means that the choice has no value for a field.
     void apply(const QByteArray &source, const Values &values);
     // An empty code becomes an invalid QVariant, so that apply() doesn't clear the field.
     static QVariant emptyCodeToNull(const QString &code) { return code.isEmpty() ? QVariant() : QVariant(code); }
     void revertFieldsFilledBy(const QByteArray &source);
-    // Makes the current values of the named fields, or of all fields, the ones that revertFieldsFilledBy() restores.
-    void useCurrentValuesForRevert(const QList<QByteArray> &names = {});
+    // From now on, revertFieldsFilledBy() restores the current values. Without names, this applies to all fields.
+    void treatCurrentValuesAsOriginal(const QList<QByteArray> &names = {});
 
 private:
     struct FieldState

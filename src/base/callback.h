@@ -97,8 +97,9 @@ private:
             }
             F function;
         };
-        if constexpr (requires { function.target_type(); }) // a std::function may be empty
-            if (!function)
+        constexpr bool isStdFunction = requires { function.target_type(); };
+        if constexpr (isStdFunction)
+            if (!function) // an empty std::function makes an empty callback
                 return nullptr;
         return new StoredFunction(std::move(function));
     }
@@ -118,8 +119,8 @@ template <class F>
     };
 }
 
-// Returns a function that releases the token early if it still exists, for example when the user stops waiting. The
-// request keeps the outer pointer until its reply, so only the inner one can be released before.
+// Returns a function that releases a token before the reply to its request, for example when the user stops waiting.
+// Until the reply arrives, the request holds the outer pointer. So this function clears the inner one.
 [[nodiscard]] inline auto createEarlyRelease(const std::shared_ptr<std::shared_ptr<void>> &token)
 {
     return [weakToken = std::weak_ptr(token)] {

@@ -16,8 +16,9 @@ QString ClassUtil::getClassShortName(const QVariant &recordOrName)
 
 const RecordType *ClassUtil::getClassByName(const QString &name)
 {
-    const QString full = name.contains(PACKAGE_NAME, Qt::CaseInsensitive) ? name : PACKAGE_NAME + u'.' + name;
-    return RecordType::findByName(getClassName(full).toLatin1());
+    const bool hasPackage = name.contains(PACKAGE_NAME, Qt::CaseInsensitive);
+    const QString fullName = hasPackage ? name : PACKAGE_NAME + u'.' + name;
+    return RecordType::findByName(getClassName(fullName).toLatin1());
 }
 
 QVariant ClassUtil::generateInstance(const QString &name, const QString &parameters)

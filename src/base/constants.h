@@ -30,7 +30,7 @@ inline constexpr QLatin1String CODE_XYJ{"3"}; // company
 inline constexpr QLatin1String CODE_ZJJ{"4"}; // booking centre
 inline constexpr QLatin1String CODE_HYJ{"5"}; // member
 inline constexpr QLatin1String CODE_CXJ{"6"}; // promotion
-inline constexpr QLatin1String CODE_LBJ{"7"}; // long stay, with its own defaults
+inline constexpr QLatin1String CODE_LBJ{"7"}; // long stay
 inline constexpr QLatin1String CODE_LFJ{"8"}; // free of charge
 inline constexpr QLatin1String CODE_ZDF{"9"}; // hour room (day use)
 
@@ -48,17 +48,17 @@ inline constexpr QLatin1String DEFAULT_CHANNEL{"default_channel"};
 inline constexpr QLatin1String DEFAULT_SRC{"default_src"};
 inline constexpr QLatin1String DEFAULT_HOURMRAKET{"default_hourmarket"};
 inline constexpr QLatin1String DEFAULT_HOUR_CODERATETYPE{"default_dayuse_ratecode"};
-inline constexpr QLatin1String ROOMBASEHOUR{"hourRoom_basehour"};
-inline constexpr QLatin1String CHECK_SAME_IDNO{"check_same_idno"};
+inline constexpr QLatin1String ROOMBASEHOUR{"hourRoom_basehour"};  // hours of a new stay by the hour
+inline constexpr QLatin1String CHECK_SAME_IDNO{"check_same_idno"}; // warn if two guests have the same ID number
 inline constexpr QLatin1String DEFAULT_RATECODE_C{"default_ratecode_c"};
 inline constexpr QLatin1String DEFAULT_DATECODE_S{"default_ratecode_s"};
-inline constexpr QLatin1String MAX_LIVEDAY_ITEM{"allow_live_maxday"};
-inline constexpr QLatin1String ALLOW_LIVE_MAXHOUSE_NUM{"allow_live_maxhouse_num"};
+inline constexpr QLatin1String MAX_LIVEDAY_ITEM{"allow_live_maxday"};              // maximum number of nights
+inline constexpr QLatin1String ALLOW_LIVE_MAXHOUSE_NUM{"allow_live_maxhouse_num"}; // maximum number of rooms
 inline constexpr QLatin1String DEFAULT_ARR_TIME{"default_arr_time"};
 inline constexpr QLatin1String DEFAULT_DEP_TIME{"default_dep_time"};
-inline constexpr QLatin1String DEFAULT_KEEP_TIME{"default_keep_time"};
+inline constexpr QLatin1String DEFAULT_KEEP_TIME{"default_keep_time"}; // until then, the room is kept for the guest
 inline constexpr QLatin1String DEFAULT_MARKET_C{"default_market_c"};
-inline constexpr QLatin1String DEFAULT_MARKET_S{"default_market_a"};
+inline constexpr QLatin1String DEFAULT_MARKET_S{"default_market_a"}; // really "_a"
 inline constexpr QLatin1String DEFAULT_MARKET_M{"default_market_m"};
 inline constexpr QLatin1String DEFAULT_MARKET_L{"default_market_l"};
 inline constexpr QLatin1String DEFAULT_RATECODE_L{"default_ratecode_l"};
@@ -66,9 +66,9 @@ inline constexpr QLatin1String DEFAULT_CHANNEL_L{"default_channel_l"};
 
 // The parts of the hotel's software in which a transaction code can be used. Such a code stands for a kind of charge or
 // payment.
-inline constexpr QLatin1String APP_SCOPE_FRONT{"F"};
-inline constexpr QLatin1String APP_SCOPE_AR{"A"};
-inline constexpr QLatin1String APP_SCOPE_POS{"p"};
+inline constexpr QLatin1String APP_SCOPE_FRONT{"F"}; // front desk
+inline constexpr QLatin1String APP_SCOPE_AR{"A"};    // accounts receivable
+inline constexpr QLatin1String APP_SCOPE_POS{"p"};   // restaurants and shops (point of sale)
 
 // Fields with a record's name, in Chinese and in other languages
 inline constexpr QLatin1String DESCRIPT{"descript"};

@@ -29,7 +29,7 @@ QString weekdayName(int day, QLocale::FormatType format)
 {
     const QLocale locale;
     if (format == QLocale::ShortFormat && locale.language() == QLocale::Chinese)
-        format = QLocale::NarrowFormat; // the single characters after 星期
+        format = QLocale::NarrowFormat; // "一" instead of "周一" for Monday
     return locale.standaloneDayName(day, format);
 }
 
@@ -112,7 +112,7 @@ QString format(const QDateTime &date, const QString &mask)
             appendNumber(time.hour());
             break;
         case 'H':
-            appendNumber(time.hour() ? time.hour() : 24);
+            appendNumber(time.hour() == 0 ? 24 : time.hour()); // these hours are counted from 1 to 24
             break;
         case 'N':
             appendNumber(time.minute());
@@ -132,7 +132,11 @@ QString format(const QDateTime &date, const QString &mask)
 
 QString formatDate(const QVariant &value) { return format(value, dateformat); }
 
-bool canOmitYear(const QDateTime &date) { return std::abs(date.daysTo(serverTime())) < 183; }
+bool canOmitYear(const QDateTime &date)
+{
+    constexpr int halfYearInDays = 183;
+    return std::abs(date.daysTo(serverTime())) < halfYearInDays;
+}
 
 QString formatTimestamp(qint64 milliseconds, const QString &mask)
 {
@@ -155,14 +159,17 @@ QString getWeekNameOfDay(const QDateTime &date) { return weekdayName(localDay(da
 
 QDateTime parseDateString(const QString &text)
 {
+    // The groups are the year, month, day, hour, minute and second.
     static const QRegularExpression datePattern(
         QStringLiteral(R"(^\s*(\d{1,4})[-/](\d{1,2})[-/](\d{1,2}))"
                        R"((?:[ T]+(\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?\s*$)"));
     const auto match = datePattern.match(text);
-    const auto numberAt = [&](int i) { return match.capturedView(i).toInt(); };
-    const QDate day(numberAt(1), numberAt(2), numberAt(3));
-    const QTime time(numberAt(4), numberAt(5), numberAt(6));
-    return match.hasMatch() && day.isValid() && time.isValid() ? dateTimeAt(day, time) : QDateTime();
+    if (!match.hasMatch())
+        return {};
+    const auto numberInGroup = [&](int group) { return match.capturedView(group).toInt(); }; // 0 if it is missing
+    const QDate day(numberInGroup(1), numberInGroup(2), numberInGroup(3));
+    const QTime time(numberInGroup(4), numberInGroup(5), numberInGroup(6));
+    return day.isValid() && time.isValid() ? dateTimeAt(day, time) : QDateTime();
 }
 
 QDateTime stringToDate(const QString &text, const QString &mask)
@@ -180,7 +187,8 @@ QDateTime stringToDate(const QString &text, const QString &mask)
 
 QDateTime shortDate(const QDateTime &date, const QString &mask)
 {
-    return stringToDate(format(date, QStringLiteral("YYYY-MM-DD")), mask);
+    const auto dayWithoutTime = format(date, QStringLiteral("YYYY-MM-DD"));
+    return stringToDate(dayWithoutTime, mask);
 }
 
 QDateTime addSeconds(const QDateTime &date, double seconds) { return date.addMSecs(std::llround(seconds * 1000)); }
@@ -209,9 +217,14 @@ QDateTime getFisrtDayOfMonth(const QDateTime &date)
 int dayDifference(const QDateTime &from, const QDateTime &to) { return int(localDay(from).daysTo(localDay(to))); }
 double hourDifference(const QDateTime &from, const QDateTime &to) { return minutesDifference(from, to) / 60; }
 double minutesDifference(const QDateTime &from, const QDateTime &to) { return double(from.msecsTo(to)) / 60000; }
+// Unlike the differences above, this one is never negative.
 double secondDifference(const QDateTime &a, const QDateTime &b) { return double(std::abs(a.msecsTo(b))) / 1000; }
 
-int dateCompare(const QDateTime &a, const QDateTime &b) { return sign(localDay(b).daysTo(localDay(a))); }
+int dateCompare(const QDateTime &a, const QDateTime &b)
+{
+    const auto daysFromBToA = localDay(b).daysTo(localDay(a));
+    return sign(daysFromBToA);
+}
 
 int datetimeCompare(const QDateTime &a, const QDateTime &b)
 {
@@ -225,7 +238,9 @@ int datetimeCompare(const QDateTime &a, const QDateTime &b)
 }
 
 bool dateEquals(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) == 0; }
-bool datetimeEqual(const QDateTime &a, const QDateTime &b) { return a == b; }
+bool datetimeEqual(const QDateTime &a, const QDateTime &b) { return a == b; } // compares even the milliseconds
+
+// These three functions compare only the days.
 bool lessEqual(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) <= 0; }
 QDateTime max(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) < 0 ? b : a; }
 QDateTime min(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b) < 0 ? a : b; }
@@ -233,6 +248,7 @@ QDateTime min(const QDateTime &a, const QDateTime &b) { return dateCompare(a, b)
 bool less(const QVariant &a, const QVariant &b, bool byDay)
 {
     const auto first = toDateTime(a), second = toDateTime(b);
+    // A missing date counts as earlier than any other date, and even as earlier than another missing one.
     if (!first.isValid())
         return true;
     if (!second.isValid())
@@ -254,7 +270,7 @@ static QStringView readDatePart(QStringView text, qsizetype part, qsizetype maxL
 {
     if (part == DateParts::Year) // must have all its digits
         return text.left(maxLength);
-    const bool canBeBlank = part >= DateParts::Hour;
+    const bool canBeBlank = part >= DateParts::Hour; // a form shows "__" for hours that the user hasn't entered
     qsizetype length = 0;
     while (length < std::min(maxLength, text.size()) &&
            (isAsciiDigit(text[length]) || (canBeBlank && text[length] == u'_')))
@@ -283,7 +299,8 @@ std::optional<DateParts> parseDateParts(const QString &text, const QString &mask
             position += maxLength;
         }
     }
-    if (!remainingText.isEmpty() && remainingText.front() != u' ')
+    const bool hasOnlyTextAfterSpace = remainingText.isEmpty() || remainingText.front() == u' '; // such as a time
+    if (!hasOnlyTextAfterSpace)
         return {};
 
     DateParts result;
@@ -316,5 +333,8 @@ std::function<QString(const QVariant &)> DateLabelFunctionFactory::bind(const QB
 QDateTime dateTimeAt(QDate day, QTime time)
 {
     const QDateTime moment(day, time);
-    return moment.isValid() ? moment : day.startOfDay().addMSecs(time.msecsSinceStartOfDay());
+    if (moment.isValid())
+        return moment;
+    // The change to summer time skips this time of day. The result is an hour later.
+    return day.startOfDay().addMSecs(time.msecsSinceStartOfDay());
 }

@@ -6,17 +6,18 @@
 
 // Dates in the server's formats and the workstation's local time. An invalid QDateTime means a missing date.
 //
-// Letters of a mask: YYYY YY year, MM M month, DD D day, EEEE EEE weekday, JJ J hour 0-23, HH hour 1-24, NN minute, SS
-// second, QQQ millisecond. All other characters are copied.
+// Letters of a mask: YYYY YY year, MM M month, DD D day, EEEE EEE weekday, JJ J hour 0-23, HH hour 1-24 (midnight is
+// 24), NN minute, SS second, QQQ millisecond. All other characters are copied.
 namespace DateUtils {
 
-extern QProperty<QDateTime> bizDate; // the hotel's business date
-extern QString bizDateStr;           // the same date as text, in the server's format
+// The hotel's business date. The next day begins when the hotel has closed its accounts at night, not at midnight.
+extern QProperty<QDateTime> bizDate;
+extern QString bizDateStr; // the same date as text, in the server's format
 
 // Masks for format(). Each language sets its own dateformat and weekformat.
 extern QString dateformat;
 extern QString weekformat;
-extern QString timeformat;
+extern QString timeformat; // date and time
 extern QString hmsformat;
 extern QString hmformat;
 extern QString YMD_SHORT;
@@ -49,6 +50,7 @@ QString formatDate(const QVariant &value);
 // Whether the date is less than half a year away. It can then be displayed without its year, since readers assume that
 // "12-31" means the nearest one.
 bool canOmitYear(const QDateTime &date);
+// The default mask of these two functions is the date without the time.
 QString formatTimestamp(qint64 milliseconds, const QString &mask = {});
 QString serverDateStr(const QString &mask = {});
 QString convertFormat(const QString &text, const QString &fromMask, const QString &toMask);
@@ -58,7 +60,7 @@ QString getWeekNameOfDay(const QDateTime &date);
 // Accepts "2024-1-5", "2024/01/05 9:30" and "2024-01-05 09:30:00".
 QDateTime parseDateString(const QString &text);
 QDateTime stringToDate(const QString &text, const QString &mask);
-// With the default mask, returns the start of the day. With a shorter or longer one, the result is invalid.
+// Returns the start of the day. With a shorter or longer mask than the default one, the result is invalid.
 QDateTime shortDate(const QDateTime &date, const QString &mask = QStringLiteral("YYYY-MM-DD"));
 
 // Adding days or weeks keeps the time of day, even if the clocks change to summer time in between. Fractions of a day
@@ -72,17 +74,17 @@ QDateTime cutDateTime(const QDateTime &date); // returns the start of the day
 QDateTime getFisrtDayOfMonth(const QDateTime &date);
 inline QDateTime utc0800(const QDateTime &date) { return date; } // all dates are already in local time
 
-// These return 0 if a date is missing. Only secondDifference() is never negative.
+// These return 0 if a date is missing, and a negative number if `to` is before `from`.
 int dayDifference(const QDateTime &from, const QDateTime &to);
 double hourDifference(const QDateTime &from, const QDateTime &to);
 double minutesDifference(const QDateTime &from, const QDateTime &to);
-double secondDifference(const QDateTime &a, const QDateTime &b);
+double secondDifference(const QDateTime &a, const QDateTime &b); // never negative
 
 int dateCompare(const QDateTime &a, const QDateTime &b);     // by day
 int datetimeCompare(const QDateTime &a, const QDateTime &b); // to the second
 bool dateEquals(const QDateTime &a, const QDateTime &b);
-bool datetimeEqual(const QDateTime &a, const QDateTime &b);
-// These three compare only the days.
+bool datetimeEqual(const QDateTime &a, const QDateTime &b); // to the millisecond
+// lessEqual(), max() and min() compare only the days.
 bool lessEqual(const QDateTime &a, const QDateTime &b);
 QDateTime max(const QDateTime &a, const QDateTime &b);
 QDateTime min(const QDateTime &a, const QDateTime &b);
@@ -97,8 +99,9 @@ bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime 
 using IFormatUtils = std::function<QString(const QVariant &value, const QVariant &options)>;
 
 namespace DateFormatUtils {
+// Returns an empty text if `mask` isn't a text.
 QString format(const QVariant &value, const QVariant &mask = {});
-}
+} // namespace DateFormatUtils
 
 namespace DateLabelFunctionFactory {
 // Formats a field of each row as date and time.

@@ -8,6 +8,7 @@ struct BaseEntity : Record
     Q_CLASSINFO("package", "com.ostrel.entity")
 };
 
+// A record with an id, which belongs to a hotel.
 struct EntityInfo : BaseEntity
 {
     Q_GADGET
@@ -18,6 +19,7 @@ struct EntityInfo : BaseEntity
     bool isNew() const { return !(id > 0); } // true for an unset id, unlike id <= 0
 };
 
+// A record that also contains who created it, and who changed it last.
 struct OperationInfo : EntityInfo
 {
     Q_GADGET
@@ -31,6 +33,7 @@ struct OperationInfo : EntityInfo
     QString modifiedText() const;
 };
 
+// A record that is only exchanged with the server, and never stored on this workstation.
 struct BaseDto : Record
 {
     Q_GADGET

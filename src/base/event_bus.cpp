@@ -25,8 +25,9 @@ QList<EventListener> &listenersOfEvent(const char *type)
 
 void EventLocator::addHandler(const char *type, bool allowsSeveralHandlers, const QObject *owner, Handler handler)
 {
-    if (auto &registered = listenersOfEvent(type); allowsSeveralHandlers || registered.isEmpty())
-        registered.append({owner, std::move(handler)});
+    auto &registeredListeners = listenersOfEvent(type);
+    if (registeredListeners.isEmpty() || allowsSeveralHandlers)
+        registeredListeners.append({owner, std::move(handler)});
 }
 
 void EventLocator::removeHandlers(const char *type, const QObject *owner)

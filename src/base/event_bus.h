@@ -14,12 +14,13 @@ struct CommonEvent
 
 // Registers the handlers of events and calls them. An event without `allowsSeveralHandlers` has only one handler: while
 // it is registered, listen() ignores all others. A handler is removed when its owner is destroyed.
-//     EventLocator::listen(EventTypes::MASTER_REFRESH, contextWhileOpen(),
-//                          [this](const QString &step) { refresh(step); });
+//     EventLocator::listen(EventTypes::MASTER_REFRESH, this, [this](const QString &step) { refresh(step); });
 //     EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
 class EventLocator
 {
 public:
+    // Because of std::type_identity_t, the compiler takes the payload types from the event, not from the other
+    // arguments.
     template <class... P>
     static void listen(const CommonEvent<P...> &event, const QObject *owner,
                        std::type_identity_t<std::function<void(const P &...)>> handler)

@@ -39,6 +39,9 @@ struct ScopedMetaTypeValue
     void *data;
 };
 
+// Makes a lookup possible without copying the name.
+QByteArray toLookupKey(QByteArrayView name) { return QByteArray::fromRawData(name.data(), name.size()); }
+
 } // namespace
 
 RecordField::Kind RecordField::kindOf(const QMetaType &type)
@@ -78,6 +81,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
     entry->wireName = package.isEmpty() ? entry->name : package + '.' + entry->name;
     for (int i = 0; i < meta.propertyCount(); ++i) {
         const auto property = meta.property(i);
+        // An inherited field can only be accessed by the functions of the struct that declares it.
         const auto *declaringStruct = &meta;
         while (declaringStruct->propertyOffset() > i)
             declaringStruct = declaringStruct->superClass();
@@ -117,12 +121,12 @@ const RecordType *RecordType::of(const QMetaType &type)
 const RecordType *RecordType::findByName(QByteArrayView name)
 {
     const QMutexLocker locker(&recordTypeRegistry().mutex);
-    return recordTypeRegistry().byName.value(QByteArray::fromRawData(name.data(), name.size()));
+    return recordTypeRegistry().byName.value(toLookupKey(name));
 }
 
 const RecordField *RecordType::field(QByteArrayView name) const
 {
-    const auto found = fieldIndexByName.constFind(QByteArray::fromRawData(name.data(), name.size()));
+    const auto found = fieldIndexByName.constFind(toLookupKey(name));
     return found == fieldIndexByName.constEnd() ? nullptr : &fields[*found];
 }
 
@@ -207,7 +211,7 @@ bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value
     const auto assign = [](const QMetaType &type, void *target, const void *value) {
         type.destruct(target);
         type.construct(target, value);
-        return true;
+        return true; // the result of convertAndAssign()
     };
     if (type == QMetaType::fromType<QVariant>())
         return assign(type, target, &value);
@@ -235,9 +239,9 @@ bool convertAndAssign(const QMetaType &type, void *target, const QVariant &value
     const auto record = toRecord(*recordType, value);
     if (!record.isValid())
         return false;
-    if (kind == RecordField::OptionalRecord)
-        target = recordType->optionalRecordAccess.emplace(target);
-    return assign(recordType->type, target, record.constData());
+    const bool isOptional = kind == RecordField::OptionalRecord;
+    auto *targetRecord = isOptional ? recordType->optionalRecordAccess.emplace(target) : target;
+    return assign(recordType->type, targetRecord, record.constData());
 }
 
 bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
@@ -263,7 +267,7 @@ void copyMatchingFields(const RecordType &fromType, const void *from, const Reco
 void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
-        // An invalid QVariant sets the default value of the type. For these types, it is an unset number instead of 0.
+        // An invalid QVariant would make these numbers unset instead of 0.
         const bool canBeUnset = field.kind == RecordField::NullableNumber || field.kind == RecordField::Amount ||
                                 field.kind == RecordField::DecimalNumber;
         field.setValue(row, canBeUnset ? QVariant(0) : QVariant());
@@ -280,17 +284,18 @@ static QString fieldValueToJson(const RecordField &field, const QVariant &value)
         auto text = value.toString();
         if (text.isNull())
             return {};
-        text.remove(u'\\');
+        text.remove(u'\\'); // the server would treat it as an escape character
         text.replace(u'"', QLatin1String("\\\""))
             .replace(u'\n', QLatin1String("\\n"))
             .replace(u'\r', QLatin1String("\\r"));
         return u'"' + text + u'"';
     }
     case RecordField::DateTime: {
-        constexpr int secondsFromUtc = 8 * 3600;
+        constexpr int chineseTimeOffset = 8 * 3600; // seconds from UTC
         const auto time = value.toDateTime();
-        return time.isValid() ? time.toOffsetFromUtc(secondsFromUtc).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""))
-                              : QString();
+        return time.isValid()
+                   ? time.toOffsetFromUtc(chineseTimeOffset).toString(QStringLiteral("\"yyyy-MM-dd HH:mm:ss\""))
+                   : QString();
     }
     case RecordField::Nested:
     case RecordField::OptionalRecord:
@@ -303,7 +308,8 @@ static QString fieldValueToJson(const RecordField &field, const QVariant &value)
     case RecordField::Double:
     case RecordField::Integer: {
         const auto number = Num(value.toDouble());
-        return number.hasValue() ? number.toString() : QStringLiteral("\"NaN\"");
+        const auto unsetNumber = QStringLiteral("\"NaN\""); // as the server expects it
+        return number.hasValue() ? number.toString() : unsetNumber;
     }
     default:
         if (!value.isValid() || value.isNull())

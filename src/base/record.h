@@ -39,7 +39,8 @@ struct Record
 
 class RecordType;
 
-// A field of a record type. Values are passed as pointers to memory of the field's type, which is faster than QVariant.
+// A field of a record type. `row` points to a record, and `value` to an object of the field's type. This is faster than
+// QVariant.
 struct RecordField
 {
     enum Kind : quint8 {
@@ -88,7 +89,7 @@ private:
     // Calls the function that moc has generated for reading and writing the properties. It takes any gadget as QObject.
     void accessProperty(const void *row, const void *value, QMetaObject::Call access) const
     {
-        void *arguments[] = {const_cast<void *>(value), nullptr, nullptr, nullptr};
+        void *arguments[] = {const_cast<void *>(value)};
         metacall(reinterpret_cast<QObject *>(const_cast<void *>(row)), access, index, arguments);
     }
 };
@@ -232,8 +233,8 @@ void clearToNull(T &row)
 }
 
 // Returns the record in the format that the server expects in message headers. It resembles JSON, but the field names
-// have no quotes. They are sorted, ignoring case. Dates are in UTC+8, and empty values are omitted. Backslashes are
-// removed, because the server would treat them as escape characters.
+// have no quotes. They are sorted, ignoring case. Dates are in Chinese time, and empty values are omitted. Backslashes
+// are removed, because the server would treat them as escape characters.
 QString toJson(const RecordType &type, const void *row);
 
 template <IsRecord T>

@@ -23,7 +23,11 @@ void PeriodicTask::start()
         timerConnection = connect(TimerUtil::timer(), &QTimer::timeout, this, &PeriodicTask::countSecondAndRunIfDue);
 }
 
-void PeriodicTask::stop() { disconnect(std::exchange(timerConnection, {})); }
+void PeriodicTask::stop()
+{
+    disconnect(timerConnection);
+    timerConnection = {};
+}
 
 void PeriodicTask::countSecondAndRunIfDue()
 {

@@ -13,7 +13,7 @@ QTimer *timer();
 class PeriodicTask : public QObject
 {
 public:
-    static constexpr int aboutOneMinute = 61; // in seconds
+    static constexpr int aboutOneMinute = 61; // seconds; for work that needn't be done exactly every minute
 
     PeriodicTask(int seconds, std::function<void()> work);
 

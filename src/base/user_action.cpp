@@ -56,13 +56,12 @@ UserActionScope::UserActionScope(const UserActionId &action)
     , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
-// Restores the previous action if it is newer. Otherwise, the scope's action ends when the event loop is idle, because
-// code that the scope has deferred until then still belongs to it.
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInputBefore;
-    if (previousAction.isNewerThan(state.currentActionId))
+    const auto &actionOfScope = state.currentActionId;
+    if (previousAction.isNewerThan(actionOfScope))
         state.currentActionId = previousAction;
-    else
+    else // not immediately, because code that the scope has deferred still belongs to its action
         endActionWhenEventLoopIdle();
 }

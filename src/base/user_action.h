@@ -23,7 +23,7 @@ public:
 
 private:
     friend class UserActionScope;
-    int number = 0;
+    int number = 0; // 0 means no user action
 };
 
 // Assigns the code in its scope to an earlier action, for example in a timer's handler:

@@ -32,7 +32,7 @@ QString Money::toString() const
 {
     if (!hasValue())
         return {};
-    const auto absoluteCents = centsOrUnset < 0 ? -quint64(centsOrUnset) : quint64(centsOrUnset);
+    const auto absoluteCents = std::abs(centsOrUnset);
     return QStringLiteral("%1%2.%3")
         .arg(centsOrUnset < 0 ? "-" : "")
         .arg(absoluteCents / 100)

@@ -15,7 +15,7 @@ public:
         : number(number)
     {}
 
-    constexpr bool hasValue() const { return number == number; }
+    constexpr bool hasValue() const { return number == number; } // NaN isn't equal to itself
     constexpr double toDouble() const { return number; }
     constexpr double orZero() const { return hasValue() ? number : 0; }
     qint64 toId() const { return hasValue() ? std::llround(number) : 0; }
@@ -52,6 +52,7 @@ public:
     // Returns a text such as "1234.50", or an empty text if the amount is unset.
     QString toString() const;
 
+    // An unset amount isn't equal to 0.00, but it is sorted like 0.00.
     friend constexpr bool operator==(Money a, Money b) = default;
     friend constexpr std::strong_ordering operator<=>(Money a, Money b) { return a.cents() <=> b.cents(); }
     friend constexpr Money operator+(Money a, Money b) { return ofCents(a.cents() + b.cents()); }

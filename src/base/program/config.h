@@ -6,15 +6,15 @@
 // Settings of this installation, read at startup from "config.xml" in the program's folder.
 namespace LoadConfig {
 
-extern QString varoContext;
-extern QString varoPlatformContext;
-extern QString varoFileService;
+extern QString varoContext;         // path of the web application on the hotel's server
+extern QString varoPlatformContext; // path of the web application at varoPlatformURL
+extern QString varoFileService;     // path below varoContext, for uploads and downloads
 // These URLs end in "/" unless they are empty.
-extern QString varoPlatformURL;
-extern QString varoPlatformURLNew;
-extern QString platformURL;
-extern QString makerURL;   // the software vendor's website
-extern QString weatherURL; // weather forecast for the hotel's town
+extern QString varoPlatformURL;    // the vendor's server that knows the URLs of all hotels' servers
+extern QString varoPlatformURLNew; // its successor, which is asked first
+extern QString platformURL;        // web pages of the vendor's platform
+extern QString makerURL;           // the software vendor's website
+extern QString weatherURL;         // weather forecast for the hotel's town
 
 // The server provides encrypted lists of guests and rooms for emergencies. These are their AES key and initialization
 // vector. If they are empty, the lists are disabled.

@@ -9,7 +9,8 @@
 namespace {
 
 QString logFolder;
-int retentionDays = 7;
+constexpr int defaultRetentionDays = 7;
+int retentionDays = defaultRetentionDays;
 QtMessageHandler previousMessageHandler = nullptr;
 
 void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const QString &message)
@@ -36,8 +37,13 @@ void LogUtil::start(const QString &storageFolder, int retentionDays)
     qAddPostRoutine([] { qInstallMessageHandler(previousMessageHandler); });
 }
 
-void LogUtil::setRetentionDays(int days) { retentionDays = days >= 1 && days <= 10 ? days : 7; }
+void LogUtil::setRetentionDays(int days)
+{
+    const bool isValid = days >= 1 && days <= 10;
+    retentionDays = isValid ? days : defaultRetentionDays;
+}
 
+// The log of 5 March 2024 is in the folder "202403/05".
 void LogUtil::clean()
 {
     const auto expiryTime = DateUtils::addDays(DateUtils::localTime(), -retentionDays);

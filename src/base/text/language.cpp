@@ -49,6 +49,7 @@ private:
         auto &texts = textsByLocale[locale];
         for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
             texts.insert(text.key, text.text);
+        // The formats of dates are texts, too.
         const bool definesDateFormats = locale == Language::locale() && !texts.value("dateformat").isEmpty();
         if (definesDateFormats) {
             DateUtils::dateformat = texts["dateformat"];
@@ -110,10 +111,10 @@ void logMissingText(const QString &key)
 QString textOfListItem(const QString &listKey, int index)
 {
     const auto listItem = Language::itemsOfListText(listKey).value(index);
-    const auto code = listItem.toMap();
-    if (code.isEmpty())
+    const auto codeWithDescriptions = listItem.toMap();
+    if (codeWithDescriptions.isEmpty()) // the item is a plain text
         return listItem.toString();
-    return code.value(LanguageUtil::descriptField(), code["label"]).toString();
+    return codeWithDescriptions.value(LanguageUtil::descriptField(), codeWithDescriptions["label"]).toString();
 }
 
 } // namespace
@@ -192,7 +193,8 @@ QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith(
 QString LanguageUtil::selectPluralForm(const QString &message, const QString &count)
 {
     const auto separator = message.indexOf(u'|');
-    if (separator < 0 || message.indexOf("{0}", separator) < 0)
+    const bool hasPluralForm = separator >= 0 && message.indexOf("{0}", separator) >= 0;
+    if (!hasPluralForm)
         return message;
     return count == u"1" ? message.left(separator) : message.mid(separator + 1);
 }

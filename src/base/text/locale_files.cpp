@@ -174,6 +174,7 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
             continue;
         }
         QString &text = texts[indexes[customText.key]].text;
+        // The program uses the items of some texts, so a list can only be replaced by another list.
         const bool wouldLoseList = isJsonList(text) && !isJsonList(customText.text);
         if (!wouldLoseList)
             text = customText.text;

@@ -20,7 +20,7 @@ struct LocaleText : Record
     FIELD(QString, key)
     FIELD(QString, text)
     FIELD(QString, parent) // the group of the text, such as "system"
-    FIELD(QString, type)
+    FIELD(QString, type)   // only displayed in the language editor
     FIELD(bool, editable, true)
 };
 

@@ -8,7 +8,7 @@ namespace {
 
 using Regex = QRegularExpression;
 
-bool isSpace(QChar c) { return c == u' ' || (c >= u'\t' && c <= u'\r' && c != u'\v'); }
+bool isSpace(QChar c) { return c == u' ' || c == u'\t' || c == u'\n' || c == u'\f' || c == u'\r'; }
 bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
 const Regex spacePattern(QStringLiteral("[ \\t\\n\\f\\r]+"));
@@ -26,7 +26,11 @@ namespace StringUtils {
 
 const QString Empty = QStringLiteral("");
 
-bool isNotEmpty(const QString &text) { return text != u"null" && hasText(text); }
+bool isNotEmpty(const QString &text)
+{
+    const bool isMissing = text == u"null"; // the word stands for a missing text
+    return !isMissing && hasText(text);
+}
 bool hasText(const QString &text) { return !std::all_of(text.begin(), text.end(), isSpace); }
 bool equalIgnoreCase(const QString &a, const QString &b) { return trim(a).toUpper() == trim(b).toUpper(); }
 
@@ -80,6 +84,7 @@ QString replaceTemplateAllByLinkBreak(QString text, const QString &token, const 
     return isNotEmpty(text) ? text.replace(token, replacement) : text;
 }
 
+// Differs only in its default arguments, which are declared in the header.
 QString replaceTemplateAllByTabSign(const QString &text, const QString &token, const QString &replacement)
 {
     return replaceTemplateAllByLinkBreak(text, token, replacement);
@@ -111,9 +116,10 @@ QString capitalize(const QString &text, bool allWords)
 
 QString properCase(const QString &text)
 {
-    const auto firstLetter = QStringLiteral("^[^.?;!]*?\\K\\w"), wordI = QStringLiteral("\\bi\\b");
+    const auto firstLetterOfSentence = QStringLiteral("^[^.?;!]*?\\K\\w"); // the match begins after \K
+    const auto wordI = QStringLiteral("\\bi\\b");
     auto result = text.toLower();
-    capitalizeFirstMatch(result, firstLetter);
+    capitalizeFirstMatch(result, firstLetterOfSentence);
     capitalizeFirstMatch(result, wordI);
     return result;
 }
@@ -143,8 +149,9 @@ QString truncate(const QString &text, int length, const QString &suffix)
         return Empty + text;
     auto result = text.left(limit);
     const bool endsWithinWord = !isSpace(text[limit]);
+    const Regex lastWordOrSpaces(QStringLiteral("(\\w+|\\s+)\\z"));
     if (endsWithinWord)
-        result.remove(Regex(QStringLiteral("(\\w+|\\s+)\\z")));
+        result.remove(lastWordOrSpaces);
     return trimRight(result) + suffix;
 }
 
@@ -214,6 +221,8 @@ int countOf(const QString &text, const QString &part, bool caseSensitive)
 
 int wordCount(const QString &text) { return int(text.split(Regex(QStringLiteral("\\W+")), Qt::SkipEmptyParts).size()); }
 
+// Computes the Levenshtein distance. `row[i]` is the distance between the characters of `a` that were already processed
+// and the first i characters of `b`.
 int editDistance(const QString &a, const QString &b)
 {
     QList<int> row(b.size() + 1);
@@ -239,8 +248,9 @@ std::optional<quint32> parseColour(QString text)
 {
     if (text.startsWith(u'#'))
         text.replace(0, 1, "0x");
+    constexpr int baseFromPrefix = 0; // hexadecimal after "0x", otherwise decimal
     bool isNumber = false;
-    const auto rgb = text.toUInt(&isNumber, 0);
+    const auto rgb = text.toUInt(&isNumber, baseFromPrefix);
     return isNumber ? std::optional(rgb & 0xFFFFFF) : std::nullopt;
 }
 
@@ -268,7 +278,8 @@ bool isMobileNO(const QString &text)
 
 bool isIDCardNO(const QString &text)
 {
-    if (text.endsWith(u'*'))
+    const bool isMasked = text.endsWith(u'*');
+    if (isMasked)
         return true;
     const auto number = text.toUpper();
     if (!number.contains(Regex(QStringLiteral("^\\d{17}[\\dX]$"))))
@@ -331,25 +342,29 @@ QString ChineseNumberLowerToUpper::conver(double amount)
     return digits.endsWith(u'0') ? text + u'整' : text;
 }
 
+static constexpr QLatin1String digitMask{"****"};
+static constexpr int visibleDigitCount = 4;
+
+// Finds numbers with at least twelve digits. The match doesn't include the last four, which remain visible.
 static const QRegularExpression &sensitiveDigitsPattern()
 {
     static const QRegularExpression pattern(QStringLiteral("\\d{8,}(?=\\d{4})"));
     return pattern;
 }
 
-QString maskCardAndIdNumbers(QString text) { return text.replace(sensitiveDigitsPattern(), QStringLiteral("****")); }
+QString maskCardAndIdNumbers(QString text) { return text.replace(sensitiveDigitsPattern(), digitMask); }
 
 QString restoreMaskedNumbers(QString edited, const QString &original)
 {
     qsizetype from = 0;
     for (auto number = sensitiveDigitsPattern().globalMatch(original); number.hasNext();) {
         const auto originalDigits = number.next();
-        const auto maskedNumber = "****" + original.mid(originalDigits.capturedEnd(), 4);
+        const QString maskedNumber = digitMask + original.mid(originalDigits.capturedEnd(), visibleDigitCount);
         const auto position = edited.indexOf(maskedNumber, from);
         if (position < 0)
             continue; // the user has removed this number
-        edited.replace(position, 4, originalDigits.captured());
-        from = position + originalDigits.capturedLength() + 4;
+        edited.replace(position, digitMask.size(), originalDigits.captured());
+        from = position + originalDigits.capturedLength() + visibleDigitCount;
     }
     return edited;
 }

@@ -12,7 +12,7 @@ extern const QString Empty;
 // isEmpty() and isNotEmpty() aren't opposites: for blanks and for the text "null", both are false.
 inline bool isEmpty(const QString &text) { return text.isEmpty(); }
 bool isNotEmpty(const QString &text);
-bool hasText(const QString &text);
+bool hasText(const QString &text); // false for blanks
 inline QString ifEmpty(const QString &text, const QString &fallback) { return text.isEmpty() ? fallback : text; }
 // For a field that the user has left blank, the server expects an empty text instead of null.
 inline QString nullToEmpty(const QString &text) { return text.isNull() ? QString("") : text; }
@@ -29,6 +29,7 @@ QString removeExtraWhitespace(const QString &text);
 QString padLeft(QString text, const QString &pad, int length);
 QString padRight(QString text, const QString &pad, int length);
 QString remove(QString text, const QString &part, bool caseSensitive = true);
+// Replaces "#n" by line breaks. The function after it replaces "#t" by tabs.
 QString replaceTemplateAllByLinkBreak(QString text, const QString &token = QStringLiteral("#n"),
                                       const QString &replacement = QStringLiteral("\n"));
 QString replaceTemplateAllByTabSign(const QString &text, const QString &token = QStringLiteral("#t"),
@@ -65,7 +66,7 @@ QString beforeLast(const QString &text, const QString &separator);
 QString between(const QString &text, const QString &start, const QString &end);
 int countOf(const QString &text, const QString &part, bool caseSensitive = true);
 int wordCount(const QString &text);
-int editDistance(const QString &a, const QString &b);
+int editDistance(const QString &a, const QString &b);  // the Levenshtein distance
 double similarity(const QString &a, const QString &b); // in percent
 
 // Converts "0x5E9A3A", "#5E9A3A" or a number to 0xRRGGBB.
@@ -74,7 +75,7 @@ std::optional<quint32> parseColour(QString text);
 // These validate user input. An empty text is never valid.
 bool isNumeric(const QString &text);
 bool isEmailAddress(const QString &text);
-bool isURL(const QString &text);
+bool isURL(const QString &text); // the part "http://" may be missing
 bool isMobileNO(const QString &text);
 // A Chinese ID number with its check character, or a masked one that ends in "*".
 bool isIDCardNO(const QString &text);
@@ -87,13 +88,13 @@ bool isName(const QString &text);
 namespace RegStatic {
 extern const QRegularExpression MAIL_REG;
 extern const QRegularExpression MOBILE_PHONE_REG;
-extern const QRegularExpression ID_REG;
-extern const QRegularExpression CH_EN_NAME_REG;
-extern const QRegularExpression CHINESE_REG;
-extern const QRegularExpression ALL_CHARACTER;
-extern const QRegularExpression R_N_CHARACTER;
-extern const QRegularExpression N_CHARACTER;
-extern const QRegularExpression BR_CHARACTER;
+extern const QRegularExpression ID_REG;         // Chinese ID number
+extern const QRegularExpression CH_EN_NAME_REG; // Chinese or English name
+extern const QRegularExpression CHINESE_REG;    // a text that contains Chinese characters
+extern const QRegularExpression ALL_CHARACTER;  // only Latin letters
+extern const QRegularExpression R_N_CHARACTER;  // line break of Windows
+extern const QRegularExpression N_CHARACTER;    // line break
+extern const QRegularExpression BR_CHARACTER;   // line break of HTML, whose "<" and ">" were escaped twice
 } // namespace RegStatic
 
 namespace ChineseNumberLowerToUpper {

@@ -164,9 +164,9 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
     const bool isSameRecord = autoFillTargetRecordId == stay().serialVersionUID;
     autoFillTargetRecordId = stay().serialVersionUID;
     if (isSameRecord) {
-        autoFill.useCurrentValuesForRevert({"packages", "dep"}); // the values were filled in for the previous block
+        autoFill.treatCurrentValuesAsOriginal({"packages", "dep"}); // the values were filled in for the previous block
     } else {
-        autoFill.useCurrentValuesForRevert();
+        autoFill.treatCurrentValuesAsOriginal();
         offerCache.clear();
         if (isNew())
             card = {}; // fetches the benefits again, even if the member is the same
