@@ -41,12 +41,12 @@ QByteArray decryptArchive(const QByteArray &data)
     };
     QByteArray decryptedData(data.size() + blockSize, 0);
     int size = 0;
-    const bool ok =
+    const bool isDecrypted =
         EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, toUnsignedChars(key), toUnsignedChars(vector)) &&
         EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
         EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(decryptedData.data()), &size, toUnsignedChars(data),
                           int(data.size()));
-    return ok ? decryptedData.first(size) : QByteArray();
+    return isDecrypted ? decryptedData.first(size) : QByteArray();
 }
 
 } // namespace
@@ -58,12 +58,13 @@ EmergencyPlanUtil &EmergencyPlanUtil::getInstance()
 }
 
 EmergencyPlanUtil::EmergencyPlanUtil()
-    : periodicDownloadTask(1, [this] { download(); })
+    : periodicDownloadTask(1, [this] { download(); }) // start() sets the real interval
 {}
 
 QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool training)
 {
-    return ("the_emergency_treatment_plan:" + hotelCode + (training ? "_dbtr" : "db")).toLower();
+    const QString databaseSuffix = training ? "_dbtr" : "db"; // only one of them begins with "_"
+    return ("the_emergency_treatment_plan:" + hotelCode + databaseSuffix).toLower();
 }
 
 int EmergencyPlanUtil::downloadIntervalMinutes(const QString &hotelCode, bool training)
@@ -79,7 +80,7 @@ void EmergencyPlanUtil::start()
     const bool isSwitchedOff = minutes == 0;
     if (isSwitchedOff || UserManager::getHotelCode().isEmpty())
         return stop();
-    periodicDownloadTask.setInterval(minutes * 60 + 1); // periodic requests are sent a second later than configured
+    periodicDownloadTask.setInterval(minutes * 60 + 1); // downloads in the second after the interval
     periodicDownloadTask.start();
 }
 
@@ -103,8 +104,9 @@ QString EmergencyPlanUtil::titleOfListFile(const QString &fileName)
     const auto lists = BasicLanguage::itemsOfListText("emergency_content_arr");
     const auto matchingList = std::ranges::find_if(
         lists, [&](const QVariant &list) { return fileName == value(list, "code").toString() + ".csv"; });
-    return matchingList == lists.end() ? fileName.section("ol_sql_", -1).section(".sql", 0, 0)
-                                       : value(*matchingList, "label").toString();
+    if (matchingList != lists.end())
+        return value(*matchingList, "label").toString();
+    return fileName.section("ol_sql_", -1).section(".sql", 0, 0); // "rooms" for the file "ol_sql_rooms.sql.csv"
 }
 
 void EmergencyPlanUtil::download()

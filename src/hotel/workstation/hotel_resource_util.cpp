@@ -23,7 +23,9 @@ HotelResourceUtil::parseInterfaceTextsFromReply(const QByteArray &answer)
 {
     static const QHash<QString, QString> namesOfOldFiles{{"Chinese.xml", "zh_CN.xml"}, {"English.xml", "en_US.xml"}};
     QMap<QString, KeyTextPairs> files;
-    if (const auto plain = answer.trimmed(); plain == "noupdate" || plain == "noversion")
+    const auto plainAnswer = answer.trimmed();
+    const bool hasNoUpdate = plainAnswer == "noupdate" || plainAnswer == "noversion";
+    if (hasNoUpdate)
         return files;
     QXmlStreamReader xml(answer);
     xml.readNextStartElement();
@@ -65,7 +67,7 @@ void HotelResourceUtil::check()
     QUrlQuery query;
     for (const auto &[name, value] :
          {std::pair("hotelCode", selectedHotelCode()), {"version", version}, {"localString", Language::locale()}})
-        query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
+        query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value))); // QUrlQuery doesn't encode "+"
     address.setQuery(query);
     Http::get(address, {this, latestRequest([this](const Http::Response &answer) { handleCheckReply(answer); })});
 }

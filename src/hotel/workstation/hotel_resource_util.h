@@ -20,7 +20,7 @@ public:
     void update() override;
 
     using KeyTextPairs = QList<std::pair<QString, QString>>; // pairs of a key and its text
-    // Parses the server's reply. Returns nothing if it is invalid.
+    // Parses the server's reply. Returns an empty map if there are no new texts, and nothing if the reply is invalid.
     static std::optional<QMap<QString, KeyTextPairs>> parseInterfaceTextsFromReply(const QByteArray &answer);
 
 private:

@@ -35,12 +35,18 @@ bool isWidthAndHeight(const QString &text)
     return size.match(text).hasMatch();
 }
 
-template <int min, int max, bool isZeroAllowed = false>
+template <int min, int max>
 bool isNumberBetween(const QString &text)
 {
     bool isNumber;
     const int number = text.toInt(&isNumber);
-    return isNumber && ((number >= min && number <= max) || (isZeroAllowed && number == 0));
+    return isNumber && number >= min && number <= max;
+}
+
+template <int min, int max>
+bool isZeroOrNumberBetween(const QString &text)
+{
+    return isNumberBetween<0, 0>(text) || isNumberBetween<min, max>(text);
 }
 
 bool isPrintingOffValue(const QString &text) { return text == u"N"; }
@@ -74,7 +80,7 @@ struct
     {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
     {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOffValue, "", OnlyHere},
     {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", OnlyHere},
-    {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isNumberBetween<5, 30, true>, "0",
+    {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isZeroOrNumberBetween<5, 30>, "0",
      Shareable, [] { EmergencyPlanUtil::getInstance().start(); }},
     {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isNumberBetween<1, 10>, "7", Shareable,
      [] { LogUtil::setRetentionDays(EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt()); }},
@@ -119,15 +125,15 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     setting.travels = definition->isShareableWithWorkstations;
     const auto storedValue = EncryptedLocalStoreUtil::getItem(key);
     const bool hasDefaultOfHotel = definition->defaultValue == DefaultOfHotel;
-    // Shows the value that the program uses. It ignores invalid values, except in the settings of devices, whose
-    // default comes from the hotel.
-    if (hasDefaultOfHotel || isValidValue(key, storedValue))
+    // The program ignores invalid values, so they aren't shown. Only the settings of devices are used unchecked.
+    const bool isStoredValueUsed = hasDefaultOfHotel || isValidValue(key, storedValue);
+    if (isStoredValueUsed)
         setting.value = storedValue;
     setting.given = hasDefaultOfHotel ? LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key)
                                       : QString(definition->defaultValue);
     const bool isDeviceAddress = definition->isValid == isHostAddress;
     if (isDeviceAddress && setting.given.isEmpty())
-        setting.given = "config";
+        setting.given = "config"; // the address comes from config.xml
     return setting;
 }
 

@@ -22,6 +22,7 @@ QString installedConfigurationVersion()
 
 } // namespace
 
+// Checks for another version, and erases nothing.
 void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
 {
     const auto url = LoadConfig::makerURL + "update/" + StaticVar::apacheDir + u'/' + StaticVar::currentVersionLabel +
@@ -34,18 +35,18 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
             fail({Language::text("basic:update_failed"), response ? response.text() : response.error, url});
             return;
         }
-        const auto notifyIfDifferent = [&](const char *title, const QString &installed, const QString &offered) {
+        const auto notifyUser = [&](const char *title, const QString &installed, const QString &offered) {
             ok({Language::text(title),
                 QStringList{Language::text("version_here", installed), Language::text("version_there", offered),
                             latest["descript"].toString()}
                     .join(u'\n'),
                 updatePage});
         };
-        const auto installed = installedConfigurationVersion();
+        const auto installedProfile = installedConfigurationVersion();
         if (latestProgram != StaticVar::currentVersionLabel)
-            notifyIfDifferent("another_program", StaticVar::currentVersionLabel, latestProgram);
-        else if (!installed.isEmpty() && installed != latestProfile)
-            notifyIfDifferent("another_profile", installed, latestProfile);
+            notifyUser("another_program", StaticVar::currentVersionLabel, latestProgram);
+        else if (!installedProfile.isEmpty() && installedProfile != latestProfile)
+            notifyUser("another_profile", installedProfile, latestProfile);
     };
     Http::get(QUrl(url), {ok, compareVersions});
 }

@@ -10,8 +10,9 @@ struct UpdateNotice
     QString title, descript, url;
 };
 
-// Fetches the latest version numbers from the vendor's server. Calls `ok` with a notice for the user if one of them is
-// different, and `fail` if the server can't be reached. Calls nothing if everything is up to date.
+// Erases nothing, in spite of its name. Fetches the latest version numbers from the vendor's server. Calls `ok` with a
+// notice for the user if one of them is different, and `fail` if the server can't be reached. Calls nothing if
+// everything is up to date.
 void erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail = {});
 
 } // namespace MySin

@@ -6,6 +6,8 @@ namespace EncodeAndDecode {
 static constexpr char prefix[] = "MV", separator[] = "QT";
 constexpr int partSize = 2; // of the prefix, the separator and the two copied parts
 
+// Converts the text to Base64 twice. In between, copies the last two characters to the beginning, and the first two
+// characters to the end.
 QString encode(const QString &text)
 {
     const auto code = (prefix + text.toUtf8()).toBase64();

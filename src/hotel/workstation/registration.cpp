@@ -21,10 +21,10 @@ enum RegistrationField {
     RegistrationFieldCount
 };
 
-std::optional<QStringList> Registration::parseRegistrationCode(const QString &serial)
+std::optional<QStringList> Registration::parseRegistrationCode(const QString &registrationCode)
 {
     static const QRegularExpression blanks("\\s");
-    const auto bytes = QByteArray::fromBase64Encoding(QString(serial).remove(blanks).toLatin1(),
+    const auto bytes = QByteArray::fromBase64Encoding(QString(registrationCode).remove(blanks).toLatin1(),
                                                       QByteArray::AbortOnBase64DecodingErrors);
     if (!bytes)
         return {};
@@ -38,18 +38,18 @@ std::optional<QStringList> Registration::parseRegistrationCode(const QString &se
     return fields;
 }
 
-void Registration::saveHotel(const QStringList &fields, const QStringList &lineNames)
+void Registration::saveHotel(const QStringList &fields, const QStringList &urlNames)
 {
     using namespace EncryptedLocalStoreUtil;
     const auto code = fields[HotelCodeField];
     storeHotelRegistration(fields);
     setServerItem(code, "", 0); // no URL is selected yet; the login form selects the fastest one
-    if (lineNames.isEmpty())
+    if (urlNames.isEmpty())
         deleteItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
     else
-        setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, lineNames.join(ServerUrlUtil::STORED_NAMES_SEPARATOR));
+        setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, urlNames.join(ServerUrlUtil::STORED_NAMES_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
-    requestAllCodeTables(); // at the next login
+    requestAllCodeTables(); // at the next login, since the stored ones can belong to another hotel
 }
 
 void Registration::removeHotel(const RegisterHotel &hotel)
@@ -65,8 +65,8 @@ void Registration::removeHotel(const RegisterHotel &hotel)
 
 Registration::ServerUrlsAndNames Registration::parseServerUrlsFromVendor(const QVariantList &answer)
 {
-    static constexpr QLatin1String contextName{"varomivo"};
-    ServerUrlsAndNames lines;
+    static constexpr QLatin1String contextName{"varomivo"}; // added again to the URL of each request
+    ServerUrlsAndNames servers;
     for (const auto &row : answer) {
         auto address = value(row, "url").toString();
         if (address.endsWith(contextName))
@@ -74,10 +74,10 @@ Registration::ServerUrlsAndNames Registration::parseServerUrlsFromVendor(const Q
         if (address.isEmpty())
             continue;
         const auto name = value(row, "urlName").toString();
-        lines.names << (name.trimmed().isEmpty() || name == "null" ? QStringLiteral("unknown") : name);
-        lines.urls << (address.endsWith(u'/') ? address : address + u'/');
+        servers.names << (name.trimmed().isEmpty() || name == "null" ? QStringLiteral("unknown") : name);
+        servers.urls << (address.endsWith(u'/') ? address : address + u'/');
     }
-    return lines;
+    return servers;
 }
 
 void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &hotelCode,
@@ -86,9 +86,10 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
     if (hotelCode.isEmpty())
         return;
     const auto requestFromOldPlatform = [=] {
+        const Callback<Fault> ignoreFault(Service::dispatcher(), [](const Fault &) {}); // instead of a message box
         HotelUrlFacadeService::getHotelUrlList.callAtEndpoint(
             LoadConfig::varoPlatformURL + LoadConfig::varoPlatformContext + "/messagebroker/amf", hotelCode, success,
-            failure ? failure : Callback<Fault>(Service::dispatcher(), [](const Fault &) {}));
+            failure ? failure : ignoreFault);
     };
     if (LoadConfig::varoPlatformURLNew.isEmpty() || webAppCode.isEmpty()) {
         requestFromOldPlatform();
@@ -96,17 +97,17 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
     }
     const auto handleReply = [=](const Http::Response &answer) {
         const auto reply = QJsonDocument::fromJson(answer.body).object();
-        const auto errorCode = reply["code"].toVariant();
+        const auto errorCode = reply["code"].toVariant(); // 0 means success
         const bool hasSucceeded = answer && errorCode.isValid() && errorCode.toString().toDouble() == 0;
         if (!hasSucceeded) {
             requestFromOldPlatform();
             return;
         }
-        QVariantList lines;
-        for (const auto &line : reply["data"].toArray())
-            lines << QVariantMap{{"url", line[QLatin1String("url")].toVariant()},
-                                 {"urlName", line[QLatin1String("name")].toVariant()}};
-        success(lines);
+        QVariantList servers;
+        for (const auto &server : reply["data"].toArray())
+            servers << QVariantMap{{"url", server[QLatin1String("url")].toVariant()},
+                                   {"urlName", server[QLatin1String("name")].toVariant()}};
+        success(servers);
     };
     const auto name = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
     Http::get(QUrl(LoadConfig::varoPlatformURLNew + name), {Service::dispatcher(), handleReply},

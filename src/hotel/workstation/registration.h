@@ -8,11 +8,11 @@ namespace Registration {
 
 // Parses the registration code that a hotel gets from the vendor. Returns the hotel's code, description, province and
 // city, and the URLs of its server. Returns nothing if the code is invalid.
-std::optional<QStringList> parseRegistrationCode(const QString &serial);
+std::optional<QStringList> parseRegistrationCode(const QString &registrationCode);
 
 // Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseRegistrationCode().
 // The next login fetches all code tables of the hotel again.
-void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
+void saveHotel(const QStringList &fields, const QStringList &urlNames = {});
 
 // Removes a hotel from this workstation, even if it is selected in the login form.
 void removeHotel(const RegisterHotel &hotel);
@@ -30,6 +30,7 @@ ServerUrlsAndNames parseServerUrlsFromVendor(const QVariantList &answer);
 namespace GlobalPlatformUtil {
 inline const QString webAppCode = QStringLiteral("MIVO");
 // Fetches the server URLs of a hotel. Passes rows with "url" and "urlName", or an empty list if the hotel is unknown.
+// Calls neither function if `hotelCode` is empty.
 void getServerUrl(const QString &webAppCode, const QString &hotelCode, Callback<QVariantList> success,
                   Callback<Fault> failure = {});
 } // namespace GlobalPlatformUtil

@@ -53,7 +53,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
         auto &line = serverUrls[currentUrlIndex];
         if (answer)
             line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000)); // KB/s
-        else if (!answer.hasTimedOut) // after a timeout, the speed of the previous download is kept
+        else if (!answer.hasTimedOut) // after a timeout, the speed of the previous, smaller download is kept
             line.speed = 0;
         const bool wasTooFastToMeasure = answer && elapsed < 1000;
         if (wasTooFastToMeasure && downloadSizeInKb < maxDownloadSizeInKb) {
@@ -80,7 +80,7 @@ bool isVendorUrl(const QString &address) { return QUrl(normalizeUrl(address)).ho
 
 QString speedText(const server_url &line)
 {
-    constexpr double maxShownSpeedOfVendor = 256;
+    constexpr double maxShownSpeedOfVendor = 256; // other hotels use the vendor's server, too
     Num speed = line.speed.orZero();
     if (isVendorUrl(line.url))
         speed = std::min(line.speed.orZero(), maxShownSpeedOfVendor);
@@ -142,17 +142,18 @@ QString autoSelectableUrls(const QString &addresses)
     return lines.join(u',');
 }
 
-void getFastSpeedUrl(const QString &allAddresses, bool hotelPrior, Callback<QString, double> done)
+void getFastSpeedUrl(const QString &allAddresses, bool prefersHotelServer, Callback<QString, double> done)
 {
     const auto addresses = autoSelectableUrls(allAddresses);
     getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
-                                const auto [address, speed] = findFastestMeasuredUrl(lines, addresses, hotelPrior);
+                                const auto [address, speed] =
+                                    findFastestMeasuredUrl(lines, addresses, prefersHotelServer);
                                 done(address, speed);
                             }});
 }
 
 std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
-                                                  bool hotelPrior)
+                                                  bool prefersHotelServer)
 {
     const server_url noReply; // its speed is 0
     const server_url *fastest = &noReply, *fastestOfHotel = &noReply;
@@ -162,17 +163,19 @@ std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines
         if (!isVendorUrl(line.url) && line.speed.orZero() > fastestOfHotel->speed.orZero())
             fastestOfHotel = &line;
     }
-    if (hotelPrior && fastestOfHotel != &noReply)
+    if (prefersHotelServer && fastestOfHotel != &noReply)
         fastest = fastestOfHotel;
+    const auto firstAddress = addresses.section(u',', 0, 0);
     if (fastest == &noReply)
-        return {addresses.section(u',', 0, 0), 0};
+        return {firstAddress, 0};
     return {fastest->url, fastest->speed.toDouble()};
 }
 
 void setSelectedUrl(const QString &address, bool training)
 {
     const QString line = normalizeUrl(address);
-    const QString serverApplicationUrl = line + LoadConfig::varoContext + (training ? "1" : "");
+    const QString trainingSuffix = training ? "1" : ""; // the server's application for training has its own path
+    const QString serverApplicationUrl = line + LoadConfig::varoContext + trainingSuffix;
     RemoteConn::url = line;
     RemoteConn::setEndpoint(serverApplicationUrl + "/messagebroker/amf");
     RemoteConn::messageEndpoint = serverApplicationUrl + "/messagebroker/amfpolling";
@@ -188,9 +191,9 @@ static Database &serverUrlTable()
 
 static void selectFastestStoredUrl(const QString &code)
 {
-    constexpr bool store = true;
+    constexpr bool storeSelection = true;
     if (const auto line = getFastUrl(code))
-        setSelectedUrl(*line, store);
+        setSelectedUrl(*line, storeSelection);
     else
         clearSelectedUrl(code);
 }
@@ -230,9 +233,9 @@ std::optional<server_url> getSelectedUrl(const QString &code)
     return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
 }
 
-void setSelectedUrl(const server_url &line, bool store)
+void setSelectedUrl(const server_url &line, bool storeSelection)
 {
-    if (store)
+    if (storeSelection)
         serverUrlTable().execute(
             "UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
             {line.id.toDouble(), line.code});
@@ -314,9 +317,10 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
 
 QString AppUrl::groupUrlFromReply(const QString &answer)
 {
+    static constexpr QLatin1String groupServerKey{"rurudeder"};
     for (const auto &entry : answer.split(u',')) {
         const auto keyAndValue = entry.split(u'=');
-        if (entry.startsWith("rurudeder") && keyAndValue.size() == 2)
+        if (entry.startsWith(groupServerKey) && keyAndValue.size() == 2)
             return keyAndValue[1];
     }
     return QLatin1String("");

@@ -14,11 +14,11 @@ void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done);
 // only these. Otherwise, an attacker could block the encrypted lines, and the program would send the password over an
 // unencrypted one.
 QString autoSelectableUrls(const QString &addresses);
-// Passes the URL and the speed of the fastest line in autoSelectableUrls(). With `hotelPrior`, the hotel's own lines
-// are preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.
-void getFastSpeedUrl(const QString &addresses, bool hotelPrior, Callback<QString, double> done);
+// Passes the URL and the speed of the fastest line in autoSelectableUrls(). With `prefersHotelServer`, the hotel's own
+// lines are preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.
+void getFastSpeedUrl(const QString &addresses, bool prefersHotelServer, Callback<QString, double> done);
 std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
-                                                  bool hotelPrior);
+                                                  bool prefersHotelServer);
 
 bool isVendorUrl(const QString &address);
 // Returns the speed as a text such as "512KB/S". For the vendor's lines, at most 256 is shown, because other hotels use
@@ -38,13 +38,13 @@ void setSelectedUrl(const QString &address, bool training = false);
 QList<server_url> getAllUrlItems(const QString &code); // sorted by speed, the fastest first
 std::optional<server_url> getFastUrl(const QString &code);
 std::optional<server_url> getSelectedUrl(const QString &code);
-void setSelectedUrl(const server_url &line, bool store = false);
+void setSelectedUrl(const server_url &line, bool storeSelection = false);
 void clearSelectedUrl(const QString &code);
 // saveUrls() and testUrls() measure the speed of the lines before they store them.
 void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done = {});
 void testUrls(const QList<server_url> &lines, const Callback<> &done = {});
 void deleteUrl(const server_url &line);
-void deleteSysUrl(const QString &code);
+void deleteSysUrl(const QString &code); // deletes the lines that the user hasn't entered
 
 // Returns the names of a hotel's lines. If the vendor's server hasn't sent any, they consist of the hotel's name and a
 // number.
@@ -59,7 +59,7 @@ inline const QString STORED_NAMES_SEPARATOR = QStringLiteral("<X/>");
 } // namespace ServerUrlUtil
 
 namespace AppUrl {
-// Fetches the URL of the hotel group's server from the hotel's server. Calls `done` when the reply arrives.
+// Fetches the URL of the hotel group's server from the hotel's server. Calls `done` only if that succeeds.
 void fetchAndStoreGroupUrl(const Callback<> &done = {});
 // Returns the URL in the reply, or an empty string if it contains none.
 QString groupUrlFromReply(const QString &answer);

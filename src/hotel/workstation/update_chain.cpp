@@ -35,7 +35,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
         connectWhileStepIsCurrent(&UpdateStep::updateFailed, [this] {
             if (currentStepNumber == Installer)
                 setPhase(Failed);
-            else
+            else // the program also works without the other updates
                 finishCurrentStep();
         });
     }
@@ -90,9 +90,10 @@ void UpdateChain::startNextStep()
         steps[currentStepNumber]->check();
         return;
     }
-    const bool mayTextsHaveChanged = std::exchange(hasInstalledUpdate, false);
-    if (mayTextsHaveChanged)
+    if (mayTextsHaveChanged) {
+        mayTextsHaveChanged = false;
         LanguageUtil::initLocale();
+    }
     setPhase(Idle);
     if (needsAnotherCheck) {
         needsAnotherCheck = false;
@@ -127,13 +128,13 @@ void UpdateChain::startUpdateOfCurrentStep()
 
 void UpdateChain::finishCurrentStep()
 {
-    hasInstalledUpdate = true;
+    mayTextsHaveChanged = true;
     // After the installer was started, nobody can log in until it is finished.
     requiredUpdates[currentStepNumber] = currentStepNumber == Installer;
     if (currentStepNumber == Installer) {
         setPhase(Idle);
-        QTimer::singleShot(200, this,
-                           [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
+        const auto exitProgram = [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); };
+        QTimer::singleShot(200, this, exitProgram); // gives the installer time to start
     } else if (currentStepNumber == HotelTexts) {
         QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // gives the user time to read the message
     } else {

@@ -66,8 +66,8 @@ private:
     std::array<bool, StepCount> requiredUpdates{};
     Step currentStepNumber = Installer, lastStepToRun = Installer;
     Phase state = Idle;
-    bool hasInstalledUpdate = false;
-    bool needsAnotherCheck = false; // the user has selected another server during a download
+    bool mayTextsHaveChanged = false; // by an update
+    bool needsAnotherCheck = false;   // the user has selected another server during a download
     int currentProgressPercent = 0;
     QString currentFile;
 };

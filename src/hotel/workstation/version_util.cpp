@@ -12,7 +12,8 @@ Q_LOGGING_CATEGORY(programUpdateLogCategory, "com.ostrel.VersionUtil", QtInfoMsg
 
 VersionUtil &VersionUtil::getInstance()
 {
-    static VersionUtil util({});
+    const PlatformInstallFunctions noInstallFunctions; // the system's packages update the program
+    static VersionUtil util(noInstallFunctions);
     return util;
 }
 
@@ -25,7 +26,7 @@ void VersionUtil::logAndEmitUpdateFailure(const QString &reason)
 void VersionUtil::check()
 {
     available = force = false;
-    if (!system || updateURL.isEmpty()) {
+    if (!installFunctions || updateURL.isEmpty()) {
         qCInfo(programUpdateLogCategory) << "Checking Cancel: this system has its own way to update programs";
         Q_EMIT updateCheckFinished();
         return;
@@ -62,7 +63,7 @@ void VersionUtil::check()
 
 void VersionUtil::update()
 {
-    if (!available || !system)
+    if (!available || !installFunctions)
         return;
     if (installerUrl.isEmpty()) {
         logAndEmitUpdateFailure("no address");
@@ -90,12 +91,12 @@ void VersionUtil::verifyAndRunInstaller(const QByteArray &content)
         temporaryFolder.filePath(isPlainFileName(installerName) ? installerName : QStringLiteral("mivo-installer")));
     const bool isWritten = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
     file.close();
-    if (!isWritten || !system.hasValidSignature(file.fileName())) {
+    if (!isWritten || !installFunctions.hasValidSignature(file.fileName())) {
         logAndEmitUpdateFailure(isWritten ? "the installer isn't ours" : file.errorString());
         return;
     }
     temporaryFolder.setAutoRemove(false);
-    if (!system.start(file.fileName())) {
+    if (!installFunctions.start(file.fileName())) {
         logAndEmitUpdateFailure("the installer doesn't start");
         return;
     }

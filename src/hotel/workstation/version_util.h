@@ -19,8 +19,8 @@ class VersionUtil : public UpdateStep
     Q_OBJECT
 
 public:
-    explicit VersionUtil(PlatformInstallFunctions system)
-        : system(std::move(system))
+    explicit VersionUtil(PlatformInstallFunctions installFunctions)
+        : installFunctions(std::move(installFunctions))
     {}
     static VersionUtil &getInstance();
 
@@ -34,7 +34,7 @@ public:
     QString description;
     QString versionUrl; // URL of a page with the changes in each version
 
-    PlatformInstallFunctions system;
+    PlatformInstallFunctions installFunctions;
 
 private:
     void logAndEmitUpdateFailure(const QString &reason);

@@ -33,6 +33,7 @@ void fetchPicture(const QString &name, Callback<QByteArray> done)
 
 QList<ForecastDay> parseForecast(const QStringList &texts)
 {
+    // The indexes of each day's texts in the reply.
     static constexpr struct
     {
         const char *day;
@@ -43,9 +44,10 @@ QList<ForecastDay> parseForecast(const QStringList &texts)
         return {};
     QList<ForecastDay> days;
     for (const auto &position : positions)
-        days.append({position.day, texts[position.descriptionIndex].section(u' ', 1, 1),
-                     texts[position.temperatureIndex] + u'\n' + texts[position.windIndex],
-                     texts[position.pictureIndex]});
+        days.append({.dayTextKey = position.day,
+                     .description = texts[position.descriptionIndex].section(u' ', 1, 1), // only its second word
+                     .temperatureAndWind = texts[position.temperatureIndex] + u'\n' + texts[position.windIndex],
+                     .picture = texts[position.pictureIndex]});
     return days;
 }
 

@@ -39,7 +39,7 @@ public:
         version->setFont(Theme::font(Theme::Secondary));
         setStyleClass(name, "bright");
         setStyleClass(version, "bright");
-        if (!VersionUtil::getInstance().system)
+        if (!VersionUtil::getInstance().installFunctions)
             setTip(version, "basic:updated_by_system");
         connect(&UpdateChain::getInstance(), &UpdateChain::allStepsFinished, this, [this] {
             renderedPicture = {};

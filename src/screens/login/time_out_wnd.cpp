@@ -155,7 +155,7 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
         dismiss();
         LogUtil::clean();
         constexpr bool autoCheckResource = true;
-        if (VersionUtil::getInstance().system)
+        if (VersionUtil::getInstance().installFunctions)
             UpdateChain::getInstance().checkVersion(autoCheckResource);
         return;
     }
