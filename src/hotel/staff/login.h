@@ -14,18 +14,23 @@ struct UserDto : BaseEntity
     PART(Hotel, hotel)
     PART(HotelGroup, hotelGroup)
     PART(App, app)
-    FIELD(QString, authCode)
+    FIELD(QString, authCode) // the user's rights, separated by ","
     FIELD(QDateTime, currentDate)
     FIELD(QString, loginType)
     FIELDS(QDateTime, loginTimeClient, loginTimeAppServer)
     FIELDS(QString, idle, version)
     FIELD(QDateTime, bizDate)
-    FIELDS(QString, bizDateStr, alert, alertFlag, buildingStr, cashier)
+    FIELD(QString, bizDateStr)
+    FIELD(QString, alert)     // a message for the user, which is shown after the login
+    FIELD(QString, alertFlag) // "1" if the message says that reports have to be computed again
+    FIELD(QString, buildingStr)
+    FIELD(QString, cashier) // the number of the user's shift
 
     // Returns the part that has to be sent with every request. It contains no rights and no passwords.
     UserDto simpleUserDto() const;
 };
 
+// The request that starts a session after the password was checked.
 struct LoginAppDto : BaseEntity
 {
     Q_GADGET
@@ -51,19 +56,24 @@ struct SessionDto : BaseEntity
     FIELDS(QString, bizDateStr, cashier)
 };
 
+// A QR code that the user scans with a phone, for example to log in. The server also returns this record when the
+// program asks whether the code was scanned: see `status`.
 struct QRCodeRSDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(int, resultCode)
     FIELD(QString, resultMessage)
-    FIELDS(int, expireSeconds, sceneId)
+    FIELD(int, expireSeconds)
+    FIELD(int, sceneId) // id of a code that links the user's account of a messaging app
     FIELD(QString, url)
     FIELD(QByteArray, qrCodeByte)
     FIELDS(QString, token, openId, userCode, qrcodeId, message)
     FIELD(QVariant, req)
-    FIELDS(QString, status, code, selectCashier, hotelGroupCode, hotelCode, hotelGroupId, hotelId, type, title,
-           promptMsg)
+    FIELD(QString, status) // "new", "scan", "error", "authFailed" or "success"
+    FIELD(QString, code)
+    FIELD(QString, selectCashier) // the shift that the user has selected on the phone
+    FIELDS(QString, hotelGroupCode, hotelCode, hotelGroupId, hotelId, type, title, promptMsg)
     FIELD(QDateTime, createDatetime) // server's time at which the code was received
 };
 

@@ -40,11 +40,12 @@ Fault createConnectionFault(const Http::Response &response)
 
 } // namespace
 
-void LoginFacadeService::loginCenter(const QString &userName, const QString &password, const QString &typeCode,
-                                     const QString &type, const QString &passwordMode, Callback<QString> success,
-                                     Callback<Fault> failure)
+void LoginFacadeService::loginCenter(const QString &userName, const QString &password, const QString &hotelCode,
+                                     const QString &loginType, const QString &authenticationMode,
+                                     Callback<QString> success, Callback<Fault> failure)
 {
-    const QString service = type == "LOGIN_YUN_HOTEL" ? "loginCenterInn" : "loginCenter";
+    const bool hasOwnLoginService = loginType == "LOGIN_YUN_HOTEL";
+    const QString service = hasOwnLoginService ? "loginCenterInn" : "loginCenter";
     const auto handleReply = [success, failure](const Http::Response &response) {
         if (!response)
             failure(createConnectionFault(response));
@@ -56,9 +57,9 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
     Http::postForm(QUrl(RemoteConn::serverContextUrl() + service),
                    {{"userName", userName},
                     {"password", password},
-                    {"typeCode", typeCode},
-                    {"type", type},
-                    {"pwdMod", passwordMode},
+                    {"typeCode", hotelCode},
+                    {"type", loginType},
+                    {"pwdMod", authenticationMode},
                     {RemoteConn::LANGUAGE_HEADER, Language::locale()}},
                    {Service::dispatcher(), handleReply},
                    {.timeout = std::chrono::seconds(30), .headers = {RemoteConn::languageURLRequestHeader()}});

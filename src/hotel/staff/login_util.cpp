@@ -53,6 +53,7 @@ void MachineManager::setMachineManager(std::function<MachineInfo()> source)
 LoginUtil::Failure LoginUtil::toLoginFailure(const Fault &fault)
 {
     const bool isRefused = fault.kind == Fault::Business;
+    // The server sends the reason as the detail of a fault with the code "1".
     const bool isTextInDetail = isRefused && fault.faultCode == "1" && !fault.faultDetail.isEmpty();
     auto text = fault.faultString;
     if (isTextInDetail)
@@ -100,7 +101,7 @@ static void startSession(const LoginUtil::Credentials &credentials, const QStrin
         storeLogin(credentials, *reply);
         success(*reply);
     };
-    const QString appCode = "1";
+    const QString appCode = "1"; // the front desk's program
     LoginFacadeService::loginAppById(request, appCode, {UserManager::sessionContext(), handleReply}, failure);
 }
 

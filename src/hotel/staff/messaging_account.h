@@ -10,13 +10,14 @@ namespace VyFansMainFacadeService {
 inline constexpr auto destination = "vyFansMainFacadeService";
 inline constexpr Remote<QRCodeRSDto(HotelIds, QString user)> generateLinkQRCode{destination, "generateLinkQRCode",
                                                                                 NoBusyMask};
+// Tells the server that the user has closed the window for linking an account.
 inline constexpr Remote<void(HotelIds, QString user)> updateVyFansPopAfter{destination, "updateVyFansPopAfter"};
 inline constexpr Remote<QVariant(HotelIds, QString user)> findVyFansPopByUserCode{destination,
                                                                                   "findVyFansPopByUserCode"};
 inline constexpr Remote<std::optional<VyFans>(HotelIds, QString user)> findVyFansByUserCode{destination,
                                                                                             "findVyFansByUserCode"};
 // These requests are sent before a login.
-inline constexpr Remote<QRCodeRSDto(QString hotelCode, QString shifts, QString shift, QString addresses)>
+inline constexpr Remote<QRCodeRSDto(QString hotelCode, QString shifts, QString defaultShift, QString addresses)>
     generateQRCode{destination, "generateQRCode", NoBusyMask | WithoutSession};
 inline constexpr Remote<std::optional<QRCodeRSDto>(QString hotelCode, QString qrcodeId)> getLoginStatus{
     destination, "getLoginStatus", NoBusyMask | WithoutSession};
@@ -45,6 +46,7 @@ enum class LoginStep {
     Confirmed             // log in with the reply's `userCode` and the shift `selectCashier`
 };
 LoginStep nextLoginStep(const std::optional<QRCodeRSDto> &status, const QString &shownCodeId);
+// Whether it is one of the four steps that poll again.
 constexpr bool continuesPolling(LoginStep step) { return step < LoginStep::Expired; }
 
 enum class MessagingAccountLinkStep {

@@ -9,11 +9,11 @@ inline constexpr auto destination = "userAuthTempFacadeService";
 inline constexpr Remote<std::optional<UserAuth>(QString key)> findUserAuthByCode{destination, "findUserAuthByCode"};
 inline constexpr Remote<QList<UserAuth>(QString keys)> findUserAuthByCodes{destination, "findUserAuthByCodes"};
 // Grants a permission for one operation. `accounts` and `guestNames` are the stays and guests that the operation is
-// for. Each is empty, a string or a list of strings.
+// for. Each is empty, a string or a list of strings. `isGive` is "T" if the supervisor has entered the password.
 inline constexpr Remote<void(QString key, QVariant accounts, QVariant guestNames, QString supervisor, QString password,
                              QString isGive)>
     saveUserAuthTemp{destination, "saveUserAuthTemp"};
-inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destination, "listUserAuthTemp"};
+inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destination, "listUserAuthTemp"}; // not used
 inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "updateUserAuthTemp"};
 } // namespace UserAuthTempFacadeService
 

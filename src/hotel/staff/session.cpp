@@ -29,11 +29,12 @@ const bool sessionProvidersInstalled = [] {
 // hotel.
 UserDto makeDefaultSession(QLatin1String loginType)
 {
+    constexpr int administratorId = 651, groupAdministratorId = 653;
     const bool isGroup = loginType == LoginConstant::LOGIN_TYPE_GROUP;
     UserDto dto;
     dto.loginType = loginType;
     auto &user = dto.user.emplace();
-    user.id = isGroup ? 653 : 651;
+    user.id = isGroup ? groupAdministratorId : administratorId;
     user.name = user.nameEn = isGroup ? QStringLiteral("GroupAdministrator") : QStringLiteral("Administrator");
     user.cashier = 1;
     auto &hotel = dto.hotel.emplace();
@@ -146,6 +147,7 @@ bool isColleague(const QString &userCode)
 
 QString getWorkStationIp()
 {
+    // The text consists of the computer's name and its addresses: "desk1[10.0.0.5]".
     return StringUtils::between(getWorkStationComputerInfo(), QStringLiteral("["), QStringLiteral("]"));
 }
 

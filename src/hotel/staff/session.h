@@ -3,8 +3,8 @@
 #include "hotel/staff/login.h"
 
 namespace LoginConstant {
-inline constexpr QLatin1String VYADMIN{"VYADMIN"};
-inline constexpr QLatin1String ADMIN{"ADMIN"};
+inline constexpr QLatin1String VYADMIN{"VYADMIN"}; // user code
+inline constexpr QLatin1String ADMIN{"ADMIN"};     // user code of the hotel's administrator
 inline constexpr QLatin1String LOGIN_TYPE_HOTEL{"LOGIN_TYPE_HOTEL"};
 inline constexpr QLatin1String LOGIN_TYPE_GROUP{"LOGIN_TYPE_GROUP"};
 inline constexpr QLatin1String CLIENT_TYPE_MIVO{"MIVO"};
@@ -88,6 +88,7 @@ inline QString getUserCode() { return fieldOrDefault(loginReplyOrDefaults().user
 bool isColleague(const QString &userCode);
 inline QString getUserName() { return fieldOrDefault(loginReplyOrDefaults().user, &User::name); }
 inline QString getUserNameEn() { return fieldOrDefault(loginReplyOrDefaults().user, &User::nameEn); }
+// The number of the user's shift.
 inline int getCashier() { return fieldOrDefault(loginReplyOrDefaults().user, &User::cashier); }
 inline Num getHotelGroupId() { return recordIdOrZero(loginReplyOrDefaults().hotelGroup); }
 inline QString getHotelGroupCode() { return fieldOrDefault(loginReplyOrDefaults().hotelGroup, &HotelGroup::code); }

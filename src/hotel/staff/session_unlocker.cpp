@@ -29,7 +29,7 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
                                             isUnlocking = false;
                                             done(result);
                                         }};
-    Service::lockTime = {};
+    Service::lockTime = {}; // otherwise, the following requests would fail half an hour after the lock
     const auto continueWithPassword = [=, this](const SessionDto &renewed) {
         UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
         checkPassword(password, reportResult);
@@ -46,7 +46,7 @@ void SessionUnlocker::checkPassword(const QString &password, const Callback<Resu
             Service::handleSessionRestored();
         } else {
             ++failedTries;
-            if (triesLeft() == 0)
+            if (triesLeft() == 0) // the user can now only exit the program
                 WorkStationStatusFacadeService::exitWorkStation();
         }
         done(isCorrect ? Unlocked : WrongPassword);

@@ -10,11 +10,12 @@ struct User : OperationInfo
     FIELD(Num, deptId)
     FIELDS(QString, deptCode, job, sex, phone, mobile, email)
     FIELD(QDateTime, loginDate)
-    FIELD(int, cashier) // the user's current shift, 1 to 4
-    FIELDS(QString, isFuncSpecial, isHalt)
+    FIELD(int, cashier)           // the user's current shift, 1 to 4
+    FIELD(QString, isFuncSpecial) // "T" after the user's roles were changed
+    FIELD(QString, isHalt)        // "T" if the user was deactivated
     FIELD(Num, cacheId)
     FIELD(int, listOrder)
-    FIELD(QString, extraFlag, QStringLiteral("00000000000000000000"))
+    FIELD(QString, extraFlag, QStringLiteral("00000000000000000000")) // each character is a flag
     FIELD(Num, saveId)
     FIELDS(QString, cardno, password)
     FIELD(QDateTime, lockDate)
@@ -41,8 +42,8 @@ struct UserRole : OperationInfo
     FIELDS(QString, code, descript, descriptEn)
     FIELDS(Num, parentId, cacheId)
     FIELD(QString, isHalt)
-    FIELDS_WITH_DEFAULT(QString, "F", isGroup, isSys)
-    FIELD(QString, brands)
+    FIELDS_WITH_DEFAULT(QString, "F", isGroup, isSys) // hotels can't assign a role with isSys "T"
+    FIELD(QString, brands)                            // the hotel brands that can use the role; empty for all
     FIELD(int, listOrder)
     FIELD(Num, saveId)
 };
@@ -78,6 +79,7 @@ struct UserAuthCacheCustom : OperationInfo
     FIELD(QString, authCacheStr, "") // empty if the user has no rights at all
 };
 
+// The lowest price that a user can set. `ratio` is its share of the normal price.
 struct UserRatePrivilege : OperationInfo
 {
     Q_GADGET
@@ -88,9 +90,11 @@ struct UserRatePrivilege : OperationInfo
 struct UserAuthTemp : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, authCode, authContent, accnt, guestName, operUser, authUser)
+    FIELDS(QString, authCode, authContent, accnt, guestName)
+    FIELD(QString, operUser) // the user who needs the permission
+    FIELD(QString, authUser) // the supervisor
     FIELD(QDateTime, bizDate)
-    FIELD(QString, isGive)
+    FIELD(QString, isGive) // "T" if the supervisor has entered the password
     FIELD(QDateTime, giveDatetime)
 };
 
@@ -101,6 +105,7 @@ struct VyFans : OperationInfo
     FIELDS(QString, userCode, fansType, fansId, remark)
 };
 
+// The server's reply to the question whether the user has linked the account.
 struct VyFansPolling : OperationInfo
 {
     Q_GADGET

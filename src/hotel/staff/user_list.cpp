@@ -20,11 +20,12 @@ QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<Us
 
 QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand)
 {
+    const bool isAnyCodeAllowed = usedCodes.isEmpty();
     roles.removeIf([&](const UserRole &role) {
-        const bool isUnused =
-            !usedCodes.isEmpty() && !role.code.isEmpty() && !usedCodes.split(u',').contains(role.code);
+        const bool isCodeExcluded =
+            !isAnyCodeAllowed && !role.code.isEmpty() && !usedCodes.split(u',').contains(role.code);
         const bool isForOtherBrands = !role.brands.isEmpty() && !role.brands.contains(hotelBrand);
-        return role.isSys == u"T" || role.isHalt == u"T" || isUnused || isForOtherBrands;
+        return role.isSys == u"T" || role.isHalt == u"T" || isCodeExcluded || isForOtherBrands;
     });
     return roles;
 }

@@ -33,6 +33,7 @@ inline constexpr Remote<void(HotelIds, Num user)> deleteUserAuthCacheCustomByUse
 } // namespace UserAuthCacheCustomFacadeService
 
 // Hotels, departments, roles, rights and users. The ids of roles and users are sent as strings.
+// Methods with unnamed texts or numbers aren't used by the program.
 namespace UserAuthFacadeService {
 inline constexpr auto destination = "superUserAuthFacadeService";
 inline constexpr Remote<void(HotelIds, QString user, QStringList added, QStringList removed)>
