@@ -60,6 +60,7 @@ Http::RunningRequest sendLocalFile(const QString &operation, const QString &path
 {
     QFile localFile(path);
     if (!localFile.open(QIODevice::ReadOnly)) {
+        // As after a failed request, `failed` is only called after this function has returned.
         QTimer::singleShot(0, [=, error = localFile.errorString()] { transfer.failed(error); });
         return {};
     }
@@ -85,7 +86,7 @@ Http::RunningRequest sendLocalFile(const QString &operation, const QString &path
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
                                                       const TransferOptions<Num> &transfer)
 {
-    Http::FormData fields{{"a", "1"}}; // always sent first
+    Http::FormData fields{{"a", "1"}}; // without a meaning, but every upload to the server begins with it
     for (const auto &[name, value] : Http::FormData{{"serviceName", file.serviceName},
                                                     {"serviceId", file.serviceId.toString()},
                                                     {"dirCode", file.dirCode},

@@ -7,7 +7,7 @@
 // Records that describe uploaded files. Each file belongs to a guest, a bill or an account.
 namespace FileFacadeService {
 inline constexpr auto destination = "superFileFacadeService";
-inline constexpr auto groupServiceDestination = "superFileFacadeService|group";
+inline constexpr auto groupServiceDestination = "superFileFacadeService|group"; // for files of the hotel group
 inline constexpr Remote<void(UploadFile)> deleteUploadFile{destination, "deleteUploadFile"},
     deleteUploadFileGroup{groupServiceDestination, "deleteUploadFileGroup"};
 inline constexpr Remote<QVariant(UploadFile)> findUploadFile{destination, "findUploadFile"},

@@ -18,6 +18,7 @@ struct InterfacePicture : OperationInfo
 
 // Defines which external system is notified of an event in the hotel. For example, the telephone system may have to
 // know of every check-in.
+// `bizpoint` is the code of the event, and `intCode` the code of the external system.
 struct InterfaceMap : EntityInfo
 {
     Q_GADGET
@@ -28,12 +29,14 @@ struct InterfaceMap : EntityInfo
     FIELDS(QString, bizpoint, intCode, argsList, isHalt)
 };
 
+// A command that was sent to an external system for a room, and its result.
 struct InterfaceCmd : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, rmno, accnt, intCode, intCmd, cmdName, argsList, isDone, intResult)
 };
 
+// Something that an external system has to do for a room, such as a wake-up call.
 struct InterfaceAction : OperationInfo
 {
     Q_GADGET

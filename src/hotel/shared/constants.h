@@ -11,11 +11,11 @@ inline constexpr QLatin1String EXIT{"exit"};  // ends the program
 
 // Names of the screens.
 inline constexpr QLatin1String CLIENT_HOME{"homeClient"};
-inline constexpr QLatin1String CLIENT_MASTER{"masterClient"};
+inline constexpr QLatin1String CLIENT_MASTER{"masterClient"}; // check-in
 inline constexpr QLatin1String CLIENT_SIMPLE_MASTER{"simpleFMasterClient"};
 inline constexpr QLatin1String CLIENT_MASTER_QUICK{"masterQuickClient"};
 inline constexpr QLatin1String CLIENT_MASTER_DETAIL{"masterDetailClient"};
-inline constexpr QLatin1String CLIENT_PAY{"payClient"};
+inline constexpr QLatin1String CLIENT_PAY{"payClient"}; // cashier
 inline constexpr QLatin1String CLIENT_ROOM{"roomClient"};
 inline constexpr QLatin1String CLIENT_ROOM_INFO{"roomInfoClient"};
 inline constexpr QLatin1String CLIENT_RESRV{"resrvClient"};
@@ -30,7 +30,7 @@ inline constexpr QLatin1String CLIENT_CONTACT{"contactClient"};
 inline constexpr QLatin1String CLIENT_NIGHT_AUDIT{"nightAuditClient"};
 inline constexpr QLatin1String CLIENT_FRONT_QUERY{"frontQueryClient"};
 inline constexpr QLatin1String CLIENT_ROOM_PRICE{"roompriceClient"};
-inline constexpr QLatin1String CLIENT_CMS{"cmsClient"};
+inline constexpr QLatin1String CLIENT_CMS{"cmsClient"}; // commissions
 inline constexpr QLatin1String CLIENT_CMS_CODE{"cmsCodeClient"};
 inline constexpr QLatin1String CLIENT_AUTH{"authClient"};
 inline constexpr QLatin1String CLIENT_SYS{"sysClient"};
@@ -38,8 +38,8 @@ inline constexpr QLatin1String CLIENT_COMPANY{"companyClient"};
 inline constexpr QLatin1String CLIENT_GUEST{"guestClient"};
 inline constexpr QLatin1String CLIENT_GUEST_DETAIL{"guestDetailClient"};
 inline constexpr QLatin1String CLIENT_SALESMAN{"salesMan"};
-inline constexpr QLatin1String CLIENT_HMASTER{"hMaster"};
-inline constexpr QLatin1String CLIENT_AR{"arClient"};
+inline constexpr QLatin1String CLIENT_HMASTER{"hMaster"}; // house accounts: bills without a room
+inline constexpr QLatin1String CLIENT_AR{"arClient"};     // accounts receivable
 inline constexpr QLatin1String CLIENT_ARACCOUNT{"arAccountClient"};
 inline constexpr QLatin1String CLIENT_GRP_AR{"grpArClient"};
 inline constexpr QLatin1String CLIENT_INTERNETSALE{"internetSaleClient"};
@@ -52,7 +52,7 @@ inline constexpr QLatin1String CLIENT_COUPON_MEMBER_DETAIL{"couponMemberDetailCl
 inline constexpr QLatin1String CLIENT_LOST_FOUND{"lostFoundClient"};
 inline constexpr QLatin1String CLIENT_REPMODIFY{"repModifyClient"};
 inline constexpr QLatin1String CLIENT_REPAUDIT{"repAuditClent"};
-inline constexpr QLatin1String CLIENT_ACCOUNT_DEAL_RECORD{"Client"};
+inline constexpr QLatin1String CLIENT_ACCOUNT_DEAL_RECORD{"Client"}; // really only "Client"
 inline constexpr QLatin1String CLIENT_RENTAL{"rentalClient"};
 inline constexpr QLatin1String CLIENT_DETAIL_COMPANY{"companyDetailClient"};
 inline constexpr QLatin1String CLIENT_SALESCHANNEL{"salesChannelClent"};
@@ -60,16 +60,16 @@ inline constexpr QLatin1String CLIENT_PACKAGES{"packagesClient"};
 inline constexpr QLatin1String CLIENT_HOUSE_KEEPING{"houseKeepingClient"};
 inline constexpr QLatin1String CLIENT_ROOM_CHECK{"roomCheckClient"};
 inline constexpr QLatin1String CLIENT_RSV_LIMIT{"rsvLimitClient"};
-inline constexpr QLatin1String CLIENT_MKT_HOTEL{"mktHotelClient"};
-inline constexpr QLatin1String CLIENT_MKT_LIMIT{"mktLimitClient"};
+inline constexpr QLatin1String CLIENT_MKT_HOTEL{"mktHotelClient"}; // promotions
+inline constexpr QLatin1String CLIENT_MKT_LIMIT{"mktLimitClient"}; // quotas of a promotion
 inline constexpr QLatin1String CLIENT_MKT_GRP_LIMIT{"mktGroupLimitClient"};
 inline constexpr QLatin1String CLIENT_MEMPRODUCTDETAILS{"memProductDetailClient"};
 inline constexpr QLatin1String CLIENT_MEMDURPRODUCTDETAILS{"memDurProductDetailClient"};
-inline constexpr QLatin1String CLIENT_SELF{"selfClient"};
+inline constexpr QLatin1String CLIENT_SELF{"selfClient"}; // self-service queue
 inline constexpr QLatin1String CLIENT_CARD_LIST{"cardListClient"};
 inline constexpr QLatin1String CLIENT_RMSUM_WECHAT{"wechartRmsumClient"};
 inline constexpr QLatin1String CLIENT_TAOBAO_INVOICE{"taobaoInvoiceClient"};
-inline constexpr QLatin1String CLIENT_CWPZ{"cwpzClient"};
+inline constexpr QLatin1String CLIENT_CWPZ{"cwpzClient"}; // accounting vouchers
 inline constexpr QLatin1String BUDGET_ENTER{"budgetEnterClient"};
 inline constexpr QLatin1String CLIENT_DOORCARD_MAKE{"doorcardMakeClient"};
 inline constexpr QLatin1String CLIENT_COUPON{"couponClient"};
@@ -118,14 +118,20 @@ inline constexpr QLatin1String MEMBER_RATECODE{"MVC"};
 inline constexpr QLatin1String DAY_USE_RATECODE{"DU-RACK"};
 inline constexpr QLatin1String MEMBER_DAY_USE_RATECODE{"DU-MVC"};
 
-// Members of the loyalty programme, and their cards
+// Logs of the changes to members of the loyalty programme and their cards
 inline constexpr QLatin1String MEMBER_CARD_LOG{"MEMBER_CARD_LOG"};
 inline constexpr QLatin1String MEMBER_LOG{"MEMBER_LOG"};
 inline constexpr QLatin1String CARD_LOG{"CARD_LOG"};
+
+// How the cards of a type are activated
 inline constexpr QLatin1String ACTIVE_WAY_AUTO{"AUTO"};
 inline constexpr QLatin1String ACTIVE_WAY_MANU{"MANU"};
+
+// Benefits of a card: a later check-out, and a rate code for stays by the hour
 inline constexpr QLatin1String CARD_LEVEL_EXTRA_DEP{"CheckOutTime"};
 inline constexpr QLatin1String CARD_LEVEL_EXTRA_DURRATECODE{"HRateCode"};
+
+// Why the form of a member is saved
 inline constexpr QLatin1String CARD_SCENE_REGISTER{"register"};
 inline constexpr QLatin1String CARD_SCENE_UPDATE{"update"};
 inline constexpr QLatin1String CARD_SCENE_DISABLE{"disable"};
@@ -142,25 +148,25 @@ inline constexpr QLatin1String CHECKINFO_PUBLIC_PAY{"PUB"};
 
 // Codes in the conditions (FILTER_...) and discounts (DIS_...) of a promotion.
 namespace MarketActivityConstant {
-inline constexpr QLatin1String FILTER_RMTYPE{"RMTYPE"};
-inline constexpr QLatin1String FILTER_REV_RMNUM{"REV_RMNUM"};
-inline constexpr QLatin1String FILTER_PREREV_DAYNUM{"PREREV_DAYNUM"};
-inline constexpr QLatin1String FILTER_LIVE_DAYNUM{"LIVE_DAYNUM"};
-inline constexpr QLatin1String FILTER_REV_DATE{"REV_DATE"};
-inline constexpr QLatin1String FILTER_LIVE_DATE{"LIVE_DATE"};
+inline constexpr QLatin1String FILTER_RMTYPE{"RMTYPE"};               // room type
+inline constexpr QLatin1String FILTER_REV_RMNUM{"REV_RMNUM"};         // number of reserved rooms
+inline constexpr QLatin1String FILTER_PREREV_DAYNUM{"PREREV_DAYNUM"}; // days from the reservation to the arrival
+inline constexpr QLatin1String FILTER_LIVE_DAYNUM{"LIVE_DAYNUM"};     // nights of the stay
+inline constexpr QLatin1String FILTER_REV_DATE{"REV_DATE"};           // date of the reservation
+inline constexpr QLatin1String FILTER_LIVE_DATE{"LIVE_DATE"};         // date of the stay
 
 inline constexpr QLatin1String DIS_RMFEE{"RMFEE"};             // the room rate of a night, without a discount
 inline constexpr QLatin1String DIS_RMFEE_FIX{"RMFEE_FIX"};     // sets a fixed rate
 inline constexpr QLatin1String DIS_RMFEE_AD{"RMFEE_AD"};       // deducts an amount from the rate
 inline constexpr QLatin1String DIS_RMFEE_AP{"RMFEE_AP"};       // adds an amount to the rate
 inline constexpr QLatin1String DIS_RMFEE_SCALE{"RMFEE_SCALE"}; // multiplies the rate
-inline constexpr QLatin1String DIS_POINT_FIX{"POINT_FIX"};
-inline constexpr QLatin1String DIS_POINT_AD{"POINT_AD"};
-inline constexpr QLatin1String DIS_POINT_SCALE{"POINT_SCALE"};
+inline constexpr QLatin1String DIS_POINT_FIX{"POINT_FIX"};     // gives a fixed number of loyalty points
+inline constexpr QLatin1String DIS_POINT_AD{"POINT_AD"};       // adds points
+inline constexpr QLatin1String DIS_POINT_SCALE{"POINT_SCALE"}; // multiplies the points
 inline constexpr QLatin1String DIS_SPECIAL{"SPECIAL"};
-inline constexpr QLatin1String DIS_AMENITY{"AMENITY"};
+inline constexpr QLatin1String DIS_AMENITY{"AMENITY"}; // decoration of the room
 inline constexpr QLatin1String DIS_SHOPPING{"SHOPPING"};
-inline constexpr QLatin1String DIS_ARRDEP{"ARRDEP"};
+inline constexpr QLatin1String DIS_ARRDEP{"ARRDEP"}; // shuttle car for arrival and departure
 inline constexpr QLatin1String DIS_PACKAGE{"PACKAGE"};
 
 // Returns the name of a discount code. Any other text is returned unchanged.

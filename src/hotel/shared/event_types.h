@@ -23,13 +23,16 @@ inline constexpr CommonEvent<> SYNC_SUCCESS{"SYNC_SUCCESS", AllowsSeveralHandler
 inline constexpr CommonEvent<> RESET_GETCODECACHE{"reset_get_codecache", AllowsSeveralHandlers};
 inline constexpr CommonEvent<> MINSIZE_WINDOW{"minsize_window"};
 inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID", AllowsSeveralHandlers};
+// Messages for the user. The first event is for errors, the second one for notices.
 inline constexpr CommonEvent<QString, QString, QString> // title, short and detailed error text
     CLIENT_ERROR_MSG{"CLIENT_ERROR_MSG"}, CLIENT_ERROR_BIZ_MSG{"CLIENT_ERROR_BIZ_MSG"};
 
 // Events of the top bar.
-inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // whether the scrolling message is shown
-inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"};
+inline constexpr CommonEvent<bool> MARQUEE{"marquee"};       // whether the scrolling message is shown
+inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"}; // a stay by the hour has reached its end
 inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};
+// The user has found a member with the search in the top bar. The first event is for the check-in and the room
+// overview, the second one for the cashier.
 inline constexpr CommonEvent<QString, QVariant> // action, and the card of the member that was found
     MAINVIPSEL{"MAINVIPSEL"}, ACCOUNTVIPSEL{"ACCOUNTVIPSEL"};
 
@@ -40,7 +43,8 @@ inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};        /
 inline constexpr CommonEvent<> MASTER_QUICK_REFRESH_DETAIL_LIST{"refreshMasterQuickDetailList"};
 inline constexpr CommonEvent<std::optional<FMasterDto>> MASTER_QUICK_CURRENT_DTO_CHANGED{
     "masterQuickCurrentDtoChanged"};
-inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_checkout"};
+inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{
+    "company_delay_checkout"}; // "T" if the guest can check out late
 
 // Events for folios, receivables and members' cards. DATAGRID_REFRESH passes the ids of the lines to select after the
 // refresh.
@@ -48,8 +52,8 @@ inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", Allow
 // Sent after a line was transferred between accounts. The argument is the id of the account to open.
 inline constexpr CommonEvent<Num> OPEN_ACCOUNT_OF_TRANSFER{"openMe"};
 inline constexpr CommonEvent<ReceivableEntryFilter> SELECT_AR_ENTRIES{
-    "arAccountSel"}; // criteria for the entries to select
-inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};
+    "arAccountSel"};                                             // criteria for the entries to select
+inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"}; // reloads the receivable account
 inline constexpr CommonEvent<ArAccountDto> ARACCOUNTDTOCHANGE{"araccountdtochange"}; // the account to show
 inline constexpr CommonEvent<> CARD_REFRESH{"Card_Account_list_refresh"};
 

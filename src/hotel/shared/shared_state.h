@@ -33,7 +33,7 @@ extern bool forceCurrentRoom;
 // be ignored.
 extern QSet<qint64> updatedByMe;
 
-extern QList<AlarmClock> timesArray;
+extern QList<AlarmClock> timesArray;                     // alarms that remind the user of something
 extern std::shared_ptr<const RoomStaClass> roomStaClass; // appearance of the room overview
 
 // The shifts that the user can select at the login, as maps with `label` and `code`.

@@ -5,6 +5,7 @@
 
 // Requests for changing code tables, such as the list of the hotel's floors. To read them, use this workstation's local
 // copy instead. `code` is a record of the type CodeBase, CodeTransaction, CodeRsvType, CodeReason or RoomFloor.
+// Methods with unnamed texts or numbers aren't used by the program.
 namespace CodeFacadeService {
 inline constexpr auto destination = "superCodeFacadeService";
 inline constexpr Remote<void(QVariant code, HotelIds)> saveCode{destination, "saveCodeGroup"};
@@ -12,7 +13,7 @@ inline constexpr Remote<void(QVariant code, HotelIds)> updateCode{destination, "
 inline constexpr Remote<void(QVariant code, HotelIds)> deleteCode{destination, "deleteCodeGroup"};
 inline constexpr Remote<QList<CodeBase>(QString parentCode, HotelIdTexts)> getCodeBaseByParentCode{
     destination, "getCodeBaseByParentCode"};
-inline constexpr auto &getCodeBaseByParentCodeGroup = getCodeBaseByParentCode;
+inline constexpr auto &getCodeBaseByParentCodeGroup = getCodeBaseByParentCode; // a second name for the same method
 inline constexpr Remote<std::optional<SysListMeta>(QString list)> getSysListMetaByCode{destination,
                                                                                        "getSysListMetaByCode"};
 inline constexpr Remote<std::optional<SysListMeta>(QString list, HotelIds)> getSysListMetaByCodeAndHotel{

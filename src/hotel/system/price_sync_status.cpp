@@ -8,13 +8,15 @@ void PriceSyncStatus::updateFromReply(const QString &answer)
 {
     // The phase only changes to Done or Stalled after several equal replies.
     constexpr int maxRepliesWithoutProgress = 3;
-    if (answer.isNull())
-        return setPhaseUnknown();
-    const auto newState = answer.section(',', 0, 1);
-    if (newState != lastReply) {
-        lastReply = newState;
+    if (answer.isNull()) {
+        setPhaseUnknown();
+        return;
+    }
+    const auto progressAndId = answer.section(',', 0, 1);
+    if (progressAndId != lastProgressAndId) {
+        lastProgressAndId = progressAndId;
         repliesWithoutProgress = 0;
-        progress = newState.section(',', 0, 0).toDouble();
+        progress = answer.section(',', 0, 0).toDouble();
         text.clear();
         phase = Running;
         return;

@@ -18,7 +18,7 @@ public:
     void setPhaseUnknown() { phase = Unknown; }
 
 private:
-    QString lastReply; // progress and id from the last reply, to detect whether the next one is different
+    QString lastProgressAndId; // from the last reply, such as "0.5,id"
     int repliesWithoutProgress = 0;
 };
 

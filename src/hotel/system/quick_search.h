@@ -12,12 +12,13 @@ struct SearchBar : OperationInfo
     FIELDS(QString, winName, winType, winParam, isStandard)
 };
 
+// The result of a quick search.
 struct SmartDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QList<SearchBar>, ls)
-    FIELD(QVariantList, lm) // stays and profiles that match the search text
-    FIELDS(QVariantList, lm1, lm2)
+    FIELD(QList<SearchBar>, ls)    // windows of the program
+    FIELD(QVariantList, lm)        // stays and profiles
+    FIELDS(QVariantList, lm1, lm2) // not used
     FIELD(QString, type)
 };

@@ -4,6 +4,7 @@
 
 QString SystemFacadeService::formatNextNumber(const SysExtraId &sequence)
 {
-    const auto nextNumber = sequence.posCur.toLongLong() + sequence.posInterval.toLongLong();
+    const auto lastNumber = sequence.posCur.toLongLong(), increment = sequence.posInterval.toLongLong();
+    const auto nextNumber = lastNumber + increment;
     return DateUtils::serverDateStr("YYMMDD") + QStringLiteral("%1").arg(nextNumber, 4, 10, QChar(u'0'));
 }

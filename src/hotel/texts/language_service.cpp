@@ -25,7 +25,8 @@ void storeTranslation(const QString &key, const QString &translation)
     if (entry == translationCache.end())
         return; // clearLocalTranslationCache() was called meanwhile
     const auto callbacks = std::exchange(entry->callbacks, {});
-    if (translation.trimmed().isEmpty())
+    const bool hasTranslation = !translation.trimmed().isEmpty();
+    if (!hasTranslation) // the original text remains in the cache
         return;
     entry->text = translation;
     for (const auto &callback : callbacks)

@@ -15,6 +15,7 @@ struct Lang : OperationInfo
 
 namespace LangFacadeService {
 inline constexpr auto destination = "superLangFacadeService";
+// Returns the translation of a text into the current language.
 inline constexpr Remote<QString(QString text)> getThreadString{destination, "getThreadString", NoBusyMask};
 inline constexpr Remote<void()> clearCache{destination, "clearCache"};
 inline constexpr Remote<void(QString, QString)> deleteById{destination, "deleteById"};

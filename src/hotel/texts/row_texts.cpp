@@ -14,6 +14,7 @@ namespace MivoUtil {
 
 QString balanceLableFunction(const QVariant &row) { return FrontDesk::balance(row).toString(); }
 
+// Returns "yes" or "no" for a column that shows whether a guest is a member.
 QString TorFLabelFunction(const QVariant &row)
 {
     const auto isMember = value(row, "isMember").toString();
@@ -37,7 +38,11 @@ QString guestProfileCategoryText(const QVariant &kind)
     return Language::text(kind == GuestCategory::PROSPECTIVE ? "guest_info1_latent" : "guest_info1_general");
 }
 
-QString NumberlabelToFix0(const QVariant &value) { return QString::number(qint64(Num(value.toDouble()).orZero())); }
+QString NumberlabelToFix0(const QVariant &value)
+{
+    const auto wholeNumber = qint64(Num(value.toDouble()).orZero()); // without the decimals, not rounded
+    return QString::number(wholeNumber);
+}
 
 QString NumberlabelToFix2(const QVariant &value)
 {

@@ -12,7 +12,8 @@ QVariantList ScreenTexts::listTranslationRows()
     for (const auto &language : languages)
         for (const auto &text : LocaleFiles::texts(language.path)) {
             texts[language.code][text.key] = text.text;
-            if (language.code == languages.first().code)
+            const bool needsNewRow = language.code == languages.first().code; // all languages have the same keys
+            if (needsNewRow)
                 rows << QVariantMap{
                     {"name", text.key},
                     {"parent", text.parent},
