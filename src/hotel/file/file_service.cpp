@@ -86,7 +86,7 @@ Http::RunningRequest sendLocalFile(const QString &operation, const QString &path
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
                                                       const TransferOptions<Num> &transfer)
 {
-    Http::FormData fields{{"a", "1"}}; // without a meaning, but every upload to the server begins with it
+    Http::FormData fields{{"a", "1"}}; // has no meaning, but is always sent first
     for (const auto &[name, value] : Http::FormData{{"serviceName", file.serviceName},
                                                     {"serviceId", file.serviceId.toString()},
                                                     {"dirCode", file.dirCode},

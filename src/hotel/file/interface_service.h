@@ -3,8 +3,8 @@
 #include "hotel/file/interface.h"
 #include "remote/remote.h"
 
-// Scanned identity documents, and the guests that they belong to. Methods with unnamed texts
-// aren't used by the program.
+// Scanned identity documents, and the guests that they belong to. Methods with unnamed texts aren't
+// used by the program.
 namespace InterfacePictureFacadeService {
 inline constexpr auto destination = "interfacePictureFacadeService";
 inline constexpr Remote<void(HotelIds, InterfacePicture)> saveOrUpdateInterfacePicture{

@@ -43,17 +43,17 @@ inline constexpr CommonEvent<QString> MASTER_REFRESH{"master_refresh"};        /
 inline constexpr CommonEvent<> MASTER_QUICK_REFRESH_DETAIL_LIST{"refreshMasterQuickDetailList"};
 inline constexpr CommonEvent<std::optional<FMasterDto>> MASTER_QUICK_CURRENT_DTO_CHANGED{
     "masterQuickCurrentDtoChanged"};
-inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{
-    "company_delay_checkout"}; // "T" if the guest can check out late
+// Passes "T" if the guest can check out late.
+inline constexpr CommonEvent<QString> COMPANY_DELAY_CHECKOUT{"company_delay_checkout"};
 
 // Events for folios, receivables and members' cards. DATAGRID_REFRESH passes the ids of the lines to select after the
 // refresh.
 inline constexpr CommonEvent<QList<Num>> DATAGRID_REFRESH{"dgDataRefresh", AllowsSeveralHandlers};
 // Sent after a line was transferred between accounts. The argument is the id of the account to open.
 inline constexpr CommonEvent<Num> OPEN_ACCOUNT_OF_TRANSFER{"openMe"};
-inline constexpr CommonEvent<ReceivableEntryFilter> SELECT_AR_ENTRIES{
-    "arAccountSel"};                                             // criteria for the entries to select
-inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"}; // reloads the receivable account
+// Passes the criteria for the entries to select.
+inline constexpr CommonEvent<ReceivableEntryFilter> SELECT_AR_ENTRIES{"arAccountSel"};
+inline constexpr CommonEvent<> ARMASTERREFRESH{"armasterfresh"};                     // reloads the receivable account
 inline constexpr CommonEvent<ArAccountDto> ARACCOUNTDTOCHANGE{"araccountdtochange"}; // the account to show
 inline constexpr CommonEvent<> CARD_REFRESH{"Card_Account_list_refresh"};
 
