@@ -10,6 +10,7 @@ void BusinessDay::fetchBusinessDate(const Callback<> &then)
 {
     const IgnoreFailuresScope backgroundCallScope;
     const auto setFetchedDate = [then, dateWhenSent = DateUtils::bizDate.value()](const QDateTime &day) {
+        // The business day may have changed while the request was on its way.
         const bool isReplyOutdated = DateUtils::bizDate.value() != dateWhenSent;
         if (!isReplyOutdated)
             setBusinessDate(day);

@@ -23,6 +23,7 @@ bool ReportRebuild::isProcessRunning() { return isRebuildRequestPending; }
 
 QString ReportRebuild::formatDuration(int seconds)
 {
+    // `% 100` keeps the text short if there are more than 99 hours.
     const auto formatTwoDigits = [](int number) { return QStringLiteral("%1").arg(number % 100, 2, 10, QChar(u'0')); };
     return formatTwoDigits(seconds / 3600) + u':' + formatTwoDigits(seconds / 60 % 60) + u':' +
            formatTwoDigits(seconds % 60);

@@ -156,7 +156,7 @@ void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
             return showErrorOfReply(reply, "read_doorcard_failed");
         const bool isOnlyLockKnown = !reply.lockNo.isEmpty() && !reply.identifiesCard();
         const auto reportUnknown = [found, isOnlyLockKnown] {
-            if (found)
+            if (found) // the window is still open
                 showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
         };
         fetchCardOwner(reply, releaseAfter(operationLock, found), releaseAfter(operationLock, reportUnknown));
@@ -382,5 +382,5 @@ void DoorCardManager::saveLostCardLocally(const DoorcardMakeDto &card)
 
 QStringList DoorCardManager::roomsWithLostCard() const
 {
-    return SealedStore::versionNumbersByKey(lostCardStorePath()).keys();
+    return SealedStore::versionNumbersByKey(lostCardStorePath()).keys(); // the keys are the rooms
 }

@@ -95,6 +95,7 @@ constexpr auto isContactFromStayOrDocument = [](const auto &entry) {
 
 GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
 {
+    // Members are found by their ID number or, if it is unknown, by their card.
     const bool isFoundByCard = source == GuestDataSource::Card || (source == GuestDataSource::Member && idNo.isEmpty());
     GuestFacts facts{FactSource::IdNumber, GuestMatching::factsFromSource(source, sourceData)};
     if (source == GuestDataSource::ScannedOrSelectedRow)

@@ -184,6 +184,7 @@ void MessageCentre::markMessagesAsDone(const QVariantList &rows)
 {
     // The requests run in the background, so that they don't interrupt the user.
     const BackgroundCallScope backgroundScope(this, &MessageCentre::refreshAndReportFailure);
+    // A row is a reminder, a message from another user, or a map with a message to a guest.
     for (const auto &row : rows) {
         if (row.metaType() == QMetaType::fromType<AlarmClock>())
             markReminderAsDone(row.value<AlarmClock>());

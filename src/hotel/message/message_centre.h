@@ -46,5 +46,6 @@ private:
     QList<QVariantList> messagesBySource;
     QPointer<QObject> login; // the login that the rows belong to
     bool hasFetchedAllKinds = true;
+    // Drop the replies to earlier requests.
     StaleReplyFilter latestRefreshRequest, latestAlarmRequest;
 };

@@ -46,6 +46,7 @@ ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
 {
     ReportParamDescriptors parameters;
     for (const auto &statement : splitScriptIntoStatements(definition)) {
+        // Compares with 0, because a statement begins with "parameter", not with one of these words.
         const auto containsWord = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
         const bool isParameter = statement.startsWith(QLatin1String("parameter")) && containsWord("(") &&
                                  containsWord(")") && containsWord("name") && containsWord("class");

@@ -21,6 +21,7 @@ inline constexpr Remote<void(QVariant record)> saveData{destination, "saveData"}
     deleteData{destination, "deleteData"};
 inline constexpr Remote<void(QVariant record, QString hotels)> deleteGroupData{destination, "deleteGroupData"};
 // Returns pages of a report as XML. The first page is 0. If `last` is 0, the server decides how many pages it sends.
+// `list` is the server's list that provides the rows, and `condition` an SQL condition for it.
 inline constexpr Remote<ROResult(HotelIds, QString code, TextOrNull list, TextOrNull condition, QVariant parameters,
                                  int first, int last)>
     getXmlReportByHotelId{destination, "getXmlReportByHotelId"};

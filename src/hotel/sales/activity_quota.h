@@ -18,7 +18,7 @@ struct QuotaDay
         return isServerTextValid ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
     }
 
-    bool isServerTextValid = true;
+    bool isServerTextValid = true; // false if a value in the server's text couldn't be read
 };
 
 // The limits for the number of rooms that a hotel can offer in a promotion each day. They are calculated from
