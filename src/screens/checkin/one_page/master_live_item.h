@@ -29,7 +29,7 @@ public:
     void setEditable(bool isOn);
     bool validateDto();
     void focusNameField();
-    QWidget *memberNo() const; // the field for the member card
+    QWidget *memberNo() const; // returns the field for the number of the member card
 
 Q_SIGNALS:
     // The user has clicked or focused the row.

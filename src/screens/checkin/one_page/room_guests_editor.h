@@ -6,9 +6,8 @@
 class MasterLiveItem;
 class QVBoxLayout;
 
-// Shows the guests of a room on one page, each in a tile, and a button to add more. A scanned document is used for
-// the selected tile. The main guest's member card is reported by ShownStay::memberCardAssigned(). The page has to open
-// and close this container, and to call:
+// The guests of a room, one below the other, with a button to add more. A scanned document identifies the selected
+// guest. The page that contains this editor has to open and close it, and to call:
 //
 //     guests->setPageValues();   // after another record was loaded
 //     guests->getPageValues();   // before the record is saved or read elsewhere

@@ -668,8 +668,7 @@ void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then, 
     const Callback<> proceed{contextWhileOpen(), saveGuests};
     if (base.sta == StaySta::RESERVED)
         return confirmCheckInBeforeReservedDay(base.arr, proceed);
-    // The room was given to a guest whose name wasn't entered then. This guest may have a reservation for another
-    // room.
+    // If the room was given to a guest without a name, this guest may have a reservation for another room.
     const bool hasReservation = base.rsvId.orZero() > 0;
     const bool isNamelessWalkIn = !hasReservation && loadedStay.masterGuest.name.isEmpty();
     if (!isNamelessWalkIn)
