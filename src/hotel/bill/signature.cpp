@@ -18,8 +18,8 @@ using SignatureResultCallback = Callback<QString, QString>;
 
 void reportSignatureStored(const SignatureResultCallback &finished)
 {
-    const QString noError, noTitle;
-    finished(noError, noTitle);
+    const QString noErrorText, noErrorTitle;
+    finished(noErrorText, noErrorTitle);
 }
 void reportSignatureError(const SignatureResultCallback &finished, const char *textKey = "sign_not_saved")
 {

@@ -39,7 +39,7 @@ CodeRatecodeDetailDtoS WeekdayPriceChange::toRequest(const CodeRatecode &ratecod
 
 bool hasZeroOnAnyWeekday(const std::array<QString, 7> &values, const QDateTime &begin, const QDateTime &end)
 {
-    for (int weekday = 0; weekday < 7; ++weekday) {
+    for (int weekday = 0; weekday < 7; ++weekday) { // from Sunday
         const auto &value = values[size_t(weekday)];
         const bool isZero = !value.isEmpty() && value.toDouble() == 0;
         if (isZero && dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0)

@@ -82,7 +82,7 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
     pending.what = account.name;
     const auto sendRequest = [=](const Callback<ArAccountDto> &requestDone, const Callback<Fault> &requestFailed) {
         const auto reportAccount = [=](const QString &id) {
-            auto newAccount = account;
+            auto newAccount = account; // the server's reply only contains the id
             newAccount.id = id;
             requestDone(newAccount);
         };
@@ -222,7 +222,8 @@ void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, co
                 return valueToText(value(row, "closeId")) == number;
             };
             const bool isReversed = std::ranges::none_of(known, isSamePaymentMatch);
-            found(isReversed ? std::optional(closeId) : std::nullopt);
+            const auto undoneMatchId = isReversed ? std::optional(closeId) : std::nullopt;
+            found(undoneMatchId);
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };

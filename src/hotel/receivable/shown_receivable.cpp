@@ -78,6 +78,7 @@ QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &en
                                                                      {taNo, &ArAccount::taNo}};
     // The text of a field that isn't set can also be "null".
     const auto isCriterionSet = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
+    // The user has selected whether the period is for the business date, the day of creation or the day of posting.
     const auto dayOfEntry = [this](const ArAccount &entry) {
         if (dateType == u"bizDateT")
             return entry.bizDate.date();

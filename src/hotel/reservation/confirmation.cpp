@@ -14,8 +14,8 @@ static const FMasterDto *findOnlyRoom(const FMasterDto &reservation)
     QList<const FMasterDto *> rooms;
     for (const auto &stay : reservation.masterLinkList) {
         const auto &roomSta = stay.masterBase.sta;
-        // If the reservation was cancelled, only the rooms that were cancelled with it count.
-        const bool isCounted = isCancelled ? roomSta == sta : doesStayStatusOccupyRoom(roomSta);
+        const bool wasCancelledWithReservation = isCancelled && roomSta == sta;
+        const bool isCounted = isCancelled ? wasCancelledWithReservation : doesStayStatusOccupyRoom(roomSta);
         if (isCounted)
             rooms << &stay;
     }

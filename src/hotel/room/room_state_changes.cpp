@@ -49,8 +49,10 @@ static QString guestInClosedRoomNotice(const QString &rmno, RoomStaysAndClosures
     auto &closures = room.lrid;
     auto &guests = room.lrif;
     closures.clear(); // the new closure isn't a conflict
-    guests.removeIf(
-        [&](const RoomInfoDto &guest) { return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin; });
+    const auto leavesBeforeClosure = [&](const RoomInfoDto &guest) {
+        return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
+    };
+    guests.removeIf(leavesBeforeClosure);
     const auto dayAfterClosure = details.end.addDays(1);
     const auto conflict = roomConflictError(rmno, room, {details.begin.startOfDay(), dayAfterClosure.startOfDay()}, {});
     if (conflict.isEmpty())
