@@ -23,7 +23,7 @@ const RecordType *ClassUtil::getClassByName(const QString &name)
 
 QVariant ClassUtil::generateInstance(const QString &name, const QString &parameters)
 {
-    const auto *type = RecordType::findByName(getClassName(name).toLatin1());
+    const auto *type = RecordType::findByName(getClassName(name).toLatin1()); // without adding a missing package
     if (!type)
         return {};
     QVariant record(type->type);

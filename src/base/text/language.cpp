@@ -193,7 +193,7 @@ QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith(
 QString LanguageUtil::selectPluralForm(const QString &message, const QString &count)
 {
     const auto separator = message.indexOf(u'|');
-    const bool hasPluralForm = separator >= 0 && message.indexOf("{0}", separator) >= 0;
+    const bool hasPluralForm = separator >= 0 && message.indexOf("{0}", separator) >= 0; // "1 room|{0} rooms"
     if (!hasPluralForm)
         return message;
     return count == u"1" ? message.left(separator) : message.mid(separator + 1);

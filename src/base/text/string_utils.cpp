@@ -177,7 +177,7 @@ QStringList block(const QString &text, int length, const QString &delimiter)
         const auto nextPart = text.mid(position, length);
         const auto lastDelimiter = nextPart.lastIndexOf(delimiter);
         const auto pieceLength = lastDelimiter < 0 ? nextPart.size() : lastDelimiter + delimiter.size();
-        if (lastDelimiter < 0)
+        if (lastDelimiter < 0) // the end of the piece is replaced by "..."
             pieces << truncate(nextPart, int(pieceLength)) << Empty;
         else
             pieces << nextPart.left(pieceLength);
@@ -264,6 +264,7 @@ bool isEmailAddress(const QString &text)
     return text.contains(Regex(QStringLiteral("^[a-zA-Z0-9._%+-]+@[a-zA-Z0-9.-]+\\.[a-zA-Z]{2,}$")));
 }
 
+// Scheme, host, port and path are all optional, so "/menu" is valid, too.
 bool isURL(const QString &text)
 {
     return !text.isEmpty() && text.contains(Regex(QStringLiteral("^((ht|f)tps?://)?(ww([\\w-]+\\.)+\\w{2,5})?"

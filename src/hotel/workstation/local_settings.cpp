@@ -80,6 +80,7 @@ struct
     {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
     {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOffValue, "", OnlyHere},
     {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", OnlyHere},
+    // The key ends with ":", since each hotel has its own value: see localStoreKey().
     {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isZeroOrNumberBetween<5, 30>, "0",
      Shareable, [] { EmergencyPlanUtil::getInstance().start(); }},
     {LogUtil::LOG_MAX_TIME_TO_LIVE, "setting_of_log", "setting_days", isNumberBetween<1, 10>, "7", Shareable,

@@ -23,7 +23,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
         };
         connectWhileStepIsCurrent(&UpdateStep::updateCheckFinished, [this] { handleCheckResult(); });
         connectWhileStepIsCurrent(&UpdateStep::updateCheckFailed, [this] {
-            requiredUpdates[currentStepNumber] = false;
+            requiredUpdates[currentStepNumber] = false; // the user can log in if the check fails
             startNextStep();
         });
         connectWhileStepIsCurrent(&UpdateStep::updateProgressChanged, [this](int percent, const QString &file) {
@@ -50,9 +50,9 @@ UpdateChain &UpdateChain::getInstance()
 
 void UpdateChain::setServer(const QString &address)
 {
-    const auto folder = address + StaticVar::apacheDir;
-    VersionUtil::getInstance().updateURL = folder + "/update.xml";
-    ResourceUtil::getInstance().remoteResourceXmlUrl = folder + "/resource.xml";
+    const auto resourceFolderUrl = address + StaticVar::apacheDir;
+    VersionUtil::getInstance().updateURL = resourceFolderUrl + "/update.xml";
+    ResourceUtil::getInstance().remoteResourceXmlUrl = resourceFolderUrl + "/resource.xml";
 }
 
 void UpdateChain::checkVersion(bool autoCheckResource)
