@@ -18,8 +18,8 @@ struct CppTypeInfo
 
     QMetaType type;
     RecordField::Kind kind = RecordField::Any;
-    const RecordType *record = nullptr;
-    const RecordType::OptionalRecordAccess *optionalAccess = nullptr;
+    const RecordType *record = nullptr;                               // type of a record, or of the rows of a list
+    const RecordType::OptionalRecordAccess *optionalAccess = nullptr; // for a record that may be missing
     bool isVariant = false;
     bool sendsNullAsEmptyText = false; // a null text is sent as an empty one, because that is the field's default
 };
@@ -27,9 +27,11 @@ struct CppTypeInfo
 class Writer
 {
 public:
-    // Clients send lists as arrays. Servers wrap them in ArrayCollection objects. ArraysAndNullTextAsEmptyText sends
-    // arrays, too, but replaces null by an empty text in fields whose default is an empty text.
-    enum ListFormat { Arrays, ArraysAndNullTextAsEmptyText, Collections };
+    enum ListFormat {
+        Arrays,
+        ArraysAndNullTextAsEmptyText, // for requests: fields whose default is an empty text are never sent as null
+        Collections                   // for replies: each list is wrapped in an ArrayCollection object
+    };
     explicit Writer(ListFormat lists = Arrays)
         : listFormat(lists)
     {}
@@ -51,6 +53,7 @@ private:
     void writeListHeader(qsizetype size);
     void writeByte(int marker) { bytes.append(char(marker)); }
     void writeVariableLengthInt(quint32 number);
+    // The lowest bit is set for a new value. Without it, the number refers to an earlier value.
     void writeHeader(quint32 header) { writeVariableLengthInt(header << 1 | 1); }
     void writeClassReference(int index) { writeHeader(index << 1); } // without the flag NewClass
     void writeDouble(double number);
@@ -60,7 +63,8 @@ private:
 
     ListFormat listFormat;
     QHash<QString, int> textIndexes;
-    // The keys are pointers to the RecordType, or to arrayCollectionClass. nullptr stands for maps.
+    static constexpr const void *keyForMaps = nullptr;
+    // The other keys are pointers to the RecordType, or to arrayCollectionClass.
     std::unordered_map<const void *, WrittenClass> writtenClasses;
     int classCount = 0;
 };

@@ -25,10 +25,11 @@ enum Marker {
     ObjectVector
 };
 
-// The number after the marker of a text, list or object. If its lowest bit is 0, the other bits are the index of an
-// earlier value, which is repeated. If it is 1, they are the header of a new value. For a text or list, this is the
-// size. For an object of a new class, it contains these flags and the number of fields, otherwise the index of the
-// class.
+// A number follows the marker of a text, list or object. Its lowest bit says what the other bits are:
+// - 0: the index of an earlier value, which is repeated
+// - 1: the header of a new value
+// The header of a text or list is its size. The header of an object is the index of its class. If the class is new, the
+// header consists of these flags and the number of fields.
 enum ObjectHeader { NewClass = 1, CustomFormat = 2, ExtraFields = 4 };
 
 inline constexpr QLatin1String arrayCollectionClass("flex.messaging.io.ArrayCollection");

@@ -40,6 +40,7 @@ bool isCollectionWrapper(const QString &name)
 // order mark at the beginning, because a field name may consist of it. QString::fromUtf8() would remove it.
 QString decodeText(QByteArrayView bytes)
 {
+    // A surrogate takes three bytes, from ED A0 80 to ED BF BF.
     const auto isSurrogate = [&](qsizetype i) {
         return i + 2 < bytes.size() && uchar(bytes[i]) == 0xed && uchar(bytes[i + 1]) >= 0xa0;
     };
@@ -90,7 +91,7 @@ public:
         : reader(reader)
         , index(reader.currentReferenceTableSizes.objects++)
     {
-        const bool isFirstReading = index == reader.objects.size(); // see readReference()
+        const bool isFirstReading = index == reader.objects.size(); // readReference() reads it again
         if (isFirstReading) {
             auto tableSizesBeforeObject = reader.currentReferenceTableSizes;
             --tableSizesBeforeObject.objects;
@@ -205,7 +206,7 @@ const QString &Reader::readText()
     }
     if (!lengthOrIndex || !hasEnoughBytesOrSetError(lengthOrIndex))
         return empty;
-    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // see readReference()
+    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // readReference() reads it again
     if (isFirstReading)
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
     cursor += lengthOrIndex;
@@ -222,21 +223,19 @@ static bool storeValue(const CppTypeInfo &valueType, void *target, QVariant valu
 
 bool Reader::readValueInto(const CppTypeInfo &valueType, void *target)
 {
-    if (valueType.isVariant) {
-        auto &variant = *static_cast<QVariant *>(target);
-        if (variant.isValid()) {
-            const bool isConverted = readValueInto(CppTypeInfo(variant.metaType()), variant.data());
-            if (!isConverted)
-                variant.clear();
-            return isConverted;
-        }
+    auto *variant = valueType.isVariant ? static_cast<QVariant *>(target) : nullptr;
+    if (variant && variant->isValid()) { // the data is converted to the type of this value
+        const bool isConverted = readValueInto(CppTypeInfo(variant->metaType()), variant->data());
+        if (!isConverted)
+            variant->clear();
+        return isConverted;
     }
     const auto *start = cursor;
     const int marker = readByte();
     switch (marker) {
     case Undefined:
     case Null:
-        return errorText.isEmpty();
+        return errorText.isEmpty(); // after an error, readByte() also returns Undefined
     case False:
     case True:
         if (valueType.kind != RecordField::Flag)
@@ -257,9 +256,11 @@ bool Reader::readValueInto(const CppTypeInfo &valueType, void *target)
             *static_cast<QString *>(target) = value;
             return true;
         }
+        if (valueType.kind == RecordField::Any)
+            return storeValue(valueType, target, value);
         bool isNumber = false;
-        const double converted = valueType.kind == RecordField::Any ? 0 : value.toDouble(&isNumber);
-        return isNumber ? convertAndStoreNumber(converted, valueType, target) : storeValue(valueType, target, value);
+        const double number = value.toDouble(&isNumber);
+        return isNumber ? convertAndStoreNumber(number, valueType, target) : storeValue(valueType, target, value);
     }
     default:
         return readComposite(marker, start, valueType, target);
@@ -362,7 +363,8 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
 {
     if (index >= currentReferenceTableSizes.objects)
         return stopWithError("refers to an object that is not there");
-    if (objects[index].isBeingRead || skippedObjectDepth) {
+    const bool mayBeSelfReference = objects[index].isBeingRead || skippedObjectDepth > 0;
+    if (mayBeSelfReference) { // following it might never end
         ++skippedSelfReferenceCount;
         return false;
     }
@@ -409,17 +411,17 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
         return false;
 
     if (valueType.kind == RecordField::List && valueType.record) {
-        CppTypeInfo row;
-        row.type = valueType.record->type;
-        row.kind = RecordField::Nested;
-        row.record = valueType.record;
-        const auto rowSize = row.type.sizeOf();
+        CppTypeInfo rowType;
+        rowType.type = valueType.record->type;
+        rowType.kind = RecordField::Nested;
+        rowType.record = valueType.record;
+        const auto rowSize = rowType.type.sizeOf();
         if (!tryConsumeMemoryBudget(size * rowSize))
             return false;
         auto *rows = static_cast<char *>(valueType.record->listAccess.resize(target, size));
         bool isConverted = true;
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i)
-            isConverted &= readValueInto(row, rows + i * rowSize);
+            isConverted &= readValueInto(rowType, rows + i * rowSize);
         return isConverted;
     }
     if (!valuesByName.isEmpty()) {
@@ -483,7 +485,7 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
         return nullptr;
     for (quint32 i = 0; i < fieldCount && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
-    const bool isFirstReading = currentReferenceTableSizes.classes == classes.size(); // see readReference()
+    const bool isFirstReading = currentReferenceTableSizes.classes == classes.size(); // readReference() reads it again
     if (isFirstReading) {
         if (!traits.name.isEmpty())
             traits.recordType = RecordType::findByName(traits.name.toLatin1());
@@ -613,7 +615,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return;
     void *value = mapping.recordFieldType.type.create();
     if (mapping.recordFieldType.isVariant)
-        mapping.field->readRawValue(row, value);
+        mapping.field->readRawValue(row, value); // the data is converted to the type of the field's current value
     // Some servers send an empty text instead of a missing list.
     constexpr int headerOfEmptyText = 1;
     const bool isNonEmptyText = marker == String && cursor + 1 < end && cursor[1] != headerOfEmptyText;

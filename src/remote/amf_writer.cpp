@@ -45,6 +45,8 @@ CppTypeInfo::CppTypeInfo(const QMetaType &type)
 
 void Writer::write(const QVariant &value) { writeVariant(value); }
 
+// Each byte contains seven bits of the number. Its highest bit says that another byte follows. A fourth byte contains
+// eight bits of the number.
 void Writer::writeVariableLengthInt(quint32 number)
 {
     if (number >= 1 << 21) {
@@ -114,10 +116,10 @@ void Writer::writeListHeader(qsizetype size)
 void Writer::writeMap(const QVariantMap &map)
 {
     writeByte(Object);
-    if (const auto known = writtenClasses.find(nullptr); known != writtenClasses.end()) {
+    if (const auto known = writtenClasses.find(keyForMaps); known != writtenClasses.end()) {
         writeClassReference(known->second.index);
     } else {
-        writtenClasses.emplace(nullptr, WrittenClass{classCount++, {}});
+        writtenClasses.emplace(keyForMaps, WrittenClass{classCount++, {}});
         writeHeader(NewClass | ExtraFields);
         writeText({}); // no class name
     }
@@ -144,17 +146,17 @@ void Writer::writeRecord(const RecordType &type, const void *row)
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
             auto &valueType = writtenClass->second.fields.emplace_back(field.type);
-            valueType.sendsNullAsEmptyText = listFormat == ArraysAndNullTextAsEmptyText &&
-                                             field.kind == RecordField::Text &&
-                                             !field.value(defaultRecord.constData()).toString().isNull();
+            const bool isEmptyTextByDefault =
+                field.kind == RecordField::Text && !field.value(defaultRecord.constData()).toString().isNull();
+            valueType.sendsNullAsEmptyText = listFormat == ArraysAndNullTextAsEmptyText && isEmptyTextByDefault;
         }
     }
     const auto &valueTypes = writtenClass->second.fields;
     for (qsizetype i = 0; i < type.fields.size(); ++i) {
-        void *memory = valueTypes[i].type.create();
-        type.fields[i].readRawValue(row, memory);
-        writeValue(valueTypes[i], memory);
-        valueTypes[i].type.destroy(memory);
+        void *copyOfField = valueTypes[i].type.create();
+        type.fields[i].readRawValue(row, copyOfField);
+        writeValue(valueTypes[i], copyOfField);
+        valueTypes[i].type.destroy(copyOfField);
     }
 }
 
@@ -185,7 +187,7 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
         if (!date.isValid())
             return writeByte(Null);
         writeByte(Date);
-        writeHeader(0);
+        writeHeader(0); // a new value; dates have no size
         return writeDouble(double(date.toMSecsSinceEpoch()));
     }
     case RecordField::Bytes: {
@@ -220,6 +222,7 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
             return writeVariant(*static_cast<const QVariant *>(value));
         break;
     }
+    // Other types are converted to one that AMF has.
     const QVariant other(valueType.type, value);
     if (other.metaType() == QMetaType::fromType<QVariantMap>()) {
         writeMap(*static_cast<const QVariantMap *>(value));

@@ -13,7 +13,7 @@ BackgroundCallScope::BackgroundCallScope(Callback<Fault> failure)
 BackgroundCallScope::~BackgroundCallScope() { currentBackgroundCallScope = outer; }
 
 IgnoreFailuresScope::IgnoreFailuresScope()
-    : BackgroundCallScope({Service::dispatcher(), [](const Fault &) {}}) // the dispatcher exists as long as the program
+    : BackgroundCallScope({Service::dispatcher(), [](const Fault &) {}}) // a callback needs an owner
 {}
 
 const BackgroundCallScope *BackgroundCallScope::current() { return currentBackgroundCallScope; }

@@ -44,7 +44,8 @@ public:
     struct Action
     {
         Callback<Fault> failureCallback{};
-        std::shared_ptr<void> tokenHeldByPendingCalls{}; // destroyed when no call of the action is pending any more
+        // For example, a pause of the input. It is released when no call of the action is pending any more.
+        std::shared_ptr<void> tokenHeldByPendingCalls{};
         // Set to true when a call that changes data is sent.
         std::shared_ptr<bool> hasSentChange = std::make_shared<bool>(false);
     };

@@ -30,6 +30,7 @@ QByteArray inflate(QByteArrayView data, CompressionFormat format, QByteArray &re
     stream.avail_in = uInt(data.size());
     int statusCode = Z_OK;
     while (statusCode == Z_OK && result.size() < maxUncompressedSize) {
+        // Begins with about four times the size of the data, and then doubles the buffer as often as necessary.
         const auto previousSize = result.size();
         result.resize(qMax<qsizetype>(4 * data.size(), 2 * previousSize) + 64);
         stream.next_out = reinterpret_cast<Bytef *>(result.data() + previousSize);

@@ -16,7 +16,7 @@ namespace {
 // The envelope uses the older AMF 0. The marker Amf3 switches to AMF 3.
 enum Amf0Marker { Number = 0, Boolean = 1, String = 2, Null = 5, Undefined = 6, StrictArray = 10, Amf3 = 17 };
 
-// Requests have no target, and replies no address for a further reply.
+// Stands for a missing address: a request has no target, and a reply needs no reply.
 const QString noAddress = QStringLiteral("null");
 
 template <class T>
@@ -131,10 +131,10 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
                        char(Amf3) + encode(message, Writer::Collections));
 }
 
-Packet parsePacket(QByteArrayView bytes, const QVariant &message)
+Packet parsePacket(QByteArrayView bytes, const QVariant &expectedMessage)
 {
     Packet packet;
-    packet.message = message;
+    packet.message = expectedMessage;
     PacketReader envelope{bytes};
     const auto version = envelope.readNumber<quint16>();
     for (auto headers = envelope.readNumber<quint16>(); headers > 0 && !envelope.isDamaged; --headers) {
@@ -147,16 +147,19 @@ Packet parsePacket(QByteArrayView bytes, const QVariant &message)
     packet.addressForReply = envelope.readText();
     envelope.readBytes(4); // the length of the message
     auto marker = envelope.readNumber<quint8>();
-    if (marker == StrictArray && envelope.readNumber<quint32>() == 1) // requests are lists with one item
-        marker = envelope.readNumber<quint8>();
+    if (marker == StrictArray) { // a request is a list with one item
+        const auto itemCount = envelope.readNumber<quint32>();
+        if (itemCount == 1)
+            marker = envelope.readNumber<quint8>();
+    }
     const bool isVersionKnown = version == 0 || version == 3;
     if (envelope.isDamaged || !isVersionKnown || messageCount != 1 || marker != Amf3) {
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }
     Reader reader(envelope.unreadBytes);
-    if (message.isValid())
-        reader.read(message.metaType(), packet.message.data());
+    if (expectedMessage.isValid())
+        reader.read(expectedMessage.metaType(), packet.message.data());
     else
         packet.message = reader.read();
     packet.error = reader.error();

@@ -25,6 +25,7 @@ struct RemotingMessage : AbstractMessage
     FIELD(QString, source)
 };
 
+// A message to the server itself instead of one of its services. This program sends none.
 struct CommandMessage : AbstractMessage
 {
     Q_GADGET
@@ -53,7 +54,7 @@ namespace amf {
 inline constexpr QLatin1String contentType("application/x-amf");
 // The client's id, which the server assigns in its first reply.
 inline constexpr QLatin1String clientIdHeader("DSId");
-inline constexpr QLatin1String noClientId("nil");
+inline constexpr QLatin1String noClientId("nil"); // before the first reply
 
 QString createMessageId();
 
@@ -70,7 +71,7 @@ struct Packet
 QByteArray packRequest(const QVariant &message);
 // Also fills in the ids and the timestamp of the reply.
 QByteArray packReply(const Packet &request, const QVariant &resultOrError);
-// Reads a packet. Its message gets the type of `message`. Without `message`, it keeps the type in which it was sent.
-Packet parsePacket(QByteArrayView bytes, const QVariant &message = {});
+// Reads a packet, and converts its message to the type of `expectedMessage`, if that is set.
+Packet parsePacket(QByteArrayView bytes, const QVariant &expectedMessage = {});
 
 } // namespace amf

@@ -38,6 +38,7 @@ QString connectionFaultText(const QString &faultCode)
 QString faultText(const Fault &fault)
 {
     QString text;
+    // Unlike !isEmpty(), isNotEmpty() is also false for the text "null".
     if (StringUtils::isNotEmpty(fault.faultString))
         text = fault.faultString;
     const bool containsDetail = text.endsWith(fault.faultDetail); // the text often does
@@ -50,11 +51,12 @@ QString faultText(const Fault &fault)
     const bool needsCode = text.isEmpty() || fault.kind != Fault::Business;
     if (StringUtils::isNotEmpty(fault.faultCode) && needsCode)
         text += QLatin1String(" - ") + fault.faultCode;
-    // If the text contains the address of the hotel group's server or of the member server, that server couldn't be
-    // reached. The message then says only this.
-    if (text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0)
+    // The text only contains the address of another server if that server couldn't be reached.
+    const bool isGroupServerUnreachable = text.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0;
+    const bool isMemberServerUnreachable = text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0;
+    if (isGroupServerUnreachable)
         return Language::text(QStringLiteral("zuv_groupserver_unable_connect"));
-    if (text.indexOf(QLatin1String("dodurozuzo/messagebroker/amf")) > 0)
+    if (isMemberServerUnreachable)
         return Language::text(QStringLiteral("zuv_memberserver_unable_connect"));
     // If the reply was lost, the message only says that the user must check the result. Technical details would
     // distract from that.

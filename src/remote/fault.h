@@ -6,18 +6,17 @@
 #include <QStringList>
 #include <QVariantMap>
 
-// What is known about a request that must not be processed twice. PendingRequest has a function for each field, which
-// explains it.
+// What is known about a request that must not be processed twice, such as a payment.
 struct RequestState
 {
-    QStringList pendingSubjects;
-    bool isSafeToResend = false;
-    bool isPhonePayment = false;
-    bool isEarlierRequest = false;
-    bool isDuplicate = false;
-    bool isNotReceived = false;
-    bool isAlreadyProcessed = false;
-    Num createdRecordId; // record that the server has created for the request, if known
+    QStringList pendingSubjects;     // the records that the pending requests change, such as "stay 123"
+    bool isSafeToResend = false;     // the request hasn't reached the server, and can't reach it any more
+    bool isPhonePayment = false;     // the guest pays on the phone
+    bool isEarlierRequest = false;   // the fault is about an earlier request for the same record
+    bool isDuplicate = false;        // the request has the same content as the earlier one
+    bool isNotReceived = false;      // the server certainly hasn't processed the request
+    bool isAlreadyProcessed = false; // the server already has this request, or an earlier one for the same record
+    Num createdRecordId;             // record that the server has created for the request, if known
 };
 
 // Why a remote call or the HTTP login failed.

@@ -75,7 +75,7 @@ public:
         open(ReadOnly | Unbuffered);
     }
     qint64 size() const override { return body.size(); }
-    bool seek(qint64 position) override { return position == pos(); }
+    bool seek(qint64 position) override { return position == pos(); } // never goes back
 
 protected:
     qint64 readData(char *data, qint64 maxSize) override
@@ -117,7 +117,8 @@ Response createResponse(QNetworkReply *reply, const QIODevice *postedBody, bool 
     Response response;
     response.status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     response.body = reply->isOpen() ? reply->readAll() : QByteArray();
-    response.mayHaveReachedServer = !postedBody || postedBody->pos() > 0;
+    const bool hasSentBody = postedBody && postedBody->pos() > 0; // at least a part of it
+    response.mayHaveReachedServer = !postedBody || hasSentBody;
     response.hasTimedOut = hasTimedOut;
     response.networkError = reply->error();
     return response;
@@ -135,7 +136,7 @@ RunningRequest watchReply(QNetworkReply *reply, ResponseCallback done, const Opt
         auto *timeoutTimer = new QTimer(reply); // deleted with the reply, unlike the timer of QTimer::singleShot()
         timeoutTimer->setSingleShot(true);
         timeoutTimer->callOnTimeout(reply, [=] {
-            qCInfo(log).noquote().nospace() << "加载:" << address << " 超时";
+            qCInfo(log).noquote().nospace() << "加载:" << address << " 超时"; // "loading ... timed out"
             *timedOut = true;
             reply->abort();
         });

@@ -12,14 +12,17 @@ concept HotelIdsArgument =
 template <class Before, class Ids, class After>
 struct ArgumentGroups;
 
+// Used when no arguments are left, because the method has no ids.
 template <class Signature, class... Before>
 struct SplitAtHotelIds
 {
     using Groups = ArgumentGroups<void(Before...), void(), void()>;
 };
+// Moves the next argument to `Before`, and goes on with the remaining ones.
 template <class Reply, class Next, class... After, class... Before>
 struct SplitAtHotelIds<Reply(Next, After...), Before...> : SplitAtHotelIds<Reply(After...), Before..., Next>
 {};
+// Used when the next argument is the ids.
 template <class Reply, HotelIdsArgument Ids, class... After, class... Before>
 struct SplitAtHotelIds<Reply(Ids, After...), Before...>
 {
@@ -86,6 +89,7 @@ public:
     void callAtEndpoint(const QString &endpoint, const Before &...before, const After &...after, Success success = {},
                         Callback<Fault> failure = {}) const
     {
+        // `Ids` contains one type, or none if the method has no ids. HotelIds() are those of the current hotel.
         Service::send({destination, method, options}, {before..., Ids{otherHotel.value_or(HotelIds())}..., after...},
                       replyType(), success, failure, endpoint);
     }

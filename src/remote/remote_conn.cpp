@@ -25,19 +25,20 @@ void parseServiceEndpoints()
         if (line.isEmpty() || line.startsWith(u'#'))
             continue;
         const auto fields = line.split(u',');
-        EndpointVO facade;
-        facade.destination = fields[0];
+        EndpointVO service;
+        service.destination = fields[0];
         if (fields.size() > 1) {
             const auto baseAddress = fields[1];
             if (baseAddress.isEmpty())
-                facade.endpoint = url.value();
+                service.endpoint = url.value();
             else
-                facade.endpoint = baseAddress + (baseAddress.endsWith(u'/') ? "" : "/") + endpointPath;
+                service.endpoint = baseAddress + (baseAddress.endsWith(u'/') ? "" : "/") + endpointPath;
         }
-        const auto seconds = int(qBound(0.0, fields.value(2).trimmed().toDouble(), 1e6));
+        constexpr double maxSeconds = 1e6; // fits into an int
+        const auto seconds = int(qBound(0.0, fields.value(2).trimmed().toDouble(), maxSeconds));
         if (seconds > 0)
-            facade.requestTimeout = seconds;
-        endpointsByService.insert(facade.destination, facade);
+            service.requestTimeout = seconds;
+        endpointsByService.insert(service.destination, service);
     }
 }
 

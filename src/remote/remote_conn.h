@@ -7,8 +7,8 @@
 // server.
 namespace RemoteConn {
 
-extern QProperty<QString> url; // the URL of the selected server line; ends in "/"
-extern QString messageEndpoint;
+extern QProperty<QString> url;  // the URL of the selected server line; ends in "/"
+extern QString messageEndpoint; // URL where messages for this workstation are fetched
 inline constexpr QLatin1String messageServiceId{"my-polling-amf"};
 extern QProperty<QString> fileServiceURL;
 extern QString GROUP_URL; // URL of the group server; empty if there is none

@@ -38,7 +38,7 @@ struct PendingCall
     ActionCallScope::Action action;
     UserActionId userAction = UserActionId::current();
     bool isSentFromWriteReplyHandler = isHandlingWriteReply;
-    bool isRetried = false;
+    bool isLastAttempt = false;     // isn't sent again if it fails
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
     bool blocksWindow() const { return !(call.options & (NoBusyMask | FireAndForget)); }
@@ -46,8 +46,10 @@ struct PendingCall
     // word of the method's name decides: "find" reads, "save" doesn't.
     bool isReadOnly() const
     {
-        if (call.options & (Writes | ReadOnly))
+        const bool isDeclared = call.options & (Writes | ReadOnly);
+        if (isDeclared)
             return call.options & ReadOnly;
+        // The end of the pattern accepts "isFree", but not "issue".
         static const QRegularExpression readOnlyNames(
             QStringLiteral("^(find|list|get|select|count|is|has|query|show|sum|preview|translate|calculate|rateQuery|"
                            "channelRateQuery)(?![a-z])"));
@@ -123,7 +125,7 @@ bool tryQueueUntilSessionRestored(const std::shared_ptr<PendingCall> &pending)
 {
     if (!isSessionLost || !pending->isReadOnly() || (pending->call.options & WithoutSession))
         return false;
-    pending->windowBlockingToken.reset();
+    pending->windowBlockingToken.reset(); // the user has to enter the password
     // If a timer repeats the same request, only the latest one is queued.
     const auto isSameRequest = [&](const std::shared_ptr<PendingCall> &other) {
         return other->call.successCallback.owner() == pending->call.successCallback.owner() &&
@@ -166,10 +168,12 @@ void handleReply(const QString &id, const Http::Response &response);
 
 void abandonCall(const PendingCall &pending, const char *reason)
 {
-    auto transfer = pending.transfer;
     // If the call changes data, its connection stays open, so that the server can finish it. Qt allows only a few
-    // connections, so at most three calls may do this.
-    if (pending.isReadOnly() || abandonedCalls.size() >= 3)
+    // connections.
+    constexpr int maxOpenConnections = 3;
+    const bool staysOpen = !pending.isReadOnly() && abandonedCalls.size() < maxOpenConnections;
+    auto transfer = pending.transfer; // refers to the same request
+    if (!staysOpen)
         transfer.abort();
     else
         abandonedCalls.insert(pending.message.messageId, {});
@@ -186,18 +190,18 @@ void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int atte
 void checkConnectionWhileWaiting(const std::shared_ptr<PendingCall> &pending, int attempt = 1)
 {
     const auto findAwaitedCall = [call = std::weak_ptr(pending), transfer = pending->transfer] {
-        const auto pending = call.lock();
-        return pending && transfer.isAwaitingResponse() ? pending : nullptr;
+        const auto awaitedCall = call.lock();
+        return awaitedCall && transfer.isAwaitingResponse() ? awaitedCall : nullptr;
     };
     QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [findAwaitedCall, attempt] {
-        const auto pending = findAwaitedCall();
-        if (!pending)
+        const auto awaitedCall = findAwaitedCall();
+        if (!awaitedCall)
             return;
         const auto checkResponse = [findAwaitedCall, attempt](const Http::Response &response) {
-            if (const auto pending = findAwaitedCall())
-                handleConnectionCheck(pending, attempt, response);
+            if (const auto stillAwaitedCall = findAwaitedCall())
+                handleConnectionCheck(stillAwaitedCall, attempt, response);
         };
-        Http::get(QUrl(pending->endpoint), {Service::dispatcher(), checkResponse},
+        Http::get(QUrl(awaitedCall->endpoint), {Service::dispatcher(), checkResponse},
                   {.timeout = connectionCheckDelay, .needsOwnConnection = true});
     });
 }
@@ -205,11 +209,10 @@ void checkConnectionWhileWaiting(const std::shared_ptr<PendingCall> &pending, in
 void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int attempt, const Http::Response &response)
 {
     const bool isConnectionBroken = response.status == 0;
-    // After eight checks, the request was probably lost. But if it was already repeated and blocks the window, the user
-    // can decide how long to wait.
-    const bool canUserDecide = pending->isRetried && pending->blocksWindow();
-    const bool isProbablyLost = attempt >= 8 && !canUserDecide;
-    if (isConnectionBroken || isProbablyLost)
+    constexpr int maxChecks = 8; // after that, the request was probably lost
+    const bool canUserCancel = pending->isLastAttempt && pending->blocksWindow();
+    const bool mustGiveUp = attempt >= maxChecks && !canUserCancel;
+    if (isConnectionBroken || mustGiveUp)
         abandonCall(*pending, "no sign of an answer");
     else
         checkConnectionWhileWaiting(pending, attempt + 1);
@@ -220,11 +223,13 @@ void postCall(const std::shared_ptr<PendingCall> &pending)
     const auto passOnResponse = [id = pending->message.messageId](const Http::Response &response) {
         handleReply(id, response);
     };
+    // The first attempt may use an open connection. If that was broken, the second one opens a new connection.
+    const bool canUseOpenConnection = pending->isReadOnly() && !pending->isLastAttempt;
     pending->transfer = Http::post(QUrl(pending->endpoint), amf::contentType.data(), pending->packet,
                                    {Service::dispatcher(), passOnResponse},
                                    {.timeout = pending->timeout,
                                     .isInBackground = pending->call.options.testFlag(NoBusyMask),
-                                    .canBeRepeated = pending->isReadOnly() && !pending->isRetried});
+                                    .canBeRepeated = canUseOpenConnection});
     if (pending->isReadOnly())
         checkConnectionWhileWaiting(pending);
 }
@@ -252,7 +257,8 @@ std::optional<Fault> parseReply(const PendingCall &pending, const Http::Response
 // Stores the server's time, and the id that it has given to this client.
 void storeServerState(const QString &endpoint, const ErrorMessage &reply, const std::optional<Fault> &fault)
 {
-    const bool hasValidTimestamp = reply.timestamp > 0 && reply.timestamp < 1e15;
+    constexpr double maxTimestamp = 1e15; // in milliseconds
+    const bool hasValidTimestamp = reply.timestamp > 0 && reply.timestamp < maxTimestamp;
     if (hasValidTimestamp)
         DateUtils::setServerTimestamp(qint64(reply.timestamp));
     const auto clientId = reply.headers.value(amf::clientIdHeader).toString();
@@ -276,14 +282,14 @@ Fault failedReadFault(const PendingCall &pending, Fault::Kind kind)
 void handleReply(const QString &id, const Http::Response &response)
 {
     const auto pending = pendingCalls.value(id);
-    if (!pending) {
+    if (!pending) { // the call was cancelled, and its connection is closed now
         for (const auto &callback : abandonedCalls.take(id))
             callback();
         return;
     }
-    const bool canBeRetried = !response && pending->isReadOnly() && !pending->isRetried;
+    const bool canBeRetried = !response && pending->isReadOnly() && !pending->isLastAttempt;
     if (canBeRetried) {
-        pending->isRetried = true;
+        pending->isLastAttempt = true;
         constexpr int retryDelay = 200; // milliseconds
         QTimer::singleShot(retryDelay, Service::dispatcher(), [id] {
             if (const auto repeated = pendingCalls.value(id))
@@ -311,6 +317,7 @@ void handleReply(const QString &id, const Http::Response &response)
     pending->windowBlockingToken.reset();
 
     const bool mayHaveChangedData = !pending->isReadOnly() && (!fault || fault->isReplyLost());
+    // If the callback reloads the data and that fails, failedReadFault() has to know this.
     const QScopedValueRollback afterWriteScope(isHandlingWriteReply,
                                                pending->isSentFromWriteReplyHandler || mayHaveChangedData);
     if (fault && !response && pending->isReadOnly())
@@ -319,8 +326,8 @@ void handleReply(const QString &id, const Http::Response &response)
         return failCall(pending, *fault);
     const ActionCallScope action(pending->action.failureCallback, pending->action.tokenHeldByPendingCalls);
     // The callback expects the reply type or, if there is none, a QVariant.
-    const void *const body = pending->call.replyType.isValid() ? reply.body.constData() : &reply.body;
-    pending->call.successCallback.call(&body);
+    const void *const argument = pending->call.replyType.isValid() ? reply.body.constData() : &reply.body;
+    pending->call.successCallback.call(&argument);
 }
 
 QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
@@ -338,13 +345,13 @@ QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
 
 void startCall(const std::shared_ptr<PendingCall> &pending)
 {
-    const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
+    const auto service = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
     const auto &message = pending->message;
     if (pending->blocksWindow())
         pending->windowBlockingToken = Service::createWindowBlockingToken();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
-    const bool hasOwnTimeout = !facade.destination.isEmpty();
-    pending->timeout = std::chrono::seconds(hasOwnTimeout ? facade.requestTimeout : LoadConfig::requestTimeout);
+    const bool hasOwnTimeout = !service.destination.isEmpty();
+    pending->timeout = std::chrono::seconds(hasOwnTimeout ? service.requestTimeout : LoadConfig::requestTimeout);
     pendingCalls.insert(message.messageId, pending);
     ServiceAnalysis::invokeHandler(pending->endpoint, message, pending->packet.size());
     postCall(pending);
@@ -381,8 +388,8 @@ static QString endpointOfCall(const RemoteCall &call)
 {
     if (!call.endpoint.isEmpty())
         return call.endpoint;
-    const auto facade = RemoteConn::FACADES_DICTIONARY().value(call.destination);
-    return facade.endpoint.isEmpty() ? RemoteConn::endpoint() : facade.endpoint;
+    const auto service = RemoteConn::FACADES_DICTIONARY().value(call.destination);
+    return service.endpoint.isEmpty() ? RemoteConn::endpoint() : service.endpoint;
 }
 
 static void appendArgument(QVariantList &arguments, const RemoteArgument &argument)
@@ -515,7 +522,7 @@ WindowBlockingToken Service::createWindowBlockingToken(const Callback<> &cancell
         callbacksOnUserCancel.insert(number, cancelled);
     if (++windowBlockingTokenCount == 1)
         Q_EMIT dispatcher()->windowBlocked();
-    // Callers test the token, so it must not be null. It points to the dispatcher only for this reason.
+    // Nobody uses the pointer in the token, but it must not be null, because callers test the token.
     return {dispatcher(), [number](void *) {
                 callbacksOnUserCancel.remove(number);
                 // Nothing to signal if the program is exiting.
@@ -530,13 +537,19 @@ bool Service::hasBlockingCalls()
                                                            [](const auto &pending) { return pending->blocksWindow(); });
 }
 
+static void runCallbacksOnUserCancel()
+{
+    const auto callbacks = std::exchange(callbacksOnUserCancel, {});
+    for (const auto &cancelled : callbacks)
+        cancelled();
+}
+
 void Service::cancelBlockingCalls()
 {
-    for (const auto callbacks = std::exchange(callbacksOnUserCancel, {}); const auto &cancelled : callbacks)
-        cancelled();
+    runCallbacksOnUserCancel();
     for (const auto &id : pendingCalls.keys())
         if (const auto pending = pendingCalls.value(id); pending && pending->blocksWindow()) {
-            pending->isRetried = true; // prevents an automatic retry
+            pending->isLastAttempt = true;
             abandonCall(*pending, "not awaited any longer");
         }
 }

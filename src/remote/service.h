@@ -46,7 +46,7 @@ struct TextOrNull : QString
 
 struct RemoteMethod
 {
-    const char *destination; // "|" and everything after it is ignored
+    const char *destination; // the part from "|" on is ignored, as in "fileService|group"
     const char *name;
     CallOptions options;
 };

@@ -79,7 +79,7 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
 {
     statistics().response += size;
     auto &operation = statisticsOfOperation(endpoint, call);
-    ++operation.count;
+    ++operation.count; // the request was also counted
     operation.response += size;
     Num elapsed;
     const auto requestTimer = statistics().requestTimers.take(call.messageId);
@@ -99,11 +99,12 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
 
 bool isDebuger()
 {
-    // Despite its name, this variable only switches the debug mode on.
+    // Despite its name, this variable contains no description. It only switches the debug mode on.
     static const bool isEnabled = qEnvironmentVariable("MIVO_DESCRIPTION").startsWith(u'@');
     return isEnabled;
 }
 
+// Records a request that is being sent.
 void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)
 {
     if (!isDebuger())
@@ -120,14 +121,17 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
 
 void resultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)
 {
+    const auto *const received = "接受数据";
+    const QString noFault;
     if (isDebuger())
-        countReply("接受数据", endpoint, call, size, {});
+        countReply(received, endpoint, call, size, noFault);
 }
 
 void faultHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size, const Fault &fault)
 {
+    const auto *const failed = "失败";
     if (isDebuger())
-        countReply("失败", endpoint, call, size,
+        countReply(failed, endpoint, call, size,
                    QStringLiteral(" fault:[%1] %2 , %3").arg(fault.faultCode, fault.faultString, fault.faultDetail));
 }
 
@@ -147,8 +151,10 @@ void printTraffic()
 
 QString argumentsTextForLog(const RemotingMessage &call)
 {
-    return QString::fromUtf8(
-        QJsonDocument(loggableValue(call.operation, call.body).toArray()).toJson(QJsonDocument::Compact));
+    // Arguments have no names. The name of the method says whether they are secret.
+    const auto &nameForArguments = call.operation;
+    const auto arguments = loggableValue(nameForArguments, call.body).toArray();
+    return QString::fromUtf8(QJsonDocument(arguments).toJson(QJsonDocument::Compact));
 }
 
 } // namespace ServiceAnalysis
