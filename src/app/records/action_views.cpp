@@ -39,16 +39,14 @@ protected:
 
 } // namespace
 
-// Runs the action that the user has clicked in `view`. The same click may have ended the edit of a table cell. If the
-// cell is still being saved, waits for that, because the action could use or overwrite the former value. If the edit
-// has opened a question, ignores the click.
+// Runs the action that the user has clicked in `view`. The same click may have ended the edit of a table cell.
 static void runClickedAction(ActionList *actions, int action, const QWidget *view)
 {
     if (Popup::isCoveredByModalPopup(view))
-        return;
+        return; // the edit has opened a question
     const Callback<> run{actions, [=] { actions->runIfEnabled(action); }};
     if (TypeAhead::isInputPaused())
-        TypeAhead::runAfterQueuedInput(run);
+        TypeAhead::runAfterQueuedInput(run); // the cell is still being saved, and the action may need its new value
     else
         run();
 }
@@ -83,11 +81,12 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     for (int i = 0; i < actions->entries().size(); ++i)
         buttons << createActionButton(i);
     if (columns == singleRow) {
-        const int firstEmptyColumn = int(buttons.size()) + hasMoreMenu;
+        const int firstEmptyColumn = int(buttons.size()) + (hasMoreMenu ? 1 : 0);
         grid->setColumnStretch(firstEmptyColumn, 1); // takes the remaining space
+    } else {
+        for (int column = 0; column < columns; ++column)
+            grid->setColumnStretch(column, 1);
     }
-    for (int column = 0; column < columns; ++column)
-        grid->setColumnStretch(column, 1);
     connect(actions, &ActionList::statesUpdated, this, &ActionBar::updateButtons);
     leaveButtonAfterImmediateAction(actions, this);
     actions->refresh();
@@ -114,6 +113,7 @@ QPushButton *ActionBar::createActionButton(int action)
     auto *button =
         entry.isInMoreMenu ? morePanel->createMenuItemButton(entry.caption, run) : createBarButton(entry.caption);
     if (entry.caption == "add_label") {
+        // If the user types text while this button has the focus, a new record opens and gets the text.
         button->setProperty("opensFormForText", true);
         connect(actions, &ActionList::recordAdded, button,
                 [button] { OCContainer::focusAfterAction(QApplication::focusWidget(), button); });
@@ -166,13 +166,14 @@ void ActionBar::updateButtons()
                 ++morePosition;
             }
         } else if (columns == singleRow) {
-            if (grid->indexOf(button) < 0)
+            const bool isInGrid = grid->indexOf(button) >= 0;
+            if (!isInGrid)
                 grid->addWidget(button, 0, i);
         } else if (isShown || keepsPlaceOfHiddenButtons) {
             grid->addWidget(button, position / columns, position % columns);
             ++position;
         }
-        button->setVisible(actions->state(i).shown);
+        button->setVisible(isShown);
         button->setEnabled(actions->state(i).enabled);
     }
 }
@@ -218,7 +219,7 @@ void ActionBoard::updateTiles()
         if (!actions->state(i).isUsable()) {
             auto *container = OCContainer::containerOf(this);
             if (container && tile->isAncestorOf(focusedWidget))
-                container->moveFocusToContainer();
+                container->moveFocusToContainer(); // Qt would move it to an arbitrary widget
             tile->closeApp();
         }
         tile->setVisible(actions->state(i).shown);

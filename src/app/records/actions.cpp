@@ -11,14 +11,14 @@ void ActionList::refresh()
     Q_EMIT statesUpdated();
 }
 
-void ActionList::runIfEnabled(int action)
+void ActionList::runIfEnabled(int actionIndex)
 {
     refresh();
-    if (state(action).isUsable()) {
+    if (state(actionIndex).isUsable()) {
         lastStart = UserActionId::current();
-        start(action);
+        start(actionIndex);
     } else {
-        TypeAhead::reportUnavailableAction(Language::text(allEntries[action].caption));
+        TypeAhead::reportUnavailableAction(Language::text(allEntries[actionIndex].caption));
     }
 }
 
@@ -40,9 +40,12 @@ Grid *ActionList::visibleGrid() const
 
 QString ActionList::formatQuestionWithNames(const QString &question, QStringList names) const
 {
-    for (const auto &grid : selectionGridsForQuestions)
-        if (names.isEmpty() && grid && grid->isVisible())
+    for (const auto &grid : selectionGridsForQuestions) {
+        if (!names.isEmpty())
+            break;
+        if (grid && grid->isVisible())
             names = grid->rowNamesForMessages(grid->selectedItems());
+    }
     return TheAlert::formatQuestionWithNames(Language::text(question), names);
 }
 
@@ -77,24 +80,24 @@ void ActionList::askQuestion(const QString &question, const std::function<void()
         TheAlert::confirm(Language::text(question), {this, confirmed});
 }
 
-void ActionList::handleSuccess(int action, const QString &successMessage)
+void ActionList::handleSuccess(int actionIndex, const QString &successMessage)
 {
     // The calls that now reload the data don't belong to the action any more.
     const Callback<Fault> noActionCallback;
     const ActionCallScope scopeOfReload(noActionCallback);
     if (!successMessage.isEmpty())
         showToast(Language::text(successMessage));
-    Q_EMIT actionFinished(allEntries[action].caption, Successful);
+    Q_EMIT actionFinished(allEntries[actionIndex].caption, Successful);
 }
 
-void ActionList::emitUnknownOutcome(int action)
+void ActionList::emitUnknownOutcome(int actionIndex)
 {
-    Q_EMIT actionFinished(allEntries[action].caption, MayHaveFailed);
+    Q_EMIT actionFinished(allEntries[actionIndex].caption, MayHaveFailed);
     Q_EMIT finishedWithUnknownOutcome();
 }
 
-void ActionList::handleFailure(int action, const Fault &fault)
+void ActionList::handleFailure(int actionIndex, const Fault &fault)
 {
     Q_EMIT actionFailed();
-    showFault(fault, {this, [this, action] { emitUnknownOutcome(action); }});
+    showFault(fault, {this, [this, actionIndex] { emitUnknownOutcome(actionIndex); }});
 }

@@ -25,7 +25,7 @@ public:
         : make(std::move(make))
     {}
     QString operator()(const Context &context) const { return make ? make(context) : QString(); }
-    bool isConstant = false; // the same for every context
+    bool isConstant = false; // not empty, and the same for every context
 
 private:
     std::function<QString(const Context &)> make;
@@ -94,8 +94,8 @@ struct Action
     std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{};
     Text refusalReason{};              // if not empty, it is shown instead of running the action
     ActionFunction<Context> prepare{}; // runs before the question is shown, and calls `done` to continue
-    // If it is a constant, the names of the records are added: context.names() if that exists, otherwise the names of
-    // the selected rows.
+    // Asked before the action runs. If it is a constant, the names of the records are added to it. They come from
+    // context.names() or, if that doesn't exist, from the selected rows.
     Text question{};
     ActionFunction<Context> execute{};
     Text successMessage{};                  // shown as a toast after the call
@@ -148,7 +148,7 @@ public:
 
     // Actions are identified by their index in this list.
     const QList<Entry> &entries() const { return allEntries; }
-    ActionState state(int action) const { return states.value(action); }
+    ActionState state(int actionIndex) const { return states.value(actionIndex); }
 
     // Updates the states of all actions. Must be called when the context has changed.
     void refresh();
@@ -156,14 +156,14 @@ public:
     // caption `defaultAction`. A ListView is also reloaded after each successful action (see
     // app/records/selected_row_actions.h).
     void bindToSelection(Grid *grid, const char *defaultAction = nullptr);
+    void bindToSelection(ListView *list, const char *defaultAction = nullptr);
     // Adds the names of the selected rows to the questions that actions ask.
     void showSelectionInQuestions(Grid *grid);
-    void bindToSelection(ListView *list, const char *defaultAction = nullptr);
-    void runIfEnabled(int action);
-    // Does the same for the action with this caption.
+    void runIfEnabled(int actionIndex);
+    // Runs the action with this caption, if it is enabled.
     void run(const QString &caption);
-    // Whether the last action needed neither a form nor a question. The user has then pressed no other key since the
-    // one that has started the action.
+    // Whether the user has pressed no other key since starting the last action. So it had neither a form nor a
+    // question.
     bool hasActedAtOnce() const { return lastStart.isLatest(); }
     // Returns the visible list on whose selected rows the actions are run, or null.
     Grid *visibleGrid() const;
@@ -171,7 +171,7 @@ public:
 Q_SIGNALS:
     void statesUpdated();
     // Emitted when all checks have passed, so that the tile with the action's form can open.
-    void formTileRequested(int action);
+    void formTileRequested(int actionIndex);
     // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
     // displayed data may be outdated.
     void actionFinished(const QString &caption, ActionList::Outcome outcome);
@@ -197,12 +197,12 @@ protected:
         QString question;
     };
     virtual QList<ActionState> computeActionStates() const = 0;
-    virtual void start(int action) = 0;
+    virtual void start(int actionIndex) = 0;
     // Checks the permission, calls prepareThenAsk() and askQuestion(), and then `passed`.
     void runIfChecksPass(const Checks &checks, const std::function<void()> &passed);
-    void handleSuccess(int action, const QString &successMessage);
-    void handleFailure(int action, const Fault &fault);
-    void emitUnknownOutcome(int action);
+    void handleSuccess(int actionIndex, const QString &successMessage);
+    void handleFailure(int actionIndex, const Fault &fault);
+    void emitUnknownOutcome(int actionIndex);
     QString formatQuestionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> selectionGridsForQuestions;
@@ -242,9 +242,9 @@ protected:
 
     // The user may select other rows while the checks are running. The call still gets the context for which the checks
     // were made.
-    void start(int number) override
+    void start(int actionIndex) override
     {
-        const auto &action = actions[number];
+        const auto &action = actions[actionIndex];
         const auto context = createContext();
         std::function<void(const CompletionHandler &)> prepare;
         if (action.prepare)
@@ -259,11 +259,11 @@ protected:
             .prepare = std::move(prepare),
             .question = question,
         };
-        runIfChecksPass(checks, [this, context, number] {
-            if (actions[number].makeFormTile)
-                Q_EMIT formTileRequested(number);
-            else if (actions[number].execute)
-                execute(number, context);
+        runIfChecksPass(checks, [this, context, actionIndex] {
+            if (actions[actionIndex].makeFormTile)
+                Q_EMIT formTileRequested(actionIndex);
+            else if (actions[actionIndex].execute)
+                execute(actionIndex, context);
         });
     }
 
@@ -279,13 +279,14 @@ private:
             return formatQuestionWithNames(question, {});
     }
 
-    void execute(int number, const Context &context)
+    void execute(int actionIndex, const Context &context)
     {
-        const auto &action = actions[number];
+        const auto &action = actions[actionIndex];
         const CompletionHandler done(
-            this, [this, number, message = action.successMessage(context)] { handleSuccess(number, message); },
-            [this, number](const Fault &fault) { handleFailure(number, fault); });
-        const ActionCallScope scope(done.failureCallback());
+            this,
+            [this, actionIndex, message = action.successMessage(context)] { handleSuccess(actionIndex, message); },
+            [this, actionIndex](const Fault &fault) { handleFailure(actionIndex, fault); });
+        const ActionCallScope scope(done.failureCallback()); // also handles failures that `execute` doesn't handle
         action.execute(context, done);
     }
 

@@ -13,7 +13,8 @@ QString modifiedByText(const QVariant &record) { return toRecord<OperationInfo>(
 QList<FormField> createdAndModifiedFields(const QVariant &record, const QByteArray &nestedRecordName)
 {
     const auto changeInfo = nestedRecordName.isEmpty() ? record : value(record, nestedRecordName);
-    if (!value(changeInfo, "createUser").isValid())
+    const bool hasChangeInfo = value(changeInfo, "createUser").isValid();
+    if (!hasChangeInfo)
         return {};
     return {{nestedRecordName, "create_colon", new ElidedLabel, {.text = createdByText}},
             {nestedRecordName, "modify_colon", new ElidedLabel, {.text = modifiedByText}}};
@@ -24,11 +25,14 @@ QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int
     auto *form = new QWidget, *page = new QWidget;
     fields->form(pairsPerRow).attachTo(form);
     auto *bar = new ActionBar(actions);
-    for (auto *button : bar->findChildren<QPushButton *>())
-        if (button->text() == Language::text("save")) {
-            setStyleClass(button, "primary");
-            button->setIcon(icon("save", Theme::OnAccent));
-        }
+    for (auto *button : bar->findChildren<QPushButton *>()) {
+        const bool isSaveButton = button->text() == Language::text("save");
+        if (!isSaveButton)
+            continue;
+        setStyleClass(button, "primary");
+        button->setIcon(icon("save", Theme::OnAccent));
+    }
+    // The stretch at the end keeps the bar directly below a short form.
     Column{noMargin, {makeFittingScrollArea(form), 1}, bar, {stretch, 0}}.attachTo(page);
     return page;
 }

@@ -138,9 +138,9 @@ private:
     void loadSelectedRecord()
     {
         const auto row = list->grid->selectedItem();
-        show(row.isValid() ? record : T());
         if (!row.isValid())
-            return;
+            return show(T());
+        show(record); // ends editing, and keeps the previous record until the new one is loaded
         slowLoadClearTimer.start();
         const auto showLoadedRecord = [this](const std::optional<T> &found) {
             if (found)
@@ -219,6 +219,7 @@ private:
         const auto *screen = qobject_cast<QWidget *>(this->parent());
         const bool hadFocus = screen && screen->isAncestorOf(QApplication::focusWidget());
         fields->show(record);
+        // "read" and "saved" are the reasons why fields are locked.
         fields->lockAllFields("read", !isInEditMode);
         fields->lock("saved", !isNew(record));
         this->refresh();
@@ -237,7 +238,8 @@ private:
             if (rowKeyToSelect.isEmpty() && list)
                 rowKeysBeforeSave = list->grid->rowKeys();
             done();
-            if (isAdded && focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus())
+            const bool isListFocused = focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus();
+            if (isAdded && isListFocused)
                 Q_EMIT this->recordAdded();
             runAfterSave();
         };
@@ -281,7 +283,7 @@ public:
                        int pairsPerRow = 2)
     {
         createListAndForm(listDefinition, formDefinition);
-        const int listStretch = 2, formStretch = 2 * pairsPerRow;
+        const int listStretch = 2, formStretch = 2 * pairsPerRow; // the list is as wide as one caption with its field
         Column{{Row{noMargin, {list, listStretch}, {form->page(pairsPerRow), formStretch}}, 1}}.attachTo(this);
     }
 

@@ -13,11 +13,10 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
             run(defaultAction);
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
-        // The user may have pressed Enter twice to run the action or to confirm its form, so the next Enter has no
-        // effect. This isn't needed if a shortcut has run the action without a form.
+        // After a keyboard shortcut for an action without a form, the user hasn't pressed Enter.
         const bool isCompletedByShortcut = hasActedAtOnce() && !rowActivation.isLatest();
         if (grid->hasFocus() && !isCompletedByShortcut)
-            OCContainer::focusAfterAction(grid);
+            OCContainer::focusAfterAction(grid); // ignores a second Enter that the user has pressed by accident
     });
 }
 
