@@ -32,7 +32,7 @@ public:
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
     {
-        // Doesn't block the signature window on the guest's screen.
+        // Doesn't block the signature window on the guest's screen, the only window of the type Qt::Tool.
         const auto *widget = qobject_cast<QWidget *>(object);
         const auto *window = qobject_cast<QWindow *>(object);
         const bool isForSignatureWindow =
@@ -50,24 +50,25 @@ protected:
             inputPauseToken = TypeAhead::pauseInput();
         switch (event->type()) {
         case QEvent::KeyPress: {
+            const bool isOfferShown = timeSinceCancelOffer.isValid();
             const bool couldUserReadOffer =
-                timeSinceCancelOffer.isValid() && timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count());
-            const bool isCancelled = static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape && couldUserReadOffer;
-            if (isCancelled)
-                cancelRequests();
-            return isCancelled;
+                isOfferShown && timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count());
+            const bool isEscape = static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape;
+            if (!isEscape || !couldUserReadOffer)
+                return false;
+            cancelRequests();
+            return true;
         }
         case QEvent::MouseMove: {
             const auto mousePosition = static_cast<QMouseEvent *>(event)->globalPosition().toPoint();
-            const bool isOverCancelButton = slowServerBox.containsPoint(mousePosition);
-            return !isOverCancelButton;
+            const bool isOverCancelOffer = slowServerBox.containsPoint(mousePosition);
+            return !isOverCancelOffer;
         }
         case QEvent::Wheel:
         case QEvent::ContextMenu:
             return true;
         default:
-            // TypeAhead queues clicks like key presses. Releases are still delivered, because a button that was pressed
-            // before would otherwise stay pressed.
+            // TypeAhead queues the clicks. Releases must be delivered, so that no button stays pressed.
             return false;
         }
     }
@@ -95,7 +96,7 @@ private:
     void offerToCancelRequest()
     {
         if (!Service::hasBlockingCalls())
-            return;
+            return; // nothing can be cancelled; the timer checks it again later
         cancelOfferTimer.stop();
         timeSinceCancelOffer.start();
         slowServerBox.setText(Language::text("server_slow"));

@@ -6,5 +6,5 @@
 // `cancelOfferDelay`, the user can cancel the request.
 namespace FullScreenMask {
 void start(std::chrono::milliseconds cancelOfferDelay = std::chrono::seconds(10));
-bool hasMask();
+bool hasMask(); // whether the input is blocked
 } // namespace FullScreenMask

@@ -19,7 +19,7 @@ void DeviceStatusButton::openDeviceConnection(const QString &channel, QObject *o
                                               DeviceChannel::ReplyHandler answered,
                                               std::function<void()> connectionLost)
 {
-    setConnectionError(Language::text("now_chech_service"));
+    setConnectionError(Language::text("now_chech_service")); // "Checking the device..."
     delete deviceChannel;
     deviceChannel =
         new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {
@@ -46,7 +46,7 @@ void DeviceStatusButton::setConnectionError(const QString &error)
 {
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
-    const bool wasHintPending = std::exchange(isErrorHintPending, false);
-    if (wasHintPending && !error.isEmpty())
+    const bool hasUserClicked = std::exchange(isErrorHintPending, false);
+    if (hasUserClicked && !error.isEmpty())
         showFieldHint(this, error);
 }

@@ -26,6 +26,6 @@ protected:
 
 private:
     const char *const icon;
-    bool isErrorHintPending = false;
+    bool isErrorHintPending = false; // the user has clicked, and gets the next error as a hint
     QPointer<DeviceChannel> deviceChannel;
 };

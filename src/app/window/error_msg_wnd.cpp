@@ -60,9 +60,10 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
     // Hotels can hide technical details from users without the right "sys!code".
     const bool isDetailHidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
                                 !UserManager::hasRights("sys!code");
-    const bool hasMoreDetail = !isDetailHidden && window->faultDetail->toPlainText() != window->faultString->text();
-    window->detailButton->setVisible(hasMoreDetail);
-    window->detailButton->setChecked(hasMoreDetail);
-    window->faultDetail->setVisible(hasMoreDetail);
+    const bool repeatsMainText = window->faultDetail->toPlainText() == window->faultString->text();
+    const bool showsDetail = !isDetailHidden && !repeatsMainText;
+    window->detailButton->setVisible(showsDetail);
+    window->detailButton->setChecked(showsDetail);
+    window->faultDetail->setVisible(showsDetail);
     window->open();
 }

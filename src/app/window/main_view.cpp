@@ -24,14 +24,16 @@
 
 namespace {
 
-// Sets the tile size of the room board. Tiles below a minimum size are enlarged, because their text wouldn't fit.
+// Sets the tile size of the room board. If the hotel has set none, or one that is too small for the text, uses a
+// default size.
 void setRoomTileSize(const std::optional<RoomStaClass> &styleOfHotel)
 {
     auto style = std::make_shared<RoomStaClass>(styleOfHotel.value_or(RoomStaClass()));
-    if (style->width < 75)
-        style->width = 80;
-    if (style->height < 52)
-        style->height = 56;
+    constexpr int minWidth = 75, defaultWidth = 80, minHeight = 52, defaultHeight = 56;
+    if (style->width < minWidth)
+        style->width = defaultWidth;
+    if (style->height < minHeight)
+        style->height = defaultHeight;
     StaticVar::roomStaClass = std::move(style);
 }
 
@@ -50,10 +52,11 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
                          [](const QString &title, const QString &text, const QString &detail) {
                              ErrorMsgWnd::show(title, text, detail);
                          });
-    // If a request violates the hotel's rules, the fault's detail explains why, so it is shown as the main text.
+    // Sent if a request violates the hotel's rules.
     EventLocator::listen(EventTypes::CLIENT_ERROR_BIZ_MSG, this,
-                         [](const QString &title, const QString &text, const QString &detail) {
-                             ErrorMsgWnd::show(title, detail.isEmpty() ? text : detail, text);
+                         [](const QString &title, const QString &text, const QString &explanation) {
+                             const auto mainText = explanation.isEmpty() ? text : explanation;
+                             ErrorMsgWnd::show(title, mainText, text);
                          });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [] {
         if (mainWindowDependencies.openLockWindow)
@@ -62,8 +65,10 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
     EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
         EmergencyPlanUtil::getInstance().start();
         NotificationUtil::getInstance().start();
-        QTimer::singleShot(2000, UserManager::sessionContext(), [this] { reminders.showLoginReminders(); });
-        EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
+        constexpr int timeForFirstScreen = 2000; // in milliseconds
+        QTimer::singleShot(timeForFirstScreen, UserManager::sessionContext(),
+                           [this] { reminders.showLoginReminders(); });
+        EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE); // updates the menu for the hotel's options
     });
 }
 
@@ -91,12 +96,13 @@ void MainView::createContent()
 void MainView::opened()
 {
     createContent();
-    StaticVar::syncOk = false;
-    TimerUtil::timer()->start();
+    StaticVar::syncOk = false;   // the code tables haven't been updated since this login
+    TimerUtil::timer()->start(); // drives all periodic tasks
     clockTask.start();
     reminders.start();
     // Runs in the background, so that the keyboard works immediately.
-    const BackgroundCallScope background({contextWhileOpen(), [](const Fault &) { setRoomTileSize({}); }});
+    const auto useDefaultTileSize = [](const Fault &) { setRoomTileSize({}); };
+    const BackgroundCallScope background({contextWhileOpen(), useDefaultTileSize});
     FRoomFacadeService::findRoomStaClass({contextWhileOpen(), setRoomTileSize});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
@@ -117,13 +123,16 @@ void MainView::addShortcuts()
     for (const auto &command : screenOpeningCommands())
         if (!command.shortcut.isEmpty())
             bindShortcut(this, command.shortcut, [command] { command.run(); });
-    bindShortcut(this, Qt::CTRL | Qt::Key_F1, [] { openWebPage(optionValue("system", "vq_web_url")); });
+    const auto openWebPageOfHotel = [] { openWebPage(optionValue("system", "vq_web_url")); };
+    bindShortcut(this, Qt::CTRL | Qt::Key_F1, openWebPageOfHotel);
     addWindowOpeningShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {
+        // Despite its name, this option enables the shortcut.
         const bool isEnabled = SysOptionUtil::getSysOptionByCatalogItem("interface", "doorcard_no_temporary") == "T";
-        if (isEnabled && mainWindowDependencies.readDoorCard)
+        if (!isEnabled)
+            return nullptr;
+        if (mainWindowDependencies.readDoorCard)
             return mainWindowDependencies.readDoorCard();
-        if (isEnabled)
-            showMissingFeatureMessage("menu_special_cards");
+        showMissingFeatureMessage("menu_special_cards");
         return nullptr;
     });
     addWindowOpeningShortcut(Qt::CTRL | Qt::Key_K, [this] { return openMemberSearch(); });
@@ -159,11 +168,13 @@ Popup *MainView::openMemberSearch()
         return nullptr;
     }
     const auto purpose = client->memberSearchPurpose();
-    const auto &event = purpose == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
-    const bool canScreenUseCard = EventLocator::hasEventListener(event);
-    const auto passCardToScreen = [event](const QString &action, const QVariant &card) {
-        if (action != "close")
-            EventLocator::dispatchEvent(event, action, card);
+    const bool isMemberTheGuest = purpose == "use"; // otherwise, the card is for the payment
+    const auto &cardSelected = isMemberTheGuest ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
+    const bool canScreenUseCard = EventLocator::hasEventListener(cardSelected);
+    const auto passCardToScreen = [cardSelected](const QString &action, const QVariant &card) {
+        const bool isClosedWithoutCard = action == "close";
+        if (!isClosedWithoutCard)
+            EventLocator::dispatchEvent(cardSelected, action, card);
     };
     const QString displayOnly = "list";
     return mainWindowDependencies.openMemberSearch(canScreenUseCard ? purpose : displayOnly, {this, passCardToScreen});

@@ -51,6 +51,7 @@ MivoMenuBar::MivoMenuBar()
     callout->arrowStyle = "top";
     callout->showTopCloseButton(true);
     connect(moreMenuButton, &QPushButton::clicked, this, [this] { callout->open(moreMenuButton); });
+    // Sent when the hotel's options have been downloaded.
     EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { hideUnavailableCommands(); });
 }
 
@@ -64,7 +65,8 @@ void MivoMenuBar::hideUnavailableCommands()
         const bool isShown = command->isVisible() && command->isTargetAvailable();
         button->setVisible(isShown);
         isAnyVisible |= isShown;
-        if (command->containingMenu != Command::MenuBar && isShown) {
+        const bool isInMoreMenu = command->containingMenu != Command::MenuBar;
+        if (isInMoreMenu && isShown) {
             moreMenuLayout->addWidget(button, moreMenuCount / moreMenuColumns, moreMenuCount % moreMenuColumns);
             ++moreMenuCount;
         }

@@ -24,7 +24,8 @@ using namespace StaticConst;
 
 namespace {
 
-QPointer<MiddleContent> screenContainer;
+QPointer<MiddleContent> screenContainer; // of the current login
+constexpr int emptyPageIndex = 0;        // the page that is visible while no screen is open
 // The history is limited, because each entry may contain a complete stay.
 constexpr int maxHistoryLength = 50;
 
@@ -46,7 +47,8 @@ QWidget *findLastUsedList(const QWidget *screen)
 
 bool isTextField(const QWidget *field)
 {
-    return qobject_cast<const QLineEdit *>(field) && !qobject_cast<const DropField *>(field->parentWidget());
+    const bool isInDropDownList = qobject_cast<const DropField *>(field->parentWidget());
+    return qobject_cast<const QLineEdit *>(field) && !isInDropDownList;
 }
 
 // Makes a field process its input although a panel or dialog covers it. When the popup opened, it took the focus, but
@@ -91,8 +93,9 @@ void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirm
 
 void HistroyClient::requestLeave(const Callback<> &go)
 {
-    const bool isCheckedElsewhere = UnsavedChanges::find(this) != nullptr; // it asks about invalid fields itself
-    const auto error = checksInvalidInputOnLeave() && !isCheckedElsewhere ? findInputError(this) : QString();
+    const bool hasUnsavedChangesCheck = UnsavedChanges::find(this) != nullptr; // also asks about invalid fields
+    const bool mustCheckInput = checksInvalidInputOnLeave() && !hasUnsavedChangesCheck;
+    const auto error = mustCheckInput ? findInputError(this) : QString();
     if (error.isEmpty())
         return confirmLeave(go);
     const auto handleAnswer = [this, go](TheAlert::Button pressed) {
@@ -118,7 +121,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
     , screenDefinitions(screens)
 {
     screenContainer = this;
-    addWidget(new QWidget);
+    insertWidget(emptyPageIndex, new QWidget);
     // Reloads the screen if the user has selected another language. If only some texts were edited, this isn't
     // necessary, because captions update themselves.
     connect(Language::instance(), &Language::textsChanged, this, [this, shownLocale = Language::locale()]() mutable {
@@ -155,7 +158,8 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
-    const bool isReopened = key == currentScreenKey() && !data.isValid();
+    const bool showsOtherRecord = data.isValid();
+    const bool isReopened = key == currentScreenKey() && !showsOtherRecord;
     if (!isScreenImplemented(key)) {
         TheAlert::show(Language::text("no_such_screen"));
         return;
@@ -199,7 +203,7 @@ void MiddleContent::closeCurrentScreen()
     history[historyPosition].data = currentScreen->returnHistroyData();
     // Otherwise, the user's choice in a panel would be applied to the next guest.
     Popup::closeModelessPopupsOfScreen(currentScreen);
-    setCurrentIndex(0);
+    setCurrentIndex(emptyPageIndex);
     currentScreen = nullptr;
 }
 
@@ -220,8 +224,9 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
 
 void MiddleContent::showHistoryEntry(HistoryEntry entry)
 {
-    ProgressView loadingBox;
-    if (!screensByKey.contains(entry.key)) {
+    ProgressView loadingBox; // hidden when this function returns
+    const bool mustCreateScreen = !screensByKey.contains(entry.key);
+    if (mustCreateScreen) {
         loadingBox.setText(Language::text("basic:module_loading"));
         loadingBox.show();
     }
@@ -285,7 +290,8 @@ void MiddleContent::pop()
 
 void MiddleContent::replaceCurrentScreen(const QString &key, const QVariant &data)
 {
-    if (!data.isValid() && historyPosition > 0 && history[historyPosition - 1].key == key)
+    const bool isPreviousScreen = historyPosition > 0 && history[historyPosition - 1].key == key;
+    if (isPreviousScreen && !data.isValid())
         return pop();
     closeCurrentScreen();
     history.resize(historyPosition);
@@ -297,14 +303,15 @@ void MiddleContent::refresh()
 {
     if (!currentScreen)
         return;
-    const Callback<> refresh{currentScreen, [screen = currentScreen] { screen->refresh(); }};
-    commitFocusedField(
-        {currentScreen, [screen = currentScreen, refresh] { UnsavedChanges::confirmLeave(screen, refresh); }});
+    auto *screen = currentScreen;
+    const Callback<> refreshScreen{screen, [screen] { screen->refresh(); }};
+    const Callback<> confirmThenRefresh{screen, [=] { UnsavedChanges::confirmLeave(screen, refreshScreen); }};
+    commitFocusedField(confirmThenRefresh);
 }
 
 void MiddleContent::unloadClient()
 {
-    setCurrentIndex(0);
+    setCurrentIndex(emptyPageIndex);
     currentScreen = nullptr;
     history.clear();
     historyPosition = -1;
@@ -328,6 +335,8 @@ QLatin1String screenPreferredByHotel(QLatin1String screen)
         onePageScreen = CLIENT_SIMPLE_MASTER;
     else if (screen == CLIENT_RESRV)
         onePageScreen = CLIENT_SIMPLE_RESRV;
+    else
+        return screen;
     const bool usesOnePageScreen = hasScreen(onePageScreen) && isOptionOn("reserve", "resrveSimple");
     return usesOnePageScreen ? onePageScreen : screen;
 }

@@ -30,18 +30,18 @@ public:
     // Whether the screen starts a new record if the user presses its keyboard shortcut while it is already open. For
     // example, the check-in screen then begins with the next guest.
     virtual bool restartsIfAlreadyOpen() const { return false; }
-    // Called when the user wants to leave the screen. If fields contain invalid numbers, which can't be stored, asks
-    // the user whether to leave anyway. Then calls confirmLeave(), which asks about other data that would be lost.
-    // Calls `go` if the user agrees.
+    // Called when the user wants to leave the screen. Asks about fields with invalid numbers, and then calls
+    // confirmLeave().
     void requestLeave(const Callback<> &go);
+    // Asks about other data that would be lost. Calls `go` if the user agrees.
     virtual void confirmLeave(const Callback<> &go);
     // Whether requestLeave() asks about invalid numbers. Only needed by screens without UnsavedChanges, such as that of
     // a stay.
     virtual bool checksInvalidInputOnLeave() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
     virtual void saveUnfinishedRecordToTray() {}
-    // Returns the tray id of the unsaved record in this screen, if any. Such a screen is kept, because the tray can't
-    // store all of its input. Other records open in a new screen.
+    // Returns the tray id of the unsaved record in this screen, if any. The screen is then kept for this record, and
+    // other records open in a new screen.
     virtual Num unsavedRecordTrayId() const { return {}; }
     // The user can search for a member with a keyboard shortcut on every screen. Returns what the screen does with the
     // selected member: "use" (as the guest), "account" (for the payment) or "list" (nothing).

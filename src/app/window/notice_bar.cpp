@@ -64,19 +64,18 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
     if (!noticeBar || orderedNotices.isEmpty())
         return;
     auto &barNotices = noticeBar->notices;
-    const auto isListed = [&](const Notice &notice) {
-        return std::ranges::any_of(orderedNotices, [&](const Notice &other) { return other.name == notice.name; });
+    const auto isReplaced = [&](const Notice &barNotice) {
+        return std::ranges::any_of(orderedNotices, [&](const Notice &shown) { return shown.name == barNotice.name; });
     };
-    const bool hasNew = std::ranges::count_if(barNotices, isListed) < orderedNotices.size();
-    const bool isForWaitingGuest = orderedNotices.first().priority == WaitingGuest;
+    const auto isNotForWaitingGuest = [](const Notice &notice) { return notice.priority != WaitingGuest; };
+    const bool containsNewNotice = std::ranges::count_if(barNotices, isReplaced) < orderedNotices.size();
     auto position = barNotices.begin();
-    if (!hasNew)
-        position = std::ranges::find_if(barNotices, isListed); // all of them keep their place
-    else if (!isForWaitingGuest) // notices for waiting guests stay in front of the new ones
-        position =
-            std::ranges::find_if(barNotices, [](const Notice &notice) { return notice.priority != WaitingGuest; });
+    if (!containsNewNotice)
+        position = std::ranges::find_if(barNotices, isReplaced); // all of them keep their place
+    else if (isNotForWaitingGuest(orderedNotices.first()))
+        position = std::ranges::find_if(barNotices, isNotForWaitingGuest); // behind those for waiting guests
     const auto index = position - barNotices.begin();
-    barNotices.removeIf(isListed);
+    barNotices.removeIf(isReplaced);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
         barNotices.insert(index + i, orderedNotices[i]);
     noticeBar->updateNowOrAfterClick();
@@ -88,16 +87,17 @@ bool NoticeBar::hasNotice(const QString &name)
                                     [&](const Notice &notice) { return notice.name == name; });
 }
 
-QList<NoticeBar::Notice> NoticeBar::takeNoticesById(const QString &name)
+QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
 {
+    if (!noticeBar)
+        return {};
+    const auto hasName = [&](const Notice &notice) { return notice.name == name; };
     QList<Notice> found;
-    const auto extract = [&](const Notice &notice) {
-        if (notice.name == name)
-            found << notice;
-        return notice.name == name;
-    };
-    if (noticeBar && noticeBar->notices.removeIf(extract) > 0)
-        noticeBar->updateNowOrAfterClick();
+    std::ranges::copy_if(noticeBar->notices, std::back_inserter(found), hasName);
+    if (found.isEmpty())
+        return {};
+    noticeBar->notices.removeIf(hasName);
+    noticeBar->updateNowOrAfterClick();
     return found;
 }
 
@@ -144,7 +144,8 @@ void NoticeBar::updateContent()
 QString NoticeBar::hiddenNoticesText() const
 {
     const auto countText = Language::text("notice_more", notices.size() - 1);
-    for (const auto priority : {MoneyOrBusinessDay, General, WaitingGuest}) {
+    const auto prioritiesByPreference = {MoneyOrBusinessDay, General, WaitingGuest};
+    for (const auto priority : prioritiesByPreference) {
         const auto hiddenNotice = std::find_if(notices.begin() + 1, notices.end(),
                                                [&](const Notice &notice) { return notice.priority == priority; });
         if (hiddenNotice == notices.end())
@@ -176,7 +177,8 @@ bool NoticeBar::focusNextPrevChild(bool next)
     const auto focusedIndex = std::ranges::find_if(buttons, &QPushButton::hasFocus) - buttons.begin();
     const auto visibleCount = std::ranges::count_if(buttons, &QPushButton::isVisible);
     if (visibleCount > 0) {
-        const auto step = next ? 1 : visibleCount - 1; // the first button follows the last one
+        // The first button follows the last one, so the last of these steps leads to the previous button.
+        const auto step = next ? 1 : visibleCount - 1;
         buttons[(focusedIndex + step) % visibleCount]->setFocus(Qt::TabFocusReason);
     } else {
         returnFocus();
@@ -189,7 +191,9 @@ void NoticeBar::handleAnswer(int index)
 {
     // If the text has changed less than 0.4 seconds ago, the click was meant for the previous notice.
     const bool hasJustChanged = textShownSince.isValid() && textShownSince.elapsed() < 400;
-    if (notices.isEmpty() || notices.first().text != text->text() || hasJustChanged)
+    // While the mouse is over another button, the bar may still show a previous notice.
+    const bool isTextCurrent = !notices.isEmpty() && notices.first().text == text->text();
+    if (!isTextCurrent || hasJustChanged)
         return;
     if (isAncestorOf(QApplication::focusWidget()))
         returnFocus();

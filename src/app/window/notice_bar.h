@@ -45,10 +45,10 @@ public:
     // are already in the bar. If at least one is new, all of them move to the front.
     static void showNotice(const QList<Notice> &orderedNotices);
     static bool hasNotice(const QString &name);
-    static void removeNotice(const QString &name) { takeNoticesById(name); }
+    static void removeNotice(const QString &name) { takeNotices(name); }
     // Removes and returns the notices with this name. A dialog can show their content instead, and add them again
     // later.
-    static QList<Notice> takeNoticesById(const QString &name);
+    static QList<Notice> takeNotices(const QString &name);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -12,7 +12,7 @@
 #include <QTimer>
 
 namespace {
-constexpr int autoOkSeconds = 5;
+constexpr int autoOkSeconds = 5; // then the task continues without the user
 }
 
 class ProgressBox : public Popup
@@ -37,16 +37,17 @@ public:
             secondsUntilAutoOk = autoOkSeconds;
             autoOkTimer.start();
         }
-        update();
+        updateContent();
     }
     void remove(ProgressView *view)
     {
-        if (!views.isEmpty() && views.last() == view)
+        const bool isDisplayed = !views.isEmpty() && views.last() == view;
+        if (isDisplayed)
             autoOkTimer.stop();
         if (views.removeOne(view))
-            update();
+            updateContent();
     }
-    void update()
+    void updateContent()
     {
         if (views.isEmpty()) {
             closePopup();
@@ -61,7 +62,8 @@ public:
         setStyleClass(text, isQuestion ? "question" : "");
         setMinimumHeight(Theme::size(isQuestion ? 190 : 150));
         bar->setVisible(!hasButtons);
-        bar->setRange(0, view->endless ? 0 : 1000);
+        constexpr int unknownTotal = 0; // the bar then only shows that the task is running
+        bar->setRange(0, view->endless ? unknownTotal : 1000);
         bar->setValue(view->permille);
         ok->setVisible(bool(view->ok));
         cancel->setVisible(bool(view->cancel));
@@ -72,12 +74,16 @@ public:
             adjustSize();
         else
             popUp(nullptr, view->takesFocus ? Modal : KeepsFocusOutside);
-        repaint();
+        repaint(); // at once, because the task may block the event loop
     }
 
 protected:
-    // If the box only shows the progress, the user needn't read it before they go on typing.
-    bool isExpectedByUser() const override { return !views.last()->ok || Popup::isExpectedByUser(); }
+    // The user needn't read the progress before they go on typing.
+    bool isExpectedByUser() const override
+    {
+        const bool isQuestion = bool(views.last()->ok);
+        return !isQuestion || Popup::isExpectedByUser();
+    }
     void handleCloseRequest() override
     {
         if (cancel->isVisible())
@@ -102,7 +108,7 @@ private:
         autoOkTimer.setInterval(1000);
         connect(&autoOkTimer, &QTimer::timeout, this, [this] {
             if (--secondsUntilAutoOk > 0)
-                update();
+                updateContent();
             else
                 ok->click();
         });
@@ -125,7 +131,7 @@ private:
     void stopAutoOk()
     {
         autoOkTimer.stop();
-        update(); // removes the remaining seconds from the button
+        updateContent(); // removes the remaining seconds from the button
     }
 
     QList<ProgressView *> views;
@@ -146,7 +152,7 @@ void ProgressView::setText(const QString &newText, const QString &newTitle)
 {
     text = newText;
     title = newTitle;
-    ProgressBox::instance().update();
+    ProgressBox::instance().updateContent();
 }
 
 void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelPressed)
@@ -161,7 +167,7 @@ void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelP
 
 void ProgressView::showWithoutFocus(Callback<> cancelPressed)
 {
-    takesFocus = false;
+    takesFocus = false; // this box never has an OK button
     cancel = std::move(cancelPressed);
     ProgressBox::instance().add(this);
 }
@@ -175,7 +181,7 @@ bool ProgressView::containsPoint(QPoint globalPosition) const
 void ProgressView::setValue(double value, double total)
 {
     permille = total > 0 ? int(1000 * std::clamp(value / total, 0., 1.)) : 0;
-    ProgressBox::instance().update();
+    ProgressBox::instance().updateContent();
 }
 
 void ProgressView::hide() { ProgressBox::instance().remove(this); }

@@ -2,7 +2,6 @@
 
 #include "app/main_window_dependencies.h"
 #include "app/window/module_area.h"
-#include "app/window/notice_bar.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/audit/business_day.h"
@@ -26,7 +25,8 @@ double readAlarmMinutesFromOption(const char *option)
 {
     bool isNumber;
     const double value = SysOptionUtil::getSysOptionByCatalogItem("system", option).toDouble(&isNumber);
-    return isNumber ? value : 10;
+    constexpr double defaultMinutes = 10;
+    return isNumber ? value : defaultMinutes;
 }
 
 QString hoursFromDayStartToAuditWarning()
@@ -40,8 +40,9 @@ QString alarmNoticeName(Num alarmId) { return "alarm" + alarmId.toString(); }
 
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
+    // The intervals are in seconds.
     , alarmTask(PeriodicTask::aboutOneMinute, [this] { showDueAlarms(); })
-    , reportErrorAndNewVersionCheckTask(1800, [this] { checkForReportErrorsAndNewVersion(); })
+    , reportErrorAndNewVersionCheckTask(30 * 60, [this] { checkForReportErrorsAndNewVersion(); })
     , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
     , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , taskCountingSecondsToAuditWarning(1, [this] { countSecondToAuditWarningIfEnabled(); })
@@ -81,7 +82,8 @@ QString Reminders::createReceivedSettingQuestion(const AsyncMessageUtil::SharedS
                                                  const QString &workStation)
 {
     const auto localSetting = LocalSettings::find(setting.key);
-    const auto value = setting.value.isEmpty() && localSetting ? localSetting->given : setting.value;
+    const bool usesDefaultValue = setting.value.isEmpty() && localSetting;
+    const auto value = usesDefaultValue ? localSetting->given : setting.value;
     return Language::text("message_setting_offered", value.simplified(),
                           localSetting ? Language::text(localSetting->caption) : QString(), workStation.simplified());
 }
@@ -153,22 +155,27 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     alarms.removeIf([&](const AlarmClock &alarm) { return !isRequested(alarm) && !isInBar(alarm); });
     for (const auto &alarm : std::as_const(alarms))
         shownAlarmTimes[alarm.id.toString()] = alarm.times;
-    // Also includes older alarms that the user hasn't answered yet, after the ones that are due now.
-    const bool hasNoNewAlarm = std::ranges::all_of(alarms, isInBar);
-    if (hasNoNewAlarm)
+    // If the bar already shows all of them, keeps the older alarms that the user hasn't answered behind them.
+    const bool areAllInBar = std::ranges::all_of(alarms, isInBar);
+    if (areAllInBar)
         for (const auto &alarm : std::as_const(StaticVar::timesArray))
             if (isInBar(alarm) && !alarms.contains(alarm))
                 alarms << alarm;
     QList<NoticeBar::Notice> notices;
     for (const auto &alarm : std::as_const(alarms))
-        notices << NoticeBar::Notice{
-            .name = alarmNoticeName(alarm.id),
-            .text = Language::text("notice_reminder", DateUtils::format(alarm.times, DateUtils::dayAndTimeMask),
-                                   alarm.body),
-            .answers = {{"yes_deal", {this, [this, alarm] { markAlarmAsDone(alarm); }}}, {"notice_later"}},
-            .priority = NoticeBar::WaitingGuest};
+        notices << createAlarmNotice(alarm);
     NoticeBar::showNotice(notices);
     QApplication::beep();
+}
+
+NoticeBar::Notice Reminders::createAlarmNotice(const AlarmClock &alarm)
+{
+    const auto time = DateUtils::format(alarm.times, DateUtils::dayAndTimeMask);
+    const Callback<> markAsDone{this, [this, alarm] { markAlarmAsDone(alarm); }};
+    return {.name = alarmNoticeName(alarm.id),
+            .text = Language::text("notice_reminder", time, alarm.body),
+            .answers = {{"yes_deal", markAsDone}, {"notice_later"}},
+            .priority = NoticeBar::WaitingGuest};
 }
 
 void Reminders::markAlarmAsDone(const AlarmClock &alarm)
@@ -206,7 +213,8 @@ void Reminders::openReportRebuild(ReportSelection selection)
 void Reminders::countSecondToAuditWarningIfEnabled()
 {
     const auto hours = hoursFromDayStartToAuditWarning();
-    if (!hours.isNull() && hours != "0")
+    const bool isWarningEnabled = !hours.isNull() && hours != "0";
+    if (isWarningEnabled)
         overdueAuditWarningTask.countSecondAndRunIfDue();
 }
 
@@ -214,7 +222,10 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
 {
     bool isNumber = true; // an empty text stands for 0
     const double hoursAfterDayStart = hours.trimmed().isEmpty() ? 0 : hours.toDouble(&isNumber);
-    return isNumber && bizDate.isValid() && DateUtils::addDays(bizDate, hoursAfterDayStart / 24) < now;
+    if (!isNumber || !bizDate.isValid())
+        return false;
+    const auto warningTime = DateUtils::addDays(bizDate, hoursAfterDayStart / 24);
+    return warningTime < now;
 }
 
 // The server's business date is midnight in the hotel's time zone.
@@ -232,8 +243,9 @@ void Reminders::warnIfAuditOverdue()
 void Reminders::handleNewBusinessDay()
 {
     NoticeBar::removeNotice("audit");
-    if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0)
-        NoticeBar::removeNotice("bizdate");
+    const bool isBusinessDateToday = DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0;
+    if (isBusinessDateToday)
+        NoticeBar::removeNotice("bizdate"); // the warning that it isn't
     NoticeBar::showNotice(
         "day", Language::text("business_day_begun", DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)), {},
         NoticeBar::MoneyOrBusinessDay);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/window/notice_bar.h"
 #include "base/timer.h"
 #include "hotel/message/workstation_messages.h"
 
@@ -37,6 +38,7 @@ private:
     void showDueAlarms(AlarmFilter filter = All);
     void removeNoticesOfAnsweredAlarms();
     void removeNoticesOfPostponedAlarms();
+    NoticeBar::Notice createAlarmNotice(const AlarmClock &alarm);
     void markAlarmAsDone(const AlarmClock &alarm);
     void offerToUseReceivedSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
     void checkForReportErrorsAndNewVersion();
@@ -48,9 +50,10 @@ private:
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
     PeriodicTask alarmTask, reportErrorAndNewVersionCheckTask, businessDateFetchTask;
-    // The interval of the warning only continues while the hotel has turned the warning on. So the warning isn't
-    // started itself, but a second task checks the option every second, and counts the second for it.
-    PeriodicTask overdueAuditWarningTask, taskCountingSecondsToAuditWarning;
+    // Never started itself, because its interval only continues while the hotel has turned the warning on.
+    PeriodicTask overdueAuditWarningTask;
+    // Checks the hotel's option every second, and counts the second for the warning.
+    PeriodicTask taskCountingSecondsToAuditWarning;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> reportRebuildWindow;
     QPropertyNotifier businessDayChangeConnection;

@@ -48,7 +48,8 @@ QToolButton *makeToolButton(const char *iconName, const char *tipKey, std::funct
 template <class Panel>
 QToolButton *makePanelOpeningButton(const char *iconName, const char *tipKey)
 {
-    auto *button = makeToolButton(iconName, tipKey, [](auto) {});
+    const auto doNothing = [](auto) {}; // without a function, the button would be hidden
+    auto *button = makeToolButton(iconName, tipKey, doNothing);
     auto *panel = new Panel(button);
     QObject::connect(button, &QToolButton::clicked, panel, [=] { panel->open(button); });
     return button;

@@ -35,6 +35,7 @@ VersionPanel::VersionPanel(QWidget *button)
     , description(new QLabel)
     , versionDescriptionArea(makeFittingScrollArea(description))
     , versionHistoryButton(createPushButton("history_version", this, [] {
+        // The page expects "==".
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
 {

@@ -13,6 +13,9 @@ QString unfinishedRecordsStorePath() { return UserManager::getUser() ? userStore
 
 constexpr int maxAlreadySavedTrayItems = 20;
 
+// Items without an id are never the same.
+bool isItemWithId(const TrayData &item, Num id) { return id.hasValue() && item.id == id; }
+
 } // namespace
 
 Num trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
@@ -55,7 +58,8 @@ void TrayManager::loadChangesOfOtherInstances()
     const auto previousVersions = std::exchange(storedItemVersions, currentVersions);
     const auto isChangedOrRemoved = [&](const TrayData &item) {
         const auto key = item.id.toString();
-        return previousVersions.contains(key) && previousVersions[key] != currentVersions.value(key);
+        const bool wasStored = previousVersions.contains(key);
+        return wasStored && previousVersions[key] != currentVersions.value(key);
     };
     trayItems.removeIf(isChangedOrRemoved);
     for (const auto &[key, version] : currentVersions.asKeyValueRange()) {
@@ -77,12 +81,15 @@ bool TrayManager::hasUnsavedItems()
 void TrayManager::updateCopyOnDisk(const TrayData &item)
 {
     const auto key = item.id.toString();
-    if (!item.isSaved && !loadedStorePath.isEmpty()) {
+    const bool needsCopy = !item.isSaved && !loadedStorePath.isEmpty();
+    if (needsCopy) {
         SealedStore::save(loadedStorePath, key, QVariant::fromValue(item));
         storedItemVersions = SealedStore::versionNumbersByKey(loadedStorePath);
-    } else if (storedItemVersions.remove(key)) {
-        SealedStore::remove(loadedStorePath, key);
+        return;
     }
+    const bool hadCopy = storedItemVersions.remove(key);
+    if (hadCopy)
+        SealedStore::remove(loadedStorePath, key);
 }
 
 void TrayManager::updateItem(const TrayData &item)
@@ -98,12 +105,13 @@ void TrayManager::updateItem(const TrayData &item)
 void TrayManager::addTray(const TrayData &item)
 {
     loadItems();
-    trayItems.removeIf([&](const TrayData &other) { return item.id.hasValue() && other.id == item.id; });
+    trayItems.removeIf([&](const TrayData &other) { return isItemWithId(other, item.id); });
     trayItems.prepend(item);
     updateCopyOnDisk(item);
     // Removes the oldest items that are also saved on the server. They are only in the tray for convenience.
     auto savedCount = std::ranges::count_if(trayItems, &TrayData::isSaved);
-    for (auto i = trayItems.size() - 1; i > 0 && savedCount > maxAlreadySavedTrayItems; --i)
+    constexpr int newestItem = 0;
+    for (auto i = trayItems.size() - 1; i > newestItem && savedCount > maxAlreadySavedTrayItems; --i)
         if (trayItems[i].isSaved) {
             trayItems.removeAt(i);
             --savedCount;
@@ -122,13 +130,13 @@ std::optional<TrayData> TrayManager::removeTray(Num id)
 std::optional<TrayData> TrayManager::removeItemWithoutSignal(Num id)
 {
     loadItems();
-    const auto found = std::find_if(trayItems.begin(), trayItems.end(),
-                                    [id](const TrayData &item) { return id.hasValue() && item.id == id; });
+    const auto found = std::ranges::find_if(trayItems, [id](const TrayData &item) { return isItemWithId(item, id); });
     if (found == trayItems.end())
         return {};
     const auto item = *found;
     trayItems.erase(found);
-    if (storedItemVersions.remove(id.toString()))
+    const bool hadCopyOnDisk = storedItemVersions.remove(id.toString());
+    if (hadCopyOnDisk)
         SealedStore::remove(loadedStorePath, id.toString());
     return item;
 }
@@ -136,7 +144,7 @@ std::optional<TrayData> TrayManager::removeItemWithoutSignal(Num id)
 QVariant TrayManager::retrieveTray(Num id)
 {
     for (const auto &item : trayStack())
-        if (id.hasValue() && item.id == id)
+        if (isItemWithId(item, id))
             return item.data;
     return {};
 }

@@ -16,9 +16,9 @@ struct TrayData : Record
     FIELD(QString, currentStep)
     FIELD(int, shownPart, 0) // the selected guest or block, if there are several
     FIELD(QString, label)
-    FIELD(QString, screen) // the screen in which the user has edited the record
-    FIELD(bool, isResrv, false)
-    FIELD(bool, isSaved, true)
+    FIELD(QString, screen)      // the screen in which the user has edited the record
+    FIELD(bool, isResrv, false) // a reservation, not a guest in the house
+    FIELD(bool, isSaved, true)  // the server has all of the user's changes
 };
 
 // Returns the id of the record's item in the tray. A stored stay has only one item, no matter how often it was loaded.

@@ -33,7 +33,7 @@ void removeGuestReplacementQuestion() { NoticeBar::removeNotice(guestReplacement
 
 std::function<void()> hideGuestReplacementQuestion()
 {
-    const auto notice = NoticeBar::takeNoticesById(guestReplacementQuestionNoticeId);
+    const auto notice = NoticeBar::takeNotices(guestReplacementQuestionNoticeId);
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
