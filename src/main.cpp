@@ -18,23 +18,23 @@ int main(int argc, char **argv)
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);
 
-    const auto error = ApplicationWindow::initializeServices();
+    const auto startupError = ApplicationWindow::initializeServices();
     Theme::setScaleFactor(Theme::computeScaleFactorForWindow(application.primaryScreen()->availableSize()));
     Theme::apply(application);
 
     constexpr bool isFromCommandLine = true;
     LoginManager::getInstance().loadInfos(arguments, isFromCommandLine);
     setMainWindowDependencies();
-    resumeInterruptedWork();
+    resumeInterruptedWork(); // such as card payments; most of it continues after the login
     ApplicationWindow window(
         [] {
             auto *view = new LoginView;
-            view->tryTologin();
+            view->tryTologin(); // only if the arguments contain a user and a password
             return view;
         },
         [] { return new MainView(allScreenDefinitions()); });
     window.show();
-    if (!error.isEmpty())
-        TheAlert::show(error);
+    if (!startupError.isEmpty())
+        TheAlert::show(startupError);
     return application.exec();
 }

@@ -40,11 +40,14 @@ static void showDataLossMessage(const QString &path, const QString &renamedPath)
     // Other files aren't listed, because their data is fetched from the server again automatically.
     static const QHash<QString, const char *> messageKeys{
         {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
-    if (const auto *messageKey = messageKeys.value(QFileInfo(path).fileName()))
-        QTimer::singleShot(0, qApp, [messageKey, renamedPath] {
-            TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(messageKey), renamedPath),
-                           Language::warningAlert());
-        });
+    const auto *messageKey = messageKeys.value(QFileInfo(path).fileName());
+    if (!messageKey)
+        return;
+    // Any thread may find the damaged file, but only the main thread can show a dialog.
+    QTimer::singleShot(0, qApp, [messageKey, renamedPath] {
+        TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(messageKey), renamedPath),
+                       Language::warningAlert());
+    });
 }
 
 QString ApplicationWindow::initializeServices()
@@ -54,21 +57,23 @@ QString ApplicationWindow::initializeServices()
         TheAlert::show(error);
     });
     const auto folderOnDisk = storageFolder();
-    const bool isStorageInMemory = useMemoryIfDiskUnwritable(); // changes storageFolder()
+    const bool isStorageInMemory = useMemoryIfDiskUnwritable(); // storageFolder() is then in memory
     // Only the current user may open the storage folder. The files in it keep their permissions, because one of its
     // folders may be shared with a device.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     setDataLossHandler(showDataLossMessage);
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
     auto error = LoadConfig::load();
-    FullScreenMask::start();
+    FullScreenMask::start(); // blocks the input while the user waits for the server
     ExceptUtil::startHandlingRemoteFaults();
     DeskDevices::showNoticeOnRejectedCommands();
     PoliceReporting::start();
     UnansweredRequests::start();
     LanguageUtil::initLocale();
-    if (isStorageInMemory)
-        error = (error + u'\n' + Language::text("basic:storage_in_memory", folderOnDisk)).trimmed();
+    if (isStorageInMemory) {
+        const auto warning = Language::text("basic:storage_in_memory", folderOnDisk);
+        error = (error + u'\n' + warning).trimmed(); // without the line break if there was no error
+    }
     return error;
 }
 
@@ -80,24 +85,23 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     const auto screenSize = screen()->availableSize();
     const QSize designSize(1024, 768);
     resize(designSize.scaled(screenSize, Qt::KeepAspectRatio));
-    // If the window with its title bar would be higher than the screen, maximizes it. fitWindowToScreen() sets the
-    // smaller size that the window gets if the user restores it.
-    if (height() > screenSize.height() * 0.95) {
-        fitWindowToScreen();
+    const bool hasSpaceForTitleBar = height() <= screenSize.height() * 0.95;
+    if (!hasSpaceForTitleBar) {
+        fitWindowToScreen(); // the window gets this size when the user restores it
         setWindowState(Qt::WindowMaximized);
     }
-    // Replaces the minimum height of the views, which is larger on a large screen. The user may move the window to a
-    // smaller one.
+    // Without this limit, Qt uses the minimum height of the views. The window would then be too high for a smaller
+    // screen to which the user moves it.
     setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
                          [this](const QString &command) { handleLoginOrLogout(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     showView(Login);
-    // Informs the user if there is a new version of the program.
-    MySin::erase({this, [this](const MySin::UpdateNotice &notice) {
-                      TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
-                                     {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
-                  }});
+    const auto showUpdateNotice = [this](const MySin::UpdateNotice &notice) {
+        TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
+                       {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
+    };
+    MySin::erase({this, showUpdateNotice}); // asks the vendor's server for a new version of the program
 }
 
 // Some fields call a function of their screen when they lose the focus. This must happen before the screen is
@@ -121,7 +125,8 @@ bool ApplicationWindow::event(QEvent *event)
     const bool isHandled = QStackedWidget::event(event);
     const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
     if (isResized && windowState() == Qt::WindowNoState) {
-        const bool fitsOnScreen = size().boundedTo(screen()->availableVirtualSize()) == size();
+        const auto screenSize = screen()->availableVirtualSize();
+        const bool fitsOnScreen = width() <= screenSize.width() && height() <= screenSize.height();
         if (!fitsOnScreen)
             fitWindowToScreen();
     }
@@ -139,7 +144,7 @@ void ApplicationWindow::closeEvent(QCloseEvent *event)
 
 bool ApplicationWindow::focusNextPrevChild(bool next)
 {
-    focusNextWidget(this, next);
+    focusNextWidget(this, next); // Qt's own function would skip some fields
     return true;
 }
 

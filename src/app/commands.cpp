@@ -14,34 +14,39 @@ using namespace StaticConst;
 
 static QString marketingPageUrl()
 {
-    const QString hotel = "g=" + UserManager::getHotelGroupCode() + "&h=" + UserManager::getHotelCode();
-    return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
+    const QString groupAndHotel = "g=" + UserManager::getHotelGroupCode() + "&h=" + UserManager::getHotelCode();
+    return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(groupAndHotel);
 }
 
 static void openPosInvoiceWindow()
 {
-    mainWindowDependencies.openInvoiceRequestForm({.accntType = AccntType::Outlet, .accnt = "0", .filterSql = {}});
+    const auto billsOfOutlet = QStringLiteral("0");
+    mainWindowDependencies.openInvoiceRequestForm({.accntType = AccntType::Outlet, .accnt = billsOfOutlet});
 }
 
 const QList<Command> &screenOpeningCommands()
 {
     using enum Command::MenuPosition;
+    const char *const noIcon = nullptr;
+    const QString noPermission;
+    const QKeySequence noShortcut;
+    const QLatin1String noScreen;
     static const QList<Command> table{
         // menu, screen, caption, icon, permission, shortcut, hotel option
 
         // The numbers select a list of stays: see StayLists::listForShortcutNumber().
-        {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", {}, {}, Qt::Key_F2},
-        {NotInMenu, {CLIENT_MASTER_INFO, 7}, "all_checkin", {}, {}, Qt::Key_F3},
-        {NotInMenu, CLIENT_RSV_LIMIT, "availability_limits", {}, "rsv!setob!see"},
-        {NotInMenu, CLIENT_SALESGROUP, "sales_team_manage", {}, "salesgrp!query"},
-        {NotInMenu, CLIENT_REPMODIFY, "report_correct", {}, "rep!modify!rep"},
+        {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", noIcon, noPermission, Qt::Key_F2},
+        {NotInMenu, {CLIENT_MASTER_INFO, 7}, "all_checkin", noIcon, noPermission, Qt::Key_F3},
+        {NotInMenu, CLIENT_RSV_LIMIT, "availability_limits", noIcon, "rsv!setob!see"},
+        {NotInMenu, CLIENT_SALESGROUP, "sales_team_manage", noIcon, "salesgrp!query"},
+        {NotInMenu, CLIENT_REPMODIFY, "report_correct", noIcon, "rep!modify!rep"},
 
         {MenuBar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},
         {MenuBar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R},
         {MenuBar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},
         {MenuBar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
         {MenuBar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
-        {MenuBar, CLIENT_REPORT, "report_model", "chart", {}, Qt::Key_F7},
+        {MenuBar, CLIENT_REPORT, "report_model", "chart", noPermission, Qt::Key_F7},
         {.containingMenu = MenuBar,
          .target = CLIENT_NIGHT_AUDIT,
          .caption = "night_audit_model",
@@ -67,7 +72,7 @@ const QList<Command> &screenOpeningCommands()
         {MoreMenu, CLIENT_LOST_FOUND, "lost_and_found", "luggage", "lf!list"},
         {MoreMenu, CLIENT_RENTAL, "rental", "key"},
         {MoreMenu, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"},
-        {MoreMenu, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", {}, "is_house_keeping"},
+        {MoreMenu, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", noShortcut, "is_house_keeping"},
         {MoreMenu, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"},
         {MoreMenu, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
         {.containingMenu = MoreMenu,
@@ -78,7 +83,7 @@ const QList<Command> &screenOpeningCommands()
          .isHiddenWithoutPermission = true},
         {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
         {.containingMenu = MoreMenuForAllUsers,
-         .target = QLatin1String(),
+         .target = noScreen,
          .caption = "net_marketing",
          .icon = "online",
          .webPageUrl = marketingPageUrl},
@@ -90,10 +95,10 @@ const QList<Command> &screenOpeningCommands()
          .allowsSupervisorOverride = true},
         {MoreMenu, CLIENT_SELF, "self_service", "device"},
         {MoreMenu, CLIENT_CARD_LIST, "card_list", "member", "member!seeCardList"},
-        {MoreMenu, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", {}, {}, "open_wechat_rmsum"},
+        {MoreMenu, CLIENT_RMSUM_WECHAT, "wechat_rooms", "phone", noPermission, noShortcut, "open_wechat_rmsum"},
         {MoreMenu, CLIENT_TAOBAO_INVOICE, "menu_marketplace", "bill"},
         {.containingMenu = MoreMenuForAllUsers,
-         .target = QLatin1String(),
+         .target = noScreen,
          .caption = "outlet_invoice",
          .icon = "bill",
          .openWindow = openPosInvoiceWindow},
@@ -113,11 +118,13 @@ const QList<Command> &screenOpeningCommands()
     return table;
 }
 
+static bool hasAccessToBackOffice() { return UserManager::hasRights("mivo!boss"); }
+
 bool Command::isVisible() const
 {
     if (containingMenu == NotInMenu)
         return false;
-    if (containingMenu == MoreMenu && !UserManager::hasRights("mivo!boss"))
+    if (containingMenu == MoreMenu && !hasAccessToBackOffice())
         return false;
     if (isHiddenWithoutPermission && !UserManager::hasRights(permission))
         return false;
@@ -144,7 +151,7 @@ bool Command::run(const QVariant &data) const
     };
     if (allowsSupervisorOverride) {
         CheckUserAuth::check(permission, {}, {UserManager::sessionContext(), openScreen});
-        return true;
+        return true; // if a supervisor has to allow it, the screen opens later
     }
     if (!permission.isEmpty() && !UserManager::checkAuthAndAlert(permission))
         return false;
@@ -162,6 +169,6 @@ bool openScreenIfPermitted(QLatin1String screen, const QVariant &data)
     for (const auto &command : screenOpeningCommands())
         if (command.target.screen == screen)
             return command.run(data);
-    Views::openClient(screen, data);
+    Views::openClient(screen, data); // a screen without a command requires no right
     return true;
 }

@@ -15,6 +15,9 @@ namespace DeskDevices {
 
 namespace {
 
+// The fields of a reply after its status. They are separated by "|".
+enum DeskReplyField { MessageField = 2, BillCodeField, BillDataIdField, PrintCountField };
+
 // Shows the error as a notice, because a dialog would interrupt a user who is typing.
 void showDeviceError(const QString &text) { NoticeBar::showNotice("printer", text); }
 
@@ -61,20 +64,21 @@ void showPrinterTimeout(const QString &documentName)
 
 void handlePrintReply(const QString &documentName, const DeviceReply &reply)
 {
-    const auto printerMessage = reply.field(2);
+    const auto printerMessage = reply.field(MessageField);
     if (!reply.isSuccess())
         return showPrintError(documentName, Language::text("print_faild", printerMessage));
     removeFromPendingPrintJobs(documentName);
     NoticeBar::removeNotice("printer" + documentName); // showPrinterTimeout() has shown it
     if (pendingPrintJobs().isEmpty())
         showToast(Language::text("print_success"));
-    const bool containsPrintedBill = reply.text.count(u'|') >= 5;
+    const auto lastFieldIndex = reply.text.count(u'|');
+    const bool containsPrintedBill = lastFieldIndex >= PrintCountField;
     if (!containsPrintedBill)
         return;
     BillPrintLog log;
-    log.billCode = reply.field(3);
-    log.billDataId = reply.field(4);
-    log.printCount = reply.field(5);
+    log.billCode = reply.field(BillCodeField);
+    log.billDataId = reply.field(BillDataIdField);
+    log.printCount = reply.field(PrintCountField);
     // If the log entry can't be saved, the user needn't know, because the document is printed.
     const IgnoreFailuresScope background;
     BillFacadeService::saveBillPrintLog(log);
@@ -82,7 +86,7 @@ void handlePrintReply(const QString &documentName, const DeviceReply &reply)
 
 void handleSignatureReply(const DeviceReply &reply)
 {
-    const auto tabletMessage = reply.field(2);
+    const auto tabletMessage = reply.field(MessageField);
     if (reply.isSuccess())
         showToast(tabletMessage);
     else
@@ -118,8 +122,9 @@ void print(const DeviceCommand &command, const QString &documentName)
         .timeout = std::chrono::minutes(2),
         .timeoutHandler = [=] { showPrinterTimeout(documentName); },
     };
-    if (!request.send(qApp))
-        return;
+    const bool isAccepted = request.send(qApp);
+    if (!isAccepted)
+        return; // showNoticeOnRejectedCommands() has informed the user
     pendingPrintJobs() << documentName;
     showPrintingToast();
 }
@@ -128,10 +133,11 @@ void showProgramOnGuestScreen()
 {
     static QPointer<DeviceChannel> guestScreenChannel;
     const auto ignoreReply = [](const DeviceReply &) {};
+    const auto &guestScreen = IntSocketUtil::FUZHU;
     if (!guestScreenChannel)
-        guestScreenChannel = openPermanentChannel(IntSocketUtil::FUZHU, ignoreReply);
-    const auto showThisProgram = QStringLiteral("10");
-    guestScreenChannel->send(IntSocketUtil::helper(showThisProgram));
+        guestScreenChannel = openPermanentChannel(guestScreen, ignoreReply);
+    const auto showThisProgram = IntSocketUtil::helper("10");
+    guestScreenChannel->send(showThisProgram);
 }
 
 void requestTabletSignature(const BillOrReportRequest &bill)
@@ -139,7 +145,8 @@ void requestTabletSignature(const BillOrReportRequest &bill)
     static QPointer<DeviceChannel> tabletChannel;
     if (!tabletChannel)
         tabletChannel = openPermanentChannel(IntSocketUtil::PADSIGN, handleSignatureReply);
-    tabletChannel->send(IntSocketUtil::ipdaSignature(currentWorkstationAndUser(), bill));
+    const auto askForSignature = IntSocketUtil::ipdaSignature(currentWorkstationAndUser(), bill);
+    tabletChannel->send(askForSignature);
 }
 
 } // namespace DeskDevices

@@ -19,6 +19,6 @@ void showProgramOnGuestScreen();
 
 void requestTabletSignature(const BillOrReportRequest &bill);
 // Emitted when the tablet has replied. The payload is true if the guest has signed.
-inline constexpr CommonEvent<bool> SIGNATURE_TABLET_REPLIED{"IpadSigntureEvent", true};
+inline constexpr CommonEvent<bool> SIGNATURE_TABLET_REPLIED{.type = "IpadSigntureEvent", .allowsSeveralHandlers = true};
 
 } // namespace DeskDevices

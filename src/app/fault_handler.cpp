@@ -11,9 +11,9 @@ namespace {
 
 void lockAfterSessionLoss()
 {
-    // If several calls are pending when the session is lost, they all fail with this fault. Only the first one must
-    // lock the program.
-    if (UserManager::getUserCode().isEmpty() || Service::session_invalid)
+    const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
+    const bool isAlreadyLocked = Service::session_invalid; // by another call that has failed for the same reason
+    if (!isLoggedIn || isAlreadyLocked)
         return;
     Service::handleSessionLost();
     EventLocator::dispatchEvent(EventTypes::CLIENT_SESSION_INVALID);
@@ -23,10 +23,10 @@ void lockAfterSessionLoss()
 
 ErrorText errorText(const Fault &fault)
 {
-    const auto codeSuffix = " - " + Language::text("fault_code") + fault.faultCode;
-    const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
     if (fault.kind == Fault::Business && fault.isNotice())
         return {.faultString = fault.faultString, .faultDetail = fault.faultDetail, .isNotice = true};
+    const auto codeSuffix = " - " + Language::text("fault_code") + fault.faultCode;
+    const auto detail = fault.faultDetail.isEmpty() ? fault.faultString : fault.faultDetail;
     if (fault.kind == Fault::Business)
         return {fault.faultString, detail + codeSuffix};
     const QString failedCall =
@@ -34,10 +34,13 @@ ErrorText errorText(const Fault &fault)
             ? QString()
             : "messageId:" + fault.messageId + " destination:" + fault.destination + '.' + fault.operation + "  ";
     const auto connectionText = connectionFaultText(fault.faultCode);
-    if (connectionText.isEmpty())
+    const bool isConnectionFault = !connectionText.isEmpty();
+    if (!isConnectionFault)
         return {fault.faultString, failedCall + detail + codeSuffix};
-    return {fault.isReplyLost() ? connectionText : Language::text("fault_send_failed") + '\n' + connectionText,
-            (failedCall + fault.faultDetail).trimmed() + codeSuffix};
+    const auto connectionDetail = (failedCall + fault.faultDetail).trimmed() + codeSuffix;
+    if (fault.isReplyLost())
+        return {connectionText, connectionDetail};
+    return {Language::text("fault_send_failed") + '\n' + connectionText, connectionDetail};
 }
 
 void errorMessageHandler(const Fault &fault, bool showAlert)
@@ -49,16 +52,15 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
     if (!showAlert || fault.kind == Fault::NoSession)
         return;
     const auto text = errorText(fault);
-    EventLocator::dispatchEvent(text.isNotice ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG,
-                                Language::infoAlert(), text.faultString, text.faultDetail);
+    const auto &showMessage = text.isNotice ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG;
+    EventLocator::dispatchEvent(showMessage, Language::infoAlert(), text.faultString, text.faultDetail);
 }
 
 void startHandlingRemoteFaults()
 {
     // Static, so that only the first call connects the handler.
-    static const auto connection = QObject::connect(Service::dispatcher(), &Service::remoteCallFailed,
-                                                    Service::dispatcher(), &errorMessageHandler);
-    Q_UNUSED(connection)
+    [[maybe_unused]] static const auto connection = QObject::connect(Service::dispatcher(), &Service::remoteCallFailed,
+                                                                     Service::dispatcher(), &errorMessageHandler);
 }
 
 } // namespace ExceptUtil

@@ -37,6 +37,7 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &confi
     const bool hasPendingCalls = Service::num() > 0;
     if (!hasPendingCalls)
         return screen->requestLeave(confirmed);
+    // The connection is queued, because the window is unblocked just before the reply is handled.
     QObject::connect(
         Service::dispatcher(), &Service::windowUnblocked, screen,
         [=] { waitForCallsThenConfirmLeave(screen, confirmed); },
@@ -52,6 +53,7 @@ void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const 
 {
     auto *waitContext = new QObject(screen); // deleted when the wait ends
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
+    const auto isWaiting = [=] { return *windowBlockingToken != nullptr; };
     const auto endWait = [=] {
         waitContext->deleteLater();
         windowBlockingToken->reset();
@@ -65,7 +67,7 @@ void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const 
             endWait();
     };
     const auto continueIfNoSaveFailed = [=] {
-        const bool wasStillWaiting = *windowBlockingToken != nullptr;
+        const bool wasStillWaiting = isWaiting();
         endWait();
         if (wasStillWaiting && CellStore::failedSaveCount() == failedSaveCountBefore)
             saved();
@@ -92,18 +94,21 @@ void confirmScreenLeave(const Callback<> &confirmed)
     const bool wasCoveredByPopup = Popup::isCoveredByModalPopup(screen);
     const Callback<> askAboutScreenData{screen, [=] { waitForCallsThenConfirmLeave(screen, askAboutNightAudit); }};
     const int failedSaveCountBefore = CellStore::failedSaveCount();
-    area->commitFocusedField({screen, [=] {
-                                  if (wasCoveredByPopup)
-                                      askAboutNightAudit();
-                                  else
-                                      runWhenSheetsSaved(screen, failedSaveCountBefore, askAboutScreenData);
-                              }});
+    const auto saveSheetsThenAsk = [=] {
+        if (wasCoveredByPopup)
+            askAboutNightAudit();
+        else
+            runWhenSheetsSaved(screen, failedSaveCountBefore, askAboutScreenData);
+    };
+    area->commitFocusedField({screen, saveSheetsThenAsk});
 }
 
 void storeOpenRecordInTray()
 {
-    if (auto *area = Views::middleContent(); area && area->currentClient())
-        runCatchingErrors([&] { area->currentClient()->saveUnfinishedRecordToTray(); });
+    const auto *area = Views::middleContent();
+    auto *screen = area ? area->currentClient() : nullptr;
+    if (screen)
+        runCatchingErrors([&] { screen->saveUnfinishedRecordToTray(); }); // an error doesn't prevent the logout
 }
 
 bool hasUnsavedWorkInTray() { return mainWindowDependencies.hasUnsavedWork && mainWindowDependencies.hasUnsavedWork(); }
@@ -121,7 +126,7 @@ void finishLogout(const QString &nextHotelCode)
 {
     if (!nextHotelCode.isEmpty()) {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, nextHotelCode);
-        EncryptedLocalStoreUtil::requestAllCodeTables();
+        EncryptedLocalStoreUtil::requestAllCodeTables(); // each hotel has its own
     }
     WorkStationStatusFacadeService::exitWorkStation();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGOUT);

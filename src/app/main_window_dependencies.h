@@ -10,9 +10,9 @@ class QWidget;
 // The account whose charges the hotel invoices to a guest or company.
 struct AccountToInvoice
 {
-    QString accntType; // one of the constants in AccntType
-    QString accnt;     // the account's number; "0" for the bills of an outlet, such as a restaurant
-    QString filterSql; // SQL condition for the charges of a folio; if empty, all of its charges can be invoiced
+    QString accntType;   // one of the constants in AccntType
+    QString accnt;       // the account's number; "0" for the bills of an outlet, such as a restaurant
+    QString filterSql{}; // SQL condition for the charges of a folio; if empty, all of its charges can be invoiced
 };
 
 // Functions that open windows for the main window. The windows belong to the screens, on which the main window must not
@@ -27,20 +27,21 @@ struct MainWindowDependencies
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelNextToButton openUnfinishedRecords, openEndingDayUses, openUserPhoneActionsPanel, openUserInfo,
-        openPasswordChange;
+    OpenPanelNextToButton openUnfinishedRecords; // the tray
+    OpenPanelNextToButton openEndingDayUses;     // guests who stay by the hour and should leave now
+    OpenPanelNextToButton openUserPhoneActionsPanel, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;
     // The hotel's scrolling announcements. EventTypes::MARQUEE shows and hides them.
     std::function<QWidget *()> createMarquee;
 
     std::function<void()> openLockWindow; // shows the lock window when the session is lost
-    std::function<void()> checkVersion;   // runs periodically, and only reports a new version
+    std::function<void()> checkVersion;   // called periodically; informs the user of a new version
 
-    // These functions return the window that they open. Their keyboard shortcut also works while that window is open.
+    // These functions return the window that they open.
     std::function<Popup *()> readDoorCard; // opens the small door-card window and reads the card on the encoder
-    // `purpose` is what the current screen does with the member: see HistroyClient::memberSearchPurpose(). `picked`
-    // gets the name of the action that the user has chosen, and the member's card.
+    // `purpose` is what the current screen does with the member: "use" (as the guest), "account" (for the payment) or
+    // "list" (nothing). `picked` gets the name of the action that the user has chosen, and the member's card.
     std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> openMemberSearch;
     // Creates incorrect reports of the night audit again: those that the user selects, or all of them.
     std::function<Popup *(bool letsUserChooseReports)> openReportRebuild;

@@ -10,8 +10,8 @@
 
 static void showLoadedStay(FMasterDto &stay, StayScreenChoice mode)
 {
-    const auto screen =
-        mode == StayScreenChoice::CheckIn ? StaticConst::CLIENT_MASTER : StayDesk::detailScreenName(stay);
+    const auto &checkInScreen = StaticConst::CLIENT_MASTER;
+    const auto screen = mode == StayScreenChoice::CheckIn ? checkInScreen : StayDesk::detailScreenName(stay);
     if (Views::hasScreen(screen))
         Views::openClient(screen, QVariant::fromValue(stay));
     else
@@ -21,7 +21,7 @@ static void showLoadedStay(FMasterDto &stay, StayScreenChoice mode)
 void openStay(Num id, StayScreenChoice mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
 {
     if (!Views::hasScreen(StaticConst::CLIENT_MASTER))
-        return;
+        return; // this version of the program can't show stays
     const auto handleStay = [=](std::optional<FMasterDto> stay) {
         if (!stay && mode == StayScreenChoice::Automatic) // the stay may have been archived
             return openStay(id, StayScreenChoice::ArchivedStay, step, prepare);
@@ -29,7 +29,8 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        stay->liveDayNum = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
+        const auto nights = DateUtils::dayDifference(stay->masterBase.arr, stay->masterBase.dep);
+        stay->liveDayNum = nights;
         if (!step.isEmpty())
             stay->selectedStepName = step;
         if (prepare)

@@ -37,7 +37,8 @@ void sendPoliceReportToServer(const QString &eventCode, Num stayId);
 void finishPoliceReport(const PendingTask &task, const QString &eventCode, Num stayId)
 {
     task.markDone();
-    sendPoliceReportToServer(eventCode, stayId); // sends another report if the guest was changed again meanwhile
+    // Only sends another report if the guest was changed again meanwhile. Otherwise, no report is stored any more.
+    sendPoliceReportToServer(eventCode, stayId);
 }
 
 void handlePoliceReportFailure(const PendingTask &task, const QString &eventCode, Num stayId, const Fault &fault)
@@ -54,6 +55,7 @@ void handlePoliceReportFailure(const PendingTask &task, const QString &eventCode
     const bool isProgramLocked = fault.kind == Fault::NoSession;
     if (!isProgramLocked && !wasPoliceReportFailureShown) {
         wasPoliceReportFailureShown = true;
+        // For a lost reply, faultText() would ask the user to check the result. The program itself sends it again.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
         const auto waitingReports = pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size());
         showPoliceReportNotice("waiting", (reason + waitingReports).trimmed());
@@ -70,6 +72,7 @@ void sendPoliceReportToServer(const QString &eventCode, Num stayId)
         finishPoliceReport(task, eventCode, stayId);
     };
     const auto handleFailure = [=](const Fault &fault) { handlePoliceReportFailure(task, eventCode, stayId, fault); };
+    // Does nothing if the report was already sent. If another process is sending it, waits for that.
     task.runAfterClaiming([=] {
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
@@ -126,7 +129,7 @@ void PoliceReporting::start()
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         wasPoliceReportFailureShown = false;
-        MasterUtil::resumePoliceReports();
+        MasterUtil::resumePoliceReports(); // those that are sent directly to the police system
         resumePoliceReportsToServer();
     });
 }

@@ -25,7 +25,8 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &foundRight
         return std::find_if(foundRights.begin(), foundRights.end(),
                             [&](const UserAuth &right) { return right.code.compare(key, Qt::CaseInsensitive) == 0; });
     };
-    const auto *const keySeparator = Language::locale().startsWith("zh") ? "" : " ";
+    const bool isChinese = Language::locale().startsWith("zh");
+    const auto *const spaceAfterKey = isChinese ? "" : " ";
     QStringList descriptions, unknownKeys;
     for (const auto &key : keys.split(u',')) {
         const auto right = find(key);
@@ -35,10 +36,11 @@ QString missingRightsText(const QString &keys, const QList<UserAuth> &foundRight
         }
         const auto parent = find(right->parentCode);
         const auto parentPrefix = parent == foundRights.end() ? QString() : localizedRightName(*parent) + " - ";
-        descriptions.append(parentPrefix + key + keySeparator + localizedRightName(*right));
+        descriptions.append(parentPrefix + key + spaceAfterKey + localizedRightName(*right));
     }
-    return unknownKeys.isEmpty() ? Language::text("no_authority", descriptions.join(" | "))
-                                 : Language::text("no_authority_define", unknownKeys.join(u','));
+    if (!unknownKeys.isEmpty()) // the hotel's server doesn't define these rights
+        return Language::text("no_authority_define", unknownKeys.join(u','));
+    return Language::text("no_authority", descriptions.join(" | "));
 }
 
 // `value` is a string or a list of strings.
@@ -62,7 +64,8 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
 {
     auto *guests = new QLabel(toStringList(affected.guestNames).join(u','));
     guests->setToolTip(guests->text());
-    if (!affected.accounts.isValid())
+    const bool affectsGuests = affected.accounts.isValid(); // the accounts of the guests
+    if (!affectsGuests)
         guests->hide();
     auto *supervisor = new SuggestDataInput({}, createServerListSource("list_user_f"));
     auto *password = new PasswordInput;
@@ -78,9 +81,10 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
         return !requirePasswordCheckBox->isChecked() || !password->text().trimmed().isEmpty();
     };
     const auto sendGrant = [=](const QVariantMap &typed, const CompletionHandler &done) {
+        const auto *const requiresPassword = requirePasswordCheckBox->isChecked() ? "T" : "F";
         UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,
                                                     typed["supervisor"].toString(), typed["password"].toString(),
-                                                    requirePasswordCheckBox->isChecked() ? "T" : "F", done);
+                                                    requiresPassword, done);
     };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
@@ -103,15 +107,16 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
                       *isGranted = true;
                       granted();
                   }});
-    TypeAhead::requireReading(dialog); // the user has typed for the form that needs the permission
+    // Ignores what the user is still typing, because it is meant for the previous form.
+    TypeAhead::requireReading(dialog);
 }
 
 } // namespace
 
 bool UserManager::hasRights(const QString &keys)
 {
-    constexpr bool all = true;
-    return checkAuth(keys, all) == "1";
+    constexpr bool areAllRequired = true;
+    return checkAuth(keys, areAllRequired) == "1"; // "1" stands for yes
 }
 
 bool UserManager::checkAuthAndAlert(const QString &keys)
@@ -124,7 +129,7 @@ bool UserManager::checkAuthAndAlert(const QString &keys)
 
 void MessageUtil::showWithoutPermissionDialog(const QString &keys)
 {
-    if (keys.isNull()) {
+    if (keys.isNull()) { // the caller doesn't say which right is missing
         TheAlert::show(Language::text("no_authority_access"));
         return;
     }

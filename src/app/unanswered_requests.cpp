@@ -55,21 +55,21 @@ void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString>
 
 void checkRequestOutcomeLater(const PendingRequest &lostRequest);
 
-void handleRequestOutcome(const PendingRequest &lostRequest, bool isProcessed)
+void handleRequestOutcome(const PendingRequest &lostRequest, bool isKnownToBeProcessed)
 {
-    auto current = PendingRequest::find(lostRequest.subject);
+    auto storedRequest = PendingRequest::find(lostRequest.subject); // exists if the request is still pending
     if (!lostRequest.isStillPending())
         return;
-    if (isProcessed) {
-        current->foundAt = QDateTime::currentDateTime();
-        return current->save();
+    if (isKnownToBeProcessed) {
+        storedRequest->foundAt = QDateTime::currentDateTime(); // stops the search for the result
+        return storedRequest->save();
     }
-    if (current->mayBeInTransit())
+    if (storedRequest->mayBeInTransit())
         return checkRequestOutcomeLater(lostRequest);
-    const auto showNotice = [current](const QString &accountName) {
-        UnansweredRequests::showLostRequestNotice(*current, accountName);
+    const auto showNotice = [storedRequest](const QString &accountName) {
+        UnansweredRequests::showLostRequestNotice(*storedRequest, accountName);
     };
-    fetchAccountName(*current, {UserManager::sessionContext(), showNotice});
+    fetchAccountName(*storedRequest, {UserManager::sessionContext(), showNotice});
 }
 
 // Searches the server for the result of the request until it is found. If the request can't arrive any more, shows a
@@ -83,8 +83,8 @@ void checkRequestOutcome(const PendingRequest &lostRequest)
         return checkRequestOutcomeLater(lostRequest);
     const auto *handler = LostRequestHandler::find(lostRequest);
     if (!handler) { // there is no way to search the server for it
-        constexpr bool isProcessed = false;
-        return handleRequestOutcome(lostRequest, isProcessed);
+        constexpr bool isKnownToBeProcessed = false;
+        return handleRequestOutcome(lostRequest, isKnownToBeProcessed);
     }
     auto *session = UserManager::sessionContext();
     const IgnoreFailuresScope background;
@@ -132,7 +132,7 @@ void handleLostRequestResent(const PendingRequest &lostRequest)
 
 void resendLostRequest(const PendingRequest &lostRequest, const QString &accountName)
 {
-    const auto current = PendingRequest::find(lostRequest.subject);
+    const auto storedRequest = PendingRequest::find(lostRequest.subject); // exists if the request is still pending
     if (!lostRequest.isStillPending())
         return;
     const auto handleSuccess = [lostRequest] { handleLostRequestResent(lostRequest); };
@@ -140,13 +140,14 @@ void resendLostRequest(const PendingRequest &lostRequest, const QString &account
     // reappears.
     const auto handleFailure = [=](const Fault &fault) {
         MivoUtil::showFaultMessage(fault);
-        if (!PendingRequest::find(lostRequest.subject)) {
-            current->save();
-            UnansweredRequests::showLostRequestNotice(*current, accountName);
+        const bool isStored = PendingRequest::find(lostRequest.subject).has_value();
+        if (!isStored) {
+            storedRequest->save();
+            UnansweredRequests::showLostRequestNotice(*storedRequest, accountName);
         }
     };
     auto *session = UserManager::sessionContext();
-    LostRequestHandler::find(lostRequest)->resend(*current, {session, handleSuccess}, {session, handleFailure});
+    LostRequestHandler::find(lostRequest)->resend(*storedRequest, {session, handleSuccess}, {session, handleFailure});
 }
 
 // The request may be sent or discarded in another window, or by another process.
@@ -177,12 +178,14 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
     if (hasHandler && lostRequest.hasRepeatableCall())
         for (const auto &[label, action] : MivoUtil::recoveryActionsForLostRequest(lostRequest, resend, discard))
             answers << NoticeBar::Answer{label, action};
+    else if (lostRequest.onPhone)
+        answers << NoticeBar::Answer{"underway_unpaid", discard}; // "Nothing was paid"
     else
-        answers << NoticeBar::Answer{lostRequest.onPhone ? "underway_unpaid" : "okLabel", discard};
+        answers << NoticeBar::Answer{"okLabel", discard};
 
-    const bool isOutcomeKnown = hasHandler || isOutcomeTrackedElsewhere(lostRequest);
-    const auto text = isOutcomeKnown ? lostRequest.createPendingFault().faultString
-                                     : lostRequest.text + ": " + Language::text("action_in_doubt");
+    const bool canProgramFindOutcome = hasHandler || isOutcomeTrackedElsewhere(lostRequest);
+    const auto text = canProgramFindOutcome ? lostRequest.createPendingFault().faultString
+                                            : lostRequest.text + ": " + Language::text("action_in_doubt");
     const auto accountPrefix = accountName.isEmpty() ? QString() : accountName + ": ";
     const auto noticeName = "lost " + lostRequest.subject;
     NoticeBar::showNotice(noticeName, accountPrefix + text, answers, NoticeBar::MoneyOrBusinessDay);
@@ -192,13 +195,14 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
 void UnansweredRequests::start()
 {
     PendingRequest::onUnanswered = checkRequestOutcomeLater;
+    // The server has a record that fits the lost request, but doesn't say who has created it. The user has to check.
     PendingRequest::onFoundRowWithoutCreator = [](const PendingRequest &request) {
         NoticeBar::showNotice("unnamed " + request.subject, request.warningAboutFoundRowWithoutCreator(), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         for (const auto &request : PendingRequest::all()) {
-            // Requests since the login are checked when their reply is lost.
+            // The other requests are checked as soon as their reply is lost.
             const bool wasSentBeforeLogin = request.sentAt < UserManager::getLoginTimeClient();
             if (wasSentBeforeLogin)
                 checkRequestOutcome(request);
