@@ -167,7 +167,7 @@ void ApplicationWindow::handleLoginOrLogout(const QString &command)
         showView(Main);
     } else if (command == StaticConst::LOGOUT) {
         showView(Login);
-        UserManager::clearUserManager();
+        UserManager::clearUserManager(); // only after the main view has been closed
         EventLocator::dispatchEvent(EventTypes::LOGOUT);
     } else if (command == StaticConst::EXIT) {
         qApp->exit();

@@ -146,6 +146,7 @@ bool Command::run(const QVariant &data) const
         showMissingFeatureMessage(caption);
         return false;
     }
+    // Some hotels use a simple form instead of the usual screen for new stays.
     const auto openScreen = [screen = target.screen, data] {
         Views::openClient(Views::screenPreferredByHotel(screen), data);
     };

@@ -39,7 +39,8 @@ struct Command
     bool isVisible() const;
     // Whether the program has the screen, window or web page that the command opens.
     bool isTargetAvailable() const;
-    // If the screen doesn't exist or the user lacks a right, shows a message and returns false.
+    // If the screen doesn't exist or the user lacks a right, shows a message and returns false. Doesn't wait for the
+    // answer of a supervisor, but returns true.
     bool run() const { return run(target.data); }
     bool run(const QVariant &data) const;
 };

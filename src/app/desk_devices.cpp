@@ -18,8 +18,10 @@ namespace {
 // The fields of a reply after its status. They are separated by "|".
 enum DeskReplyField { MessageField = 2, BillCodeField, BillDataIdField, PrintCountField };
 
+QString printerNoticeName(const QString &documentName = {}) { return "printer" + documentName; }
+
 // Shows the error as a notice, because a dialog would interrupt a user who is typing.
-void showDeviceError(const QString &text) { NoticeBar::showNotice("printer", text); }
+void showDeviceError(const QString &text) { NoticeBar::showNotice(printerNoticeName(), text); }
 
 // The documents for which the printer hasn't replied yet, the newest last.
 QStringList &pendingPrintJobs()
@@ -58,7 +60,7 @@ void showPrintError(const QString &documentName, const QString &text)
 void showPrinterTimeout(const QString &documentName)
 {
     removeFromPendingPrintJobs(documentName);
-    NoticeBar::showNotice("printer" + documentName,
+    NoticeBar::showNotice(printerNoticeName(documentName),
                           messageWithDocumentName(documentName, Language::text("printer_silent")));
 }
 
@@ -68,7 +70,7 @@ void handlePrintReply(const QString &documentName, const DeviceReply &reply)
     if (!reply.isSuccess())
         return showPrintError(documentName, Language::text("print_faild", printerMessage));
     removeFromPendingPrintJobs(documentName);
-    NoticeBar::removeNotice("printer" + documentName); // showPrinterTimeout() has shown it
+    NoticeBar::removeNotice(printerNoticeName(documentName)); // shown by showPrinterTimeout()
     if (pendingPrintJobs().isEmpty())
         showToast(Language::text("print_success"));
     const auto lastFieldIndex = reply.text.count(u'|');

@@ -89,8 +89,7 @@ void confirmScreenLeave(const Callback<> &confirmed)
     auto *screen = area ? area->currentClient() : nullptr;
     if (!screen)
         return askAboutNightAudit();
-    // The user can close the window although a question or a form covers the screen. The screen then asks nothing,
-    // because its own question would open above the other one.
+    // If a question already covers the screen when the user closes the window, the screen doesn't ask another one.
     const bool wasCoveredByPopup = Popup::isCoveredByModalPopup(screen);
     const Callback<> askAboutScreenData{screen, [=] { waitForCallsThenConfirmLeave(screen, askAboutNightAudit); }};
     const int failedSaveCountBefore = CellStore::failedSaveCount();

@@ -15,7 +15,7 @@ static void showLoadedStay(FMasterDto &stay, StayScreenChoice mode)
     if (Views::hasScreen(screen))
         Views::openClient(screen, QVariant::fromValue(stay));
     else
-        TheAlert::show(Language::text("home_no_reservations"));
+        TheAlert::show(Language::text("home_no_reservations")); // this version lacks the screen
 }
 
 void openStay(Num id, StayScreenChoice mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)

@@ -87,7 +87,9 @@ void resumePoliceReportsToServer()
 {
     for (const auto &task : PendingTask::all(policeReportSendTaskCategory)) {
         const auto data = task.data();
-        sendPoliceReportToServer(value(data, "point").toString(), value(data, "stay").toDouble());
+        const auto eventCode = value(data, "point").toString();
+        const Num stayId = value(data, "stay").toDouble();
+        sendPoliceReportToServer(eventCode, stayId);
     }
 }
 

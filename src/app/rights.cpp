@@ -97,7 +97,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
          {"password", "basic:password", password, {.check = errorUnless("basic:password_required", isPasswordGiven)}},
          {"", nullptr, requirePasswordCheckBox}},
         sendGrant);
-    // If the dialog is closed without a permission, `refused` must be called, no matter how it was closed.
+    // Calls `refused` if the dialog is closed in any other way than by granting the right.
     const auto isGranted = std::make_shared<bool>(false);
     QObject::connect(dialog, &QObject::destroyed, [=] {
         if (!*isGranted)

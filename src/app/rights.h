@@ -17,7 +17,7 @@ void showWithoutPermissionDialog(const QString &keys);
 
 namespace CheckUserAuth {
 
-// The stays or cards that an operation changes. If a supervisor allows the operation, the server records them.
+// The stays or cards that an operation changes. The server logs them if a supervisor allows the operation.
 struct AffectedRecords
 {
     QVariant accounts{};

@@ -128,12 +128,13 @@ private:
     };
     class ObjectReadingScope;
 
-    // The `header` of a value contains its size, or the flags of an object. Later references identify an object by its
-    // `index`.
+    // `header` is the size of a text or list, or the flags of an object. `index` is the number by which later
+    // references identify the value.
     bool readValueInto(const CppTypeInfo &valueType, void *target);
     bool readComposite(int marker, const uchar *start, const CppTypeInfo &valueType, void *target);
     bool readCompositeContent(int marker, quint32 header, quint32 index, const CppTypeInfo &valueType, void *target);
     bool readReference(quint32 index, const CppTypeInfo &valueType, void *target);
+    bool readObjectAgain(quint32 index, const CppTypeInfo &valueType, void *target);
     bool readArray(quint32 size, const CppTypeInfo &valueType, void *target);
     bool readVector(int marker, quint32 size, const CppTypeInfo &valueType, void *target);
     bool readObject(quint32 header, const CppTypeInfo &valueType, void *target);

@@ -91,7 +91,7 @@ public:
         : reader(reader)
         , index(reader.currentReferenceTableSizes.objects++)
     {
-        const bool isFirstReading = index == reader.objects.size(); // readReference() reads it again
+        const bool isFirstReading = index == reader.objects.size(); // readObjectAgain() reads it later
         if (isFirstReading) {
             auto tableSizesBeforeObject = reader.currentReferenceTableSizes;
             --tableSizesBeforeObject.objects;
@@ -206,7 +206,7 @@ const QString &Reader::readText()
     }
     if (!lengthOrIndex || !hasEnoughBytesOrSetError(lengthOrIndex))
         return empty;
-    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // readReference() reads it again
+    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // readObjectAgain() reads it later
     if (isFirstReading)
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
     cursor += lengthOrIndex;
@@ -357,8 +357,7 @@ bool Reader::readCompositeContent(int marker, quint32 header, quint32 index, con
     }
 }
 
-// Reads a reference to an earlier object in the data. Usually decodes that object again, because each reference may
-// need another type.
+// Reads a reference to an earlier object in the data.
 bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *target)
 {
     if (index >= currentReferenceTableSizes.objects)
@@ -374,9 +373,13 @@ bool Reader::readReference(quint32 index, const CppTypeInfo &valueType, void *ta
             return stopWithError("takes too much memory");
         return tryConsumeMemoryBudget(memoryOfReference) && storeValue(valueType, target, cachedValues[index].value);
     }
+    return readObjectAgain(index, valueType, target); // this reference may need another type than the previous one
+}
 
-    // Goes back to the object in the data and continues here afterwards. The tables of texts, classes and objects must
-    // have the same sizes as when the object was read first.
+// Goes back to an object in the data, and then continues at the current position. The tables of texts, classes and
+// objects must have the same sizes as when the object was read first.
+bool Reader::readObjectAgain(quint32 index, const CppTypeInfo &valueType, void *target)
+{
     const auto savedCursor = cursor;
     const auto savedTableSizes = currentReferenceTableSizes;
     const auto notDecodedAgainBefore = bytesNotDecodedAgain;
@@ -485,7 +488,8 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
         return nullptr;
     for (quint32 i = 0; i < fieldCount && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
-    const bool isFirstReading = currentReferenceTableSizes.classes == classes.size(); // readReference() reads it again
+    const bool isFirstReading =
+        currentReferenceTableSizes.classes == classes.size(); // readObjectAgain() reads it later
     if (isFirstReading) {
         if (!traits.name.isEmpty())
             traits.recordType = RecordType::findByName(traits.name.toLatin1());
@@ -532,7 +536,8 @@ QVariantMap Reader::readMap(ClassTraits &traits)
         for (auto name = readText(); !name.isEmpty() && tryConsumeMemoryBudget(memoryOfMapEntry); name = readText())
             readValueInto(typeInfoForAnyValue(), &entries.emplace_back(name, QVariant()).second);
     auto &sorted = traits.fieldIndexesSortedByName;
-    if (sorted.size() != entries.size()) {
+    const bool isOrderKnown = sorted.size() == entries.size();
+    if (!isOrderKnown) {
         sorted.resize(entries.size());
         std::iota(sorted.begin(), sorted.end(), 0);
         std::stable_sort(sorted.begin(), sorted.end(),

@@ -23,6 +23,7 @@ static QByteArray encodeText(const QString &text)
             encoded.append(utf8[i]);
             continue;
         }
+        // Combines the 3 + 6 + 6 + 6 bits that the four bytes contain.
         const char32_t character =
             (utf8[i] & 7) << 18 | (utf8[i + 1] & 63) << 12 | (utf8[i + 2] & 63) << 6 | (utf8[i + 3] & 63);
         i += 3;

@@ -43,8 +43,7 @@ struct Fault
     QString destination;
     QString operation;
     bool hasActionOnlyReadData = false; // neither this call nor earlier calls of the same action change data
-    // Tries again. If the server must execute the request only once, this doesn't send it again, but only checks
-    // whether the server has it: see SendOnce.
+    // Tries again. If the request must not be executed twice, only checks whether the server has it.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.
     Callback<> resendEarlierRequestAndRetry;

@@ -27,7 +27,8 @@ void parseServiceEndpoints()
         const auto fields = line.split(u',');
         EndpointVO service;
         service.destination = fields[0];
-        if (fields.size() > 1) {
+        const bool hasOwnAddress = fields.size() > 1; // otherwise, the service has the usual endpoint
+        if (hasOwnAddress) {
             const auto baseAddress = fields[1];
             if (baseAddress.isEmpty())
                 service.endpoint = url.value();

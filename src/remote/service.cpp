@@ -143,14 +143,14 @@ bool tryQueueUntilSessionRestored(const std::shared_ptr<PendingCall> &pending)
 
 void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
 {
+    if (pending->call.options & FireAndForget)
+        return;
     fault.messageId = pending->message.messageId;
     fault.destination = pending->message.destination;
     fault.operation = pending->message.operation;
     // Even if reading data fails, earlier calls of the same action may have changed something.
     const bool hasActionSentChange = pending->action.hasSentChange && *pending->action.hasSentChange;
     fault.hasActionOnlyReadData = pending->isReadOnly() && !hasActionSentChange;
-    if (pending->call.options & FireAndForget)
-        return;
     const bool isHandledByAction =
         !pending->hasFailureCallback && pending->action.failureCallback && !pending->isReadOnly();
     const bool showAlert = !pending->hasFailureCallback && !isHandledByAction;
@@ -279,6 +279,24 @@ Fault failedReadFault(const PendingCall &pending, Fault::Kind kind)
     return connectionFault(code, otherServer, kind);
 }
 
+void retryCallAfterDelay(const std::shared_ptr<PendingCall> &pending)
+{
+    pending->isLastAttempt = true;
+    constexpr int retryDelay = 200; // milliseconds
+    QTimer::singleShot(retryDelay, Service::dispatcher(), [id = pending->message.messageId] {
+        if (const auto stillPending = pendingCalls.value(id))
+            postCall(stillPending);
+    });
+}
+
+void runSuccessCallback(const PendingCall &pending, const ErrorMessage &reply)
+{
+    const ActionCallScope action(pending.action.failureCallback, pending.action.tokenHeldByPendingCalls);
+    // The callback expects the reply type or, if there is none, a QVariant.
+    const void *const argument = pending.call.replyType.isValid() ? reply.body.constData() : &reply.body;
+    pending.call.successCallback.call(&argument);
+}
+
 void handleReply(const QString &id, const Http::Response &response)
 {
     const auto pending = pendingCalls.value(id);
@@ -288,15 +306,8 @@ void handleReply(const QString &id, const Http::Response &response)
         return;
     }
     const bool canBeRetried = !response && pending->isReadOnly() && !pending->isLastAttempt;
-    if (canBeRetried) {
-        pending->isLastAttempt = true;
-        constexpr int retryDelay = 200; // milliseconds
-        QTimer::singleShot(retryDelay, Service::dispatcher(), [id] {
-            if (const auto repeated = pendingCalls.value(id))
-                postCall(repeated);
-        });
-        return;
-    }
+    if (canBeRetried)
+        return retryCallAfterDelay(pending);
     pendingCalls.remove(id);
     const UserActionScope userActionScope(pending->userAction);
     ErrorMessage reply;
@@ -324,10 +335,7 @@ void handleReply(const QString &id, const Http::Response &response)
         fault = failedReadFault(*pending, fault->kind);
     if (fault)
         return failCall(pending, *fault);
-    const ActionCallScope action(pending->action.failureCallback, pending->action.tokenHeldByPendingCalls);
-    // The callback expects the reply type or, if there is none, a QVariant.
-    const void *const argument = pending->call.replyType.isValid() ? reply.body.constData() : &reply.body;
-    pending->call.successCallback.call(&argument);
+    runSuccessCallback(*pending, reply);
 }
 
 QVariantMap makeMessageHeaders(CallOptions options, const QString &endpoint)
@@ -434,7 +442,7 @@ void Service::send(const RemoteMethod &method, std::initializer_list<RemoteArgum
 void Service::send(RemoteCall call)
 {
     if (currentCallRecorder) {
-        auto recordedCall = call;
+        auto recordedCall = call; // only contains what is needed to send the call again
         recordedCall.replyType = {};
         recordedCall.successCallback = {};
         recordedCall.failureCallback = {};

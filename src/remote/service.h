@@ -34,8 +34,7 @@ struct HotelIdTexts : HotelIds
 struct NullHotelIds : HotelIds
 {};
 
-// A text argument that is sent as null if it is a null QString. For an argument of type QString, an empty text is sent
-// instead.
+// A text argument that can be null. For an argument of type QString, an empty text is sent instead of null.
 struct TextOrNull : QString
 {
     using QString::QString;

@@ -81,7 +81,7 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
     auto &operation = statisticsOfOperation(endpoint, call);
     ++operation.count; // the request was also counted
     operation.response += size;
-    Num elapsed;
+    Num elapsed; // stays unset if the request wasn't recorded
     const auto requestTimer = statistics().requestTimers.take(call.messageId);
     if (requestTimer.isValid()) {
         elapsed = double(requestTimer.elapsed());

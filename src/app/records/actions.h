@@ -203,6 +203,7 @@ protected:
     void handleSuccess(int actionIndex, const QString &successMessage);
     void handleFailure(int actionIndex, const Fault &fault);
     void emitUnknownOutcome(int actionIndex);
+    // Adds the names of the records to the question. If `names` is empty, uses those of the selected rows.
     QString formatQuestionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> selectionGridsForQuestions;

@@ -63,8 +63,7 @@ public:
     };
     RecordForm(QObject *owner, const Table &table)
         : ContextActionList<T>(owner, createActions(this, table), [this] { return recordForActions(); })
-        , fields(new FieldTable(
-              this, table.fields + createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName)))
+        , fields(new FieldTable(this, table.fields + changeInfoFields(table)))
         , table(table)
     {
         const auto saveThenRun = [this](const Callback<> &next) {
@@ -76,11 +75,7 @@ public:
                                   .save = saveThenRun});
         slowLoadClearTimer.setSingleShot(true);
         slowLoadClearTimer.setInterval(300);
-        this->connect(&slowLoadClearTimer, &QTimer::timeout, this, [this] {
-            record = T();
-            fields->show(record);
-            this->refresh();
-        });
+        this->connect(&slowLoadClearTimer, &QTimer::timeout, this, [this] { clearPreviousRecord(); });
         show({});
     }
 
@@ -131,6 +126,18 @@ public:
 
 private:
     bool isNew(const T &record) const { return table.recordStore.isNew(record); }
+    // Returns the fields with the users who created and last changed the record, if the type T contains them.
+    static QList<FormField> changeInfoFields(const Table &table)
+    {
+        return createdAndModifiedFields(QVariant::fromValue(T()), table.changeInfoRecordName);
+    }
+    // Called if it takes long to load the next record.
+    void clearPreviousRecord()
+    {
+        record = T();
+        fields->show(record);
+        this->refresh();
+    }
     // While a record is being loaded, the previous one is still visible, but no action may use it.
     T recordForActions() const { return slowLoadClearTimer.isActive() ? T() : record; }
 

@@ -36,10 +36,10 @@ ErrorMsgWnd::ErrorMsgWnd()
 // returns nullptr.
 static const char *textKeyForUnreachableServer(const QString &detail)
 {
-    // These words are part of the servers' URLs.
-    if (detail.contains("rurudeder"))
+    constexpr auto groupServer = "rurudeder", memberServer = "dodurozuzo"; // parts of the servers' URLs
+    if (detail.contains(groupServer))
         return "groupConnError";
-    if (detail.contains("dodurozuzo"))
+    if (detail.contains(memberServer))
         return "memberConnError";
     return nullptr;
 }

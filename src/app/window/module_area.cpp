@@ -66,7 +66,7 @@ void leaveFieldAndReturnFocus(QWidget *field)
     if (!focusTarget)
         focusTarget = field;
     const auto selection = SavedTextSelection::of(focusTarget);
-    const QPointer codeField = qobject_cast<SuggestDataInput *>(field->parentWidget());
+    const QPointer codeField = qobject_cast<SuggestDataInput *>(field->parentWidget()); // accepts only known codes
     const auto enteredCode = codeField ? codeField->text() : QString();
     field->clearFocus();
     if (!focusTarget)
@@ -173,8 +173,7 @@ void MiddleContent::openAfterClosingCurrentScreen(const HistoryEntry &entry, boo
 {
     const auto *closedScreen = currentScreen;
     closeCurrentScreen();
-    // If the user starts a new record in the same screen, it replaces the previous one in the history, so that "Back"
-    // doesn't return to a finished record. If the previous record is still unsaved, it stays in the history.
+    // "Back" must not return to a finished record in the same screen.
     const bool replacesFinishedRecord = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
     const auto remainingEntries = replacesFinishedRecord ? historyPosition : historyPosition + 1;
     history.resize(remainingEntries);

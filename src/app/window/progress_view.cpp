@@ -70,10 +70,11 @@ public:
         ok->setText(autoOkTimer.isActive()
                         ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(secondsUntilAutoOk)
                         : Language::text("okLabel"));
+        QWidget *const wholeWindow = nullptr; // the box covers its middle
         if (isOpen())
             adjustSize();
         else
-            popUp(nullptr, view->takesFocus ? Modal : KeepsFocusOutside);
+            popUp(wholeWindow, view->takesFocus ? Modal : KeepsFocusOutside);
         repaint(); // at once, because the task may block the event loop
     }
 
@@ -98,7 +99,7 @@ private:
         , ok(new QPushButton)
         , cancel(createPushButton("cancelLabel", this, [this] { handleCancel(); }))
     {
-        allowClicksToBypassQueue(this);
+        allowClicksToBypassQueue(this); // the user can cancel the task although the program is busy
         setStyleClass(this, "card");
         setStyleClass(title, "title");
         text->setWordWrap(true);

@@ -168,7 +168,7 @@ void TopContent::connectToMessagesAndDayUses()
 void TopContent::opened()
 {
     trainingLabel->setVisible(LoadConfig::isTrain);
-    about->setVisible(!LoadConfig::isTrain);
+    about->setVisible(!LoadConfig::isTrain); // the training label replaces it
     mailButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, contextWhileOpen(), [this] { refreshTime(); });
     EventLocator::listen(EventTypes::DAYUSECHANGE, contextWhileOpen(), [this] { updateDayUseNotice(); });

@@ -18,8 +18,8 @@ UserMenu::UserMenu(QWidget *button)
     arrowStyle = "top";
     showTopCloseButton(false);
     const auto makeEntry = [this](const char *key, const MainWindowDependencies::OpenPanelNextToButton &open) {
-        auto *entry =
-            createMenuItemButton(key, [open] { open(nullptr); }); // opens a window in the middle of the screen
+        const auto openInMiddleOfWindow = [open] { open(nullptr); };
+        auto *entry = createMenuItemButton(key, openInMiddleOfWindow);
         if (!open)
             entry->hide();
         return entry;
