@@ -223,7 +223,7 @@ void Writer::writeValue(const CppTypeInfo &valueType, const void *value)
             return writeVariant(*static_cast<const QVariant *>(value));
         break;
     }
-    // Other types are converted to one that AMF has.
+    // Other types are converted to the first of these types that is possible.
     const QVariant other(valueType.type, value);
     if (other.metaType() == QMetaType::fromType<QVariantMap>()) {
         writeMap(*static_cast<const QVariantMap *>(value));

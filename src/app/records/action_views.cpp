@@ -160,7 +160,8 @@ void ActionBar::updateButtons()
     for (int i = 0; i < buttons.size(); ++i) {
         auto *button = buttons[i];
         const bool isShown = actions->state(i).shown;
-        if (actions->entries()[i].isInMoreMenu) {
+        const bool isInMoreMenu = actions->entries()[i].isInMoreMenu;
+        if (isInMoreMenu) {
             if (isShown) {
                 moreGrid->addWidget(button, morePosition / moreColumns, morePosition % moreColumns);
                 ++morePosition;

@@ -151,10 +151,11 @@ void MainView::openWindowByShortcut(const QKeySequence &keys, const std::functio
             TypeAhead::reportUnavailableAction(keys.toString(QKeySequence::NativeText));
         return;
     }
-    const bool hasShortcut = window->property("shortKey").isValid();
+    constexpr auto shortcutMark = "shortKey"; // the same window may be opened again
+    const bool hasShortcut = window->property(shortcutMark).isValid();
     if (hasShortcut)
         return;
-    window->setProperty("shortKey", true);
+    window->setProperty(shortcutMark, true);
     bindShortcut(window, keys, [=, this] { openWindowByShortcut(keys, open); });
 }
 

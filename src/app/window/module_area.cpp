@@ -141,13 +141,15 @@ bool MiddleContent::isScreenImplemented(const QString &key) const
 HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItemId)
 {
     auto &existingScreens = screensByKey[key];
-    // Prefers the screen in which this record is still open. Otherwise, uses one without an unfinished record.
-    const Num noRecord{};
-    for (const auto id : {trayItemId, noRecord}) {
+    const auto findScreenWithRecord = [&](Num id) -> HistroyClient * {
         const auto found = std::ranges::find(existingScreens, id, &HistroyClient::unsavedRecordTrayId);
-        if (found != existingScreens.end())
-            return *found;
-    }
+        return found == existingScreens.end() ? nullptr : *found;
+    };
+    if (auto *screenWithThisRecord = findScreenWithRecord(trayItemId))
+        return screenWithThisRecord;
+    const Num noRecord{};
+    if (auto *unusedScreen = findScreenWithRecord(noRecord))
+        return unusedScreen;
     const auto definition = std::ranges::find(screenDefinitions, key, &ScreenDefinition::key);
     auto *newScreen = definition->create();
     existingScreens << newScreen;

@@ -183,8 +183,10 @@ bool NoticeBar::focusNextPrevChild(bool next)
     } else {
         returnFocus();
     }
-    const bool hasMovedFocus = isVisible() || !isAncestorOf(window()->focusWidget());
-    return hasMovedFocus || QFrame::focusNextPrevChild(next);
+    const bool hasHiddenFocus = !isVisible() && isAncestorOf(window()->focusWidget());
+    if (!hasHiddenFocus)
+        return true;
+    return QFrame::focusNextPrevChild(next); // there was no previous field, so Qt looks for another one
 }
 
 void NoticeBar::handleAnswer(int index)
