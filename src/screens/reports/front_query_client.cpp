@@ -34,15 +34,16 @@ namespace {
 enum FrontQueryPage { FolioPage, OutletBillsPage }; // in the order of the tabs
 constexpr int pageSize = 30;
 const QString allOutlets = QStringLiteral("all");
-constexpr auto outletLinkType = "ta_code"; // for PosInterfaceMap
+constexpr auto outletLinkType = "ta_code"; // PosInterfaceMap::linkType of the outlets
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
 void fetchMatchingFolioLines(const ListQuery &query, const Callback<Container> &show)
 {
-    AccountFacadeService::findByCondition(FolioQuery::folioLinesSqlCondition(query.fields, "a"),
-                                          "compositeAccoutQuery_f", query.pageSize * (query.page - 1), query.pageSize,
-                                          show);
+    constexpr auto list = "compositeAccoutQuery_f", tableAlias = "a";
+    const int firstRow = query.pageSize * (query.page - 1);
+    AccountFacadeService::findByCondition(FolioQuery::folioLinesSqlCondition(query.fields, tableAlias), list, firstRow,
+                                          query.pageSize, show);
 }
 
 void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
@@ -52,7 +53,7 @@ void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
     if (fields["outlet"] == allOutlets)
         fields.remove("outlet");
     const bool isForSingleDay = !fields.contains("isRange");
-    if (isForSingleDay)
+    if (isForSingleDay) // the user has entered this day in the first of the two date fields
         fields["day"] = fields.take("dateBegin");
     ListQuery billQuery;
     billQuery.condition = FolioQuery::outletBillsSqlCondition(fields);
@@ -61,10 +62,11 @@ void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
 
 QVariant lineRemark(const QVariant &line)
 {
+    // The rows of this list have the field "ta_remark", but lineReasonAndRemarkText() reads "taRemark".
     return lineReasonAndRemarkText(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
-// The captions "Paid" and "Charged" both stand for the sum of all bills.
+// The sum of all bills. The list shows it twice: as the paid and as the charged amount.
 ListSummaryDefinition createBillTotalSummary(const char *caption)
 {
     return createSumSummary(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
@@ -135,6 +137,7 @@ QWidget *FrontQueryClient::createOutletBillsPage()
     outletInput = new SuggestDataInput(SuggestCodeDescript);
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     auto *isRangeBox = new QCheckBox;
+    constexpr const char *noCaption = nullptr;
     setText(isRangeBox, "front_query_range");
     posDg = new ListView(
         {.source = fetchOutletBills,
@@ -154,21 +157,22 @@ QWidget *FrontQueryClient::createOutletBillsPage()
                .field = firstDayField,
                .conditionTemplate = "dateBegin",
                .initialValue = [] { return DateUtils::bizDate.value().addDays(-1); }},
-              {nullptr, isRangeBox, "isRange", {.isBesidePreviousField = true}},
-              {nullptr, lastDayField, "dateEnd", {.possibleLockReasons = {"one day"}, .isBesidePreviousField = true}},
+              {noCaption, isRangeBox, "isRange", {.isBesidePreviousField = true}},
+              {noCaption, lastDayField, "dateEnd", {.possibleLockReasons = {"one day"}, .isBesidePreviousField = true}},
               {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
               {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
               {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .rowCountTextKey = "bills_counted",
          .summaries = {createBillTotalSummary("front_query_paid"), createBillTotalSummary("front_query_charged")}});
-    posDg->addDetailsPane(createDishList(), "pd.menu_id = ?");
+    constexpr auto dishesOfSelectedBill = "pd.menu_id = ?";
+    posDg->addDetailsPane(createDishList(), dishesOfSelectedBill);
     auto *searchFields = posDg->searchBar->fields;
     searchFields->lock("one day", true);
     connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isRange) {
         searchFields->lock("one day", !isRange);
         QDateTime lastDay;
         if (isRange && firstDayField->selectedDate().isValid())
-            lastDay = firstDayField->selectedDate().addDays(1);
+            lastDay = firstDayField->selectedDate().addDays(1); // the user can select a later one
         lastDayField->setSelectedDate(lastDay);
     });
     return posDg;
@@ -192,7 +196,7 @@ void FrontQueryClient::opened()
         {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     const bool hasResult = dg->isLoaded();
     if (!hasResult)
-        showFolioLineTotals({});
+        clearFolioLineTotals();
     tabs->setFocus();
 }
 
@@ -228,13 +232,13 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     lineQuery.fields = conditions;
     // Clears the previous result, in case the query fails.
     dg->clear();
-    showFolioLineTotals({});
+    clearFolioLineTotals();
     dg->search(lineQuery);
     dg->setFocus();
     AccountDto totalsQuery;
     totalsQuery.accnt = FolioQuery::folioLineTotalsSql(conditions); // the server expects the statement in this field
     const auto showTotals = latestTotalsRequest([this](const QVariantList &rows) {
-        const QVariantList noLines{0};
+        const QVariantList noLines{0}; // the value of LineCount
         showFolioLineTotals(rows.value(0, noLines).toList());
     });
     AccountSubFacadeService::listByCode(totalsQuery, {contextWhileOpen(), showTotals});
@@ -256,17 +260,19 @@ void FrontQueryClient::showFolioLineTotals(const QVariantList &newTotals)
 void FrontQueryClient::openStayOfLine(const QVariant &line)
 {
     const Num stayId = value(line, "masterId").toDouble();
-    if (stayId.orZero() <= 0)
+    const bool belongsToStay = stayId.orZero() > 0;
+    if (!belongsToStay)
         return;
     const bool isArchived = fieldText(line, "his") == u"T";
     openStay(stayId, isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
 }
 
-// Opens the window that shows to which account the dish was charged.
+// Opens the window that shows to which account the dish was charged. Does nothing if it wasn't charged to an account.
 void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
 {
+    const auto accountNumber = fieldText(dish, "accnt");
     const auto transaction = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
-    if (fieldText(dish, "accnt").isEmpty() || !transaction)
+    if (accountNumber.isEmpty() || !transaction)
         return;
     static const QHash<PaymentKind, QString> accountKindByPayment{
         {PaymentKind::TransferToOtherFolio, ListPosMenuAccntCT::Folio},
@@ -279,9 +285,9 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
         return;
     }
     chargedAccountLinesWindow->ctType = accountKind;
-    chargedAccountLinesWindow->accnt = fieldText(dish, "accnt");
+    chargedAccountLinesWindow->accnt = accountNumber;
     chargedAccountLinesWindow->accntId = fieldText(dish, "link_accnt_id");
-    chargedAccountLinesWindow->bizDate =
-        DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
+    const auto dayWithoutTime = DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD");
+    chargedAccountLinesWindow->bizDate = DateUtils::parseDateString(dayWithoutTime);
     chargedAccountLinesWindow->open();
 }

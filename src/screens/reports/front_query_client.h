@@ -29,13 +29,14 @@ private:
     void showOutletChoices(QList<PosInterfaceMap> outlets);
     void searchFolioLines(const QVariantMap &conditions);
     void showFolioLineTotals(const QVariantList &newTotals);
+    void clearFolioLineTotals() { showFolioLineTotals({}); }
     void openStayOfLine(const QVariant &line);
     void openAccountChargedForDish(const QVariant &dish);
 
     Tabs *tabs;
     FrontQueryConditionWnd *searchPanel;
-    ListView *dg; // the charges and payments that match the query
-    QLabel *lblTotal;
+    ListView *dg;     // the charges and payments that match the query
+    QLabel *lblTotal; // their number, and the sums of charges and payments
     enum FolioLineTotal { LineCount, TotalCharge, TotalPayment };
     QVariantList folioLineTotals; // a value for each FolioLineTotal; empty if there was no query
     StaleReplyFilter latestTotalsRequest;

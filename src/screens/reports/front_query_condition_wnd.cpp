@@ -16,9 +16,11 @@ namespace {
 constexpr CodeListDefinition userListDefinition{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}},
                                                 .acceptsAnyText = true};
 
-constexpr const char *searchFieldNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
+constexpr const char *namesOfAllFields[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
                                             "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
                                             "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
+
+const ChoiceBox::Choices cashierShiftChoices{{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}};
 
 QList<CodeTransaction> allTransactionCodes() { return LocalDBUtil::getCodeTransaction(); }
 
@@ -37,8 +39,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allTransactionCodes)},
                {"taNo", "taNo", new QLineEdit},
                {"createUser", "user_gridColumn_vy_front_query_label", userCodeInput},
-               {"cashier", "cashier_gridColumn_vy_front_query_label",
-                new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
+               {"cashier", "cashier_gridColumn_vy_front_query_label", new ChoiceBox(cashierShiftChoices)},
                {"chargeBegin", "front_query_charge_from", new OptionalAmountInput},
                {"chargeEnd", "to", new OptionalAmountInput},
                {"payBegin", "front_query_pay_from", new OptionalAmountInput},
@@ -47,7 +48,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"isOpen", "status",
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
-    for (const auto *name : searchFieldNames)
+    for (const auto *name : namesOfAllFields)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, &FrontQueryConditionWnd::returnEnteredConditions);
     const auto setDatesToBusinessDate = [=] {
@@ -60,7 +61,9 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
         setInitialFocus();
     });
     const auto buttons = createOkCancelButtons([this] { returnEnteredConditions(); });
-    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
+    auto *buttonRow = static_cast<QBoxLayout *>(buttons.layout);
+    constexpr int leftmost = 0;
+    buttonRow->insertWidget(leftmost, resetBtn);
     Column{fields->form(TwoFieldsPerLine), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
     setDatesToBusinessDate();

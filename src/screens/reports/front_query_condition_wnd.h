@@ -11,7 +11,7 @@ class FrontQueryConditionWnd : public DialogWithResult<QVariantMap>
 public:
     explicit FrontQueryConditionWnd(QWidget *owner);
 
-    QList<User> userList;
+    QList<User> userList; // the choices for the user who has posted a line
 
 private:
     void returnEnteredConditions();

@@ -22,7 +22,8 @@ bool isSqlSelectText(const QString &text)
     return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive);
 }
 
-// Replaces placeholders such as "#USER_CODE#" in a report's definition. In an SQL query, the user's code is quoted.
+// Replaces placeholders such as "#USER_CODE#" in a report's definition. In an SQL query, the user's code is quoted, and
+// spaces separate the values from the next word.
 QString replaceUserAndHotelPlaceholders(QString text)
 {
     QString user = UserManager::getUserCode();
@@ -80,18 +81,20 @@ void setPromptValue(FieldTable *fields, const QByteArray &name, PromptKind kind,
     }
 }
 
-// Sets the value of a field. `text` contains the value itself, or a query that returns it.
-void setOrFetchPromptValue(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &text)
+// Sets the value of a field, or fetches it if `valueOrQuery` is an SQL query.
+void setOrFetchPromptValue(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &valueOrQuery)
 {
-    const auto valueOrQuery = replaceUserAndHotelPlaceholders(text);
-    if (!isSqlSelectText(text))
-        return setPromptValue(dialog->fields, name, kind, valueOrQuery);
+    const auto completedText = replaceUserAndHotelPlaceholders(valueOrQuery);
+    if (!isSqlSelectText(valueOrQuery))
+        return setPromptValue(dialog->fields, name, kind, completedText);
     const auto setNonEmptyResult = [=](const QVariantList &rows) {
-        for (const auto &value : toMap(rows.value(0)))
-            if (!value.toString().isEmpty() && value != QVariant(0))
+        for (const auto &value : toMap(rows.value(0))) {
+            const bool isEmpty = value.toString().isEmpty() || value == QVariant(0);
+            if (!isEmpty)
                 setPromptValue(dialog->fields, name, kind, value);
+        }
     };
-    FCommonFacadeService::listBySql(valueOrQuery, {dialog, setNonEmptyResult});
+    FCommonFacadeService::listBySql(completedText, {dialog, setNonEmptyResult});
 }
 
 void fetchPromptCodes(FormDialog *dialog, SuggestDataInput *codeInput, const QString &query)
@@ -107,7 +110,8 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind 
 {
     if (text.isEmpty())
         return;
-    const bool isValue = property.isEmpty() || property == (isDateKind(kind) ? u"selectedDate" : u"text");
+    const auto *valueProperty = isDateKind(kind) ? u"selectedDate" : u"text";
+    const bool isValue = property.isEmpty() || property == valueProperty;
     if (isValue)
         setOrFetchPromptValue(dialog, name, kind, text);
     auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
@@ -139,7 +143,7 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
 {
     ParamDialogSpec spec;
     for (const auto &prompt : data) {
-        const auto key = promptKey(spec.params.size());
+        const auto key = promptKey(spec.params.size()); // the index in `data`
         if (!prompt.isPrompt) {
             spec.params << constantParam(key, [value = prompt.defaultValue] { return value; });
             continue;
@@ -153,15 +157,17 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
     spec.onOpened = [data](FormDialog *dialog) { initializePrompts(dialog, data); };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
         QVariantMap namedValues;
-        for (qsizetype index = 0; index < data.size(); ++index)
-            namedValues[data[index].paramName] = values[QString::fromLatin1(promptKey(index))];
+        for (qsizetype index = 0; index < data.size(); ++index) {
+            const auto key = QString::fromLatin1(promptKey(index));
+            namedValues[data[index].paramName] = values[key];
+        }
         ready(namedValues);
     };
     return spec;
 }
 
-// Fetches the address and the mode of the other server, which are in the report's definition or in the results of
-// queries.
+// Collects the address and the mode of the other server in `settings`. The report's definition contains each of them,
+// or a query that returns it.
 static void fetchRemoteSettings(FormDialog *dialog, const ReportParamDescriptor &definition,
                                 const std::shared_ptr<QVariantMap> &settings)
 {
@@ -185,7 +191,7 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
             hotelChoiceParam("hotelId", "hotel_colon", IdOfActiveHotel),
             withReportValue(dateTimeParam("START_DATE", "begin_date", Yesterday), formatDateTime),
             withReplacedRules(withReportValue(dateTimeParam("END_DATE", "end_date", Today, EndOfDay), formatDateTime),
-                              limitedDateRangeRules("START_DATE"))}};
+                              requiredDateRangeRules("START_DATE"))}};
     spec.onOpened = [=](FormDialog *dialog) {
         for (const auto &prompt : data)
             if (prompt.paramName == u"remoteUrl")
@@ -270,6 +276,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
     const auto toExactEnd = [selectedShift](const QVariant &fieldTime) {
         return exactShiftTime(*selectedShift, "close_datetime", fieldTime);
     };
+    // The values of "_date" and "_shift" aren't sent to the report.
     ParamDialogSpec spec{
         .params = {{.key = "_date",
                     .caption = "date_colon",
@@ -283,7 +290,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
                         }},
                    withReportValue(dateTimeParam("BIZ_DATE_START", "begin_date", NoDay), toExactBeginning),
                    withReplacedRules(withReportValue(dateTimeParam("BIZ_DATE_END", "end_date", NoDay), toExactEnd),
-                                     limitedDateRangeRules("BIZ_DATE_START")),
+                                     requiredDateRangeRules("BIZ_DATE_START")),
                    userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser)}};
     spec.initialFocusField = "_shift";
     spec.onOpened = [=](FormDialog *dialog) {
@@ -294,16 +301,19 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
             fields->set("BIZ_DATE_START", value(shift, "open_datetime"));
             fields->set("BIZ_DATE_END", value(shift, "close_datetime"));
         };
+        const auto offerShiftsOfEnteredDay = [=] {
+            *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
+            fields->set("_shift", {});
+            shiftInput->invalidateSuggestedRecords();
+            const QVariant noShift;
+            if (!selectedDay->isValid())
+                selectShift(noShift);
+        };
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-            if (name == "_shift" && shiftInput->selectedItem().isValid()) {
+            if (name == "_shift" && shiftInput->selectedItem().isValid())
                 selectShift(shiftInput->selectedItem());
-            } else if (name == "_date") {
-                *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
-                fields->set("_shift", {}); // the shifts depend on the day
-                shiftInput->invalidateSuggestedRecords();
-                if (!selectedDay->isValid())
-                    selectShift({});
-            }
+            else if (name == "_date")
+                offerShiftsOfEnteredDay();
         });
     };
     return spec;
@@ -320,6 +330,7 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
 {
     constexpr int maxDaysBetween = 89;
     constexpr int allChannels = -1;
+    constexpr auto activeSalesmen = "b.sta = 'I'";
     const auto today = DateUtils::localTime();
     const auto selectedCardType = std::make_shared<QString>();
     const auto fetchLevelsOfCardType = [selectedCardType](const SuggestedRecordsCallback &answer) {
@@ -349,7 +360,7 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                    textFieldParam("CARD_NO", "vip_no_colon"),
                    cardSourceParam,
                    codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
-                             "b.sta = 'I'"),
+                             activeSalesmen),
                    withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), allHotelsCode),
                    codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
                    codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
@@ -371,9 +382,10 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                 const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
                     fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
                 };
+                const bool isLevelSelected = !fields->text("CARD_LEVEL").isEmpty();
                 if (selectedCardType->isEmpty())
                     fields->set("CARD_LEVEL", {});
-                else if (!fields->text("CARD_LEVEL").isEmpty())
+                else if (isLevelSelected)
                     fetchLevelsOfCardType({dialog, selectFirstLevel});
             });
         }};

@@ -74,18 +74,20 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
                                     createAmountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
                                     {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
     , openMasterBaseBtn(createPushButton("front_query_open", this, [this] {
-        const auto line = chargedAccountLineListView->selected().value(0);
-        if (line.isValid())
-            dismiss();
-        Q_EMIT openStayOfLineRequested(line);
+        const auto selectedLine = chargedAccountLineListView->selected().value(0);
+        if (!selectedLine.isValid())
+            return;
+        dismiss();
+        Q_EMIT openStayOfLineRequested(selectedLine);
     }))
 {
     chargedAccountLineListView->setMinimumSize(Theme::size(740), Theme::size(260));
     connect(chargedAccountLineListView, &ListView::displayedRowsChanged, this, [this] {
-        chargedAccountLineListView->grid->select(QVariantMap{{"id", accntId}});
+        const auto &idOfChargedLine = accntId;
+        chargedAccountLineListView->grid->select(QVariantMap{{"id", idOfChargedLine}});
     });
     connect(chargedAccountLineListView->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
-    quitBtn = chargedAccountLineListView->grid;
+    quitBtn = chargedAccountLineListView->grid; // gets the focus when the window opens
     Column{chargedAccountLineListView,
            Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());
@@ -101,21 +103,38 @@ void ListPosMenuAccntCT::opened()
 void ListPosMenuAccntCT::fetchLinesOfChargedAccount(const ListCallback &show)
 {
     if (ctType == Folio)
-        return AccountFacadeService::findByCondition(
-            FolioQuery::folioLinesSqlCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
-            "compositeAccoutQuery_f", 0, maxAccountLinesPerDay, show);
-    if (ctType == Receivable) {
-        const auto showLines = [this, show](const QList<ArAccount> &entries) {
-            show(linesOfDay(entries, bizDate.date(), "bizDate", receivableToFolioLine));
-        };
-        return ArAccountFacade::findArAccountByAccnt(accnt, {contextWhileOpen(), showLines});
-    }
+        fetchFolioLines(show);
+    else if (ctType == Receivable)
+        fetchReceivableEntries(show);
+    else
+        fetchMemberCardEntries(show);
+}
+
+void ListPosMenuAccntCT::fetchFolioLines(const ListCallback &show)
+{
+    constexpr auto list = "compositeAccoutQuery_f", tableAlias = "a";
+    constexpr int firstRow = 0;
+    const QVariantMap conditions{{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}};
+    AccountFacadeService::findByCondition(FolioQuery::folioLinesSqlCondition(conditions, tableAlias), list, firstRow,
+                                          maxAccountLinesPerDay, show);
+}
+
+void ListPosMenuAccntCT::fetchReceivableEntries(const ListCallback &show)
+{
+    const auto showLines = [this, show](const QList<ArAccount> &entries) {
+        show(linesOfDay(entries, bizDate.date(), "bizDate", receivableToFolioLine));
+    };
+    ArAccountFacade::findArAccountByAccnt(accnt, {contextWhileOpen(), showLines});
+}
+
+void ListPosMenuAccntCT::fetchMemberCardEntries(const ListCallback &show)
+{
     const auto showLines = [this, show](const QVariantList &entries) {
         show(linesOfDay(entries, bizDate.date(), "biz_date", cardEntryToFolioLine));
     };
     const bool isForPoints = ctType == CardPoints;
-    FCommonFacadeService::listBySyslistMeta(
-        isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
-        bindSqlValues(isForPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
-        {contextWhileOpen(), showLines});
+    const auto *list = isForPoints ? "ListCardPoint_f" : "ListCardAccount_f";
+    const auto *condition = isForPoints ? u" cp.card_no = ?" : u" accnt = ?";
+    FCommonFacadeService::listBySyslistMeta(list, bindSqlValues(condition, {accnt.toLongLong()}),
+                                            {contextWhileOpen(), showLines});
 }

@@ -15,17 +15,20 @@ public:
     explicit ListPosMenuAccntCT(QWidget *owner);
     void opened() override;
 
-    QString accnt, accntId; // the account's number, and the id of the line to select
+    QString accnt;   // the account's number
+    QString accntId; // the id of the line with the charge, which is selected
     QDateTime bizDate;
     static constexpr QLatin1String Folio{"FRONT"}, Receivable{"AR"}, CardMoney{"CARD"}, CardPoints{"CARDPOINT"};
     QString ctType; // one of these kinds of accounts
 
 Q_SIGNALS:
-    // `line` is empty if none is selected.
     void openStayOfLineRequested(const QVariant &line);
 
 private:
     void fetchLinesOfChargedAccount(const ListCallback &show);
+    void fetchFolioLines(const ListCallback &show);
+    void fetchReceivableEntries(const ListCallback &show);
+    void fetchMemberCardEntries(const ListCallback &show);
 
     ListView *chargedAccountLineListView;
     QPushButton *openMasterBaseBtn;

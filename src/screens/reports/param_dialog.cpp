@@ -20,9 +20,10 @@ static QVariant toReportParameter(const QVariant &value)
 static QString selectedCodeDescription(const ParamField &param, const FieldTable &fields, const QVariant &code)
 {
     const auto description = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
-    if (!description.isEmpty() || !param.initialCodeDescription || code.toString().isEmpty())
+    if (!description.isEmpty() || !param.initialCodeDescription)
         return description;
-    const bool isInitialCode = code == param.initialValue();
+    // The codes haven't loaded yet, so only the description of the initial code is known.
+    const bool isInitialCode = !code.toString().isEmpty() && code == param.initialValue();
     return isInitialCode ? param.initialCodeDescription() : description;
 }
 
@@ -31,7 +32,8 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
     QVariantMap values;
     for (const auto &param : spec.params) {
         const auto key = QString::fromLatin1(param.key);
-        if (!param.createControl) {
+        const bool isConstant = !param.createControl;
+        if (isConstant) {
             values[key] = param.initialValue();
             continue;
         }
@@ -40,9 +42,9 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
             values[QLatin1String(param.descriptionParamKey)] =
                 toReportParameter(selectedCodeDescription(param, fields, value));
         const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
-        const bool isHelperField = key.startsWith(u'_');
-        const bool isOmitted = param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString());
-        if (!isHelperField && !isOmitted)
+        const bool isHelperField = key.startsWith(u'_'); // other parameters are computed from its value
+        const bool hasText = StringUtils::isNotEmpty(reportValue.toString());
+        if (!isHelperField && (hasText || !param.omitsIfEmpty))
             values[key] = reportValue;
     }
     return values;
@@ -54,7 +56,7 @@ public:
     ParamDialog(const ParamDialogSpec &dialogSpec, const QVariantMap &initialValues, const QList<FormField> &controls)
         : FormDialog(
               dialogSpec.title, initialValues, controls,
-              [this](const QVariantMap &, const CompletionHandler &done) { submitParams(done); },
+              [this](const QVariantMap & /*edits*/, const CompletionHandler &done) { submitParams(done); },
               dialogSpec.fieldsPerLine)
         , dialogSpec(dialogSpec)
     {
@@ -100,12 +102,12 @@ protected:
 private:
     void submitParams(const CompletionHandler &done)
     {
-        const auto keepParams = [this, done](const QVariantMap &reportParams) {
+        const auto values = collectReportValues(dialogSpec, *fields);
+        const auto keepParamsAndClose = [this, done](const QVariantMap &reportParams) {
             enteredParams = reportParams;
             done();
         };
-        const Callback<QVariantMap> returnParams{this, keepParams};
-        const auto values = collectReportValues(dialogSpec, *fields);
+        const Callback<QVariantMap> returnParams{this, keepParamsAndClose};
         if (dialogSpec.completeValues)
             dialogSpec.completeValues(*fields, values, returnParams);
         else

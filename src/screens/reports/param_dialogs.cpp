@@ -16,6 +16,7 @@
 
 using namespace Params;
 
+// A name that begins with "_" belongs to a field from which other parameters are computed. The report doesn't get it.
 namespace {
 
 const auto currentWorkstationId = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
@@ -37,7 +38,7 @@ bool isPeriodSelected(const FieldTable &fields)
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
     return QList<ParamField>{
-               translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
+               translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", FirstChoice),
                withReplacedRules(dateParam("BEGIN_DATE", "begin_date"), {.isShown = isPeriodSelected}),
                withReplacedRules(dateParam("END_DATE", "end_date"), {.isShown = isPeriodSelected}),
                withReplacedRules(dateParam("_month", "month_colon"),
@@ -86,11 +87,14 @@ struct ReportCompanyKind
 constexpr ReportCompanyKind reportCompanyKinds[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 constexpr auto groupKind = "G"; // some dialogs also offer groups
+constexpr auto companyKindKey = "M_CMS_CODE";
 
 ParamField createCompanyParam(const ReportCompanyKind &companyKind)
 {
-    // The field only needs the type of the profile.
-    const RateKind rateKind{.categoryFlag = 0, .optionNameSuffix = 0, .profileType = companyKind.profileType[0]};
+    // The field reads only the profile type of the rate kind.
+    constexpr char unused = 0;
+    const RateKind rateKind{
+        .categoryFlag = unused, .optionNameSuffix = unused, .profileType = companyKind.profileType[0]};
     const auto createCompanyInput = [rateKind] {
         constexpr bool isForNewBookings = false;
         return new CompanyInput([rateKind]() -> const RateKind & { return rateKind; }, isForNewBookings);
@@ -98,7 +102,7 @@ ParamField createCompanyParam(const ReportCompanyKind &companyKind)
     return omitIfEmpty({.key = companyKind.paramKey,
                         .caption = "company_lable_colon",
                         .createControl = createCompanyInput,
-                        .rules = showIfFieldEquals("M_CMS_CODE", companyKind.profileType)});
+                        .rules = showIfFieldEquals(companyKindKey, companyKind.profileType)});
 }
 
 enum GroupChoice { WithoutGroups, WithGroups };
@@ -109,7 +113,7 @@ QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, Grou
         kindChoices << std::pair(companyKind.profileType, companyKind.caption);
     if (groups == WithGroups)
         kindChoices << std::pair(groupKind, "group");
-    QList<ParamField> params{choiceBoxParam("M_CMS_CODE", "type_colon", kindChoices)};
+    QList<ParamField> params{choiceBoxParam(companyKindKey, "type_colon", kindChoices)};
     for (const auto &companyKind : reportCompanyKinds)
         params << createCompanyParam(companyKind);
     if (groups == WithGroups)
@@ -118,19 +122,18 @@ QList<ParamField> createCompanyReportParams(const QList<ParamField> &dates, Grou
             .caption = "group",
             .createControl =
                 [] { return new SuggestDataInput(SuggestGroupAccnt, createServerListSource("list_grp_f")); },
-            .rules = showIfFieldEquals("M_CMS_CODE", groupKind)};
+            .rules = showIfFieldEquals(companyKindKey, groupKind)};
     return params + dates;
 }
 void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     values["M_COMPANY_NAME"] = Language::text("all");
     for (const auto &companyKind : reportCompanyKinds)
-        if (values["M_CMS_CODE"] == QLatin1String(companyKind.profileType))
+        if (values[companyKindKey] == QLatin1String(companyKind.profileType))
             values["M_COMPANY_NAME"] = Language::text(companyKind.caption);
-    if (values["M_CMS_CODE"].toString() == QLatin1String(groupKind))
-        values.remove("M_CMS_CODE");
-    else
-        values.remove("GRP_ACCNT");
+    // The report selects either one group or the companies of a kind.
+    const bool isForGroup = values[companyKindKey].toString() == QLatin1String(groupKind);
+    values.remove(isForGroup ? companyKindKey : "GRP_ACCNT");
     ready(values);
 }
 
@@ -139,8 +142,9 @@ void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Ca
 bool addDebitAndCreditFigures(const JieDaiDto &figures, QVariantMap &values)
 {
     for (const auto &field : RecordType::of<JieDaiDto>().fields) {
-        const bool isParameterOfReport = !field.name.startsWith('D') && !field.name.startsWith("OP");
-        if (!isParameterOfReport)
+        const bool isMissingInReport =
+            field.name.startsWith('D') || field.name.startsWith("OP"); // D1 to D5, OP1 to OP8
+        if (isMissingInReport)
             continue;
         const auto text = field.value(&figures).toString().trimmed();
         bool isNumber = true;
@@ -149,7 +153,7 @@ bool addDebitAndCreditFigures(const JieDaiDto &figures, QVariantMap &values)
             TheAlert::show(Language::text("data_error") + '\n' + field.name + ": " + text);
             return false;
         }
-        values[field.name] = Money(figure).toDouble();
+        values[field.name] = Money(figure).toDouble(); // rounded to two decimals
     }
     return true;
 }
@@ -199,7 +203,10 @@ void completeReportPeriod(const FieldTable &fields, QVariantMap values, const Ca
     ready(values);
 }
 
-// Creates a dialog for a day, a week, an accounting month or year, or a free period.
+enum RoomReportType { ByRoomType, ByFloor, ByBuilding }; // the order of the texts in "rmty_build_floor"
+
+// Creates a dialog for a day, a week, an accounting month or year, or a free period. The user also selects one of the
+// texts in `reportTypes`.
 ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
 {
     return {.params =
@@ -213,8 +220,8 @@ ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
             .completeValues = completeReportPeriod};
 }
 
-// Adds the dates for a comparison: the first day of the month and of the year, and the same days of the previous year.
-// In the report, the names of the latter end with "LastMonth".
+// Adds the dates for a comparison with the previous year. The names of its dates end with "LastMonth", although they
+// aren't about months.
 void addComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto businessDate = values["bizDate"].toDateTime();
@@ -264,7 +271,7 @@ void useBusinessDateForCurrentState(const FieldTable &fields, QVariantMap values
 }
 
 // The calendar starts with the first day of the period, but the user can type an earlier one.
-const FieldRules rulesForLenientEndDate{.rangeStartField = {.field = "BEGIN_DATE", .reversedRangeError = nullptr}};
+const FieldRules endDateRulesWithoutCheck{.rangeStartField = {.field = "BEGIN_DATE", .reversedRangeError = nullptr}};
 
 // The user can't select a day before the business date.
 ParamField createDateParamFromBusinessDate(const char *key, const char *caption)
@@ -283,6 +290,12 @@ QVariant formatWithTwoDecimals(const QVariant &number) { return QString::number(
 const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 {
     static const char *conditionsTitle = "choose_input_condition";
+    constexpr auto lowestBillNumber = "0", highestBillNumber = "ZZZZZZZZZZZ";
+    constexpr int weekBeforeBusinessDate = -7, weekAfterBusinessDate = 7;
+    const auto dayOrMonth = periodLengths.first(2);
+    constexpr auto combinedRoomStateList = "r";
+    const QVariant noReason;
+    constexpr int suspendedAccounts = 1; // an index in "language_type_ary"
     static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
         // Dialogs that only ask for days, months or numbers.
         {"EditAccountBalanceSimpleAllDialog", {.params = {dateParam("biz_date_begin", "biz_date_colon", Yesterday)}}},
@@ -310,8 +323,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditMonthDialog",
          {.params = {monthOrYearParam("MONTH", "choose_month_colon", "YYYY-MM")}, .title = "choose_month"}},
         {"EditReceiptDialog",
-         {.params = {withFallback(textFieldParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
-                     withFallback(textFieldParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
+         {.params = {withFallback(textFieldParam("BILL_NO_S", "invoice_no_star_colon"), lowestBillNumber),
+                     withFallback(textFieldParam("BILL_NO_E", "invoice_no_end_colon"), highestBillNumber)}}},
         {"EditRepPaySumDialog", {.params = {dateParam("BIZ_DATE", "report_date_colon")}}},
         {"EditRoomAccounttReportDialog", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
         {"EditRoomDayUseDialog",
@@ -385,7 +398,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                       .createControl = makeDateTimeFieldRequiringYear,
                       .initialValue = DateUtils::serverTime,
                       .toReportValue = formatDateTime,
-                      .rules = limitedDateRangeRules("BIZ_DATE_START")},
+                      .rules = requiredDateRangeRules("BIZ_DATE_START")},
                      userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser),
                      shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
@@ -395,7 +408,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      transactionCodeParam("TA_CODE", "charge_code_colon")},
           .title = conditionsTitle}},
         {"EditFrontDeatailDialog1",
-         {.params = {dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", Yesterday),
+         {.params = {dateParam("DATE_START", "begin_date", weekBeforeBusinessDate),
+                     dateParam("DATE_END", "end_date", Yesterday),
                      transactionCodeParam("TA_CODE", "charge_code_colon", WithHiddenCodes)},
           .title = conditionsTitle}},
         {"EditFrontDeatailQuJianDialog",
@@ -418,12 +432,12 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = {withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
                                        {.check = required("report_choose_hotel")}),
                      dateParam("BEGIN_DATE", "time_begin_colon"),
-                     withReplacedRules(dateParam("END_DATE", "time_end_colon"), rulesForLenientEndDate)}}},
+                     withReplacedRules(dateParam("END_DATE", "time_end_colon"), endDateRulesWithoutCheck)}}},
         {"EditDateAndHotelBeginDate",
          {.params = {withReplacedRules(hotelChoiceParam("HOTEL_ID", "hotel_colon", IdOfGroupHotel),
                                        {.check = required("report_choose_hotel")}),
                      createDateParamFromBusinessDate("BEGIN_DATE", "time_begin_colon"),
-                     withReplacedRules(dateParam("END_DATE", "time_end_colon"), rulesForLenientEndDate)}}},
+                     withReplacedRules(dateParam("END_DATE", "time_end_colon"), endDateRulesWithoutCheck)}}},
 
         // Dialogs for reports about member cards.
         {"EditCardNoRangeAndIssHotel",
@@ -458,8 +472,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                 .rules = {.check = required("zup_pleaselect_aruse"), .unknownCodeError = "zup_pleaselect_aruse"}}}}},
         {"EditCmsListInputDialog",
          {.params = {omitIfEmpty(companyProfileParam("ACCNT", "accnt_gridColumn")),
-                     sendDateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", Yesterday)),
-                     sendDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
+                     sendNonEmptyDateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", Yesterday)),
+                     sendNonEmptyDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
                      omitIfEmpty(
                          sendAllChoiceAsEmptyText(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
                      omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
@@ -467,8 +481,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      omitIfEmpty(textFieldParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
          {.params = {omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
-                     sendDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-                     withReplacedRules(sendDateWithoutTime(dateParam("PAY_DATE_END", "")),
+                     sendNonEmptyDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
+                     withReplacedRules(sendNonEmptyDateWithoutTime(dateParam("PAY_DATE_END", "")),
                                        {.isBesidePreviousField = true}),
                      omitIfEmpty(textFieldParam("PAY_USER", "pay_people_colon")),
                      omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon"))}}},
@@ -483,9 +497,9 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                withReplacedRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
           .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputDialogGroup",
-         {.params = createCompanyReportParams(
-              {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)},
-              WithGroups),
+         {.params = createCompanyReportParams({dateParam("M_START_DATE", "time_begin_colon"),
+                                               dateParam("M_END_DATE", "time_end_colon", weekAfterBusinessDate)},
+                                              WithGroups),
           .completeValues = addCompanyKindNameToParams}},
         {"EditPaySumReportDialog1",
          {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = convertMonthToPeriod}},
@@ -502,7 +516,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         // Dialogs for reports with the figures of a day.
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
-                     choiceBoxParam("DMY", "report_sign", periodLengths.first(2))},
+                     choiceBoxParam("DMY", "report_sign", dayOrMonth)},
           .completeValues = fetchDebitAndCreditFigures}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
@@ -514,20 +528,20 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                           values["STYLE_NAME"] = Language::text(name);
                   ready(values);
               }}},
-        {"EditRoomBizDialog", createPeriodDialogSpec("rmty_build_floor", 0)},
-        {"EditRoomBizFloorDialog", createPeriodDialogSpec("rmty_build_floor", 1)},
-        {"EditRoomBizBuildingDialog", createPeriodDialogSpec("rmty_build_floor", 2)},
-        {"EditRepRevenueType2Dialog", createPeriodDialogSpec("rep_types_ary", 0)},
+        {"EditRoomBizDialog", createPeriodDialogSpec("rmty_build_floor", ByRoomType)},
+        {"EditRoomBizFloorDialog", createPeriodDialogSpec("rmty_build_floor", ByFloor)},
+        {"EditRoomBizBuildingDialog", createPeriodDialogSpec("rmty_build_floor", ByBuilding)},
+        {"EditRepRevenueType2Dialog", createPeriodDialogSpec("rep_types_ary", FirstChoice)},
         {"EditRepRevenueTypeDialog",
          {.params = {withReplacedRules(dateParam("bizDate", "biz_date_colon", Yesterday),
                                        {.check = required("card_select_dateBegin")}),
-                     translatedChoicesParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
+                     translatedChoicesParam("repType", "analyze_type_colon", "rep_types_ary", FirstChoice)},
           .completeValues = addComparisonDates}},
 
         // Dialogs for reports about rooms.
         {"EditCurrentRoomStaDialog",
          {.params = {createRoomFilterParam("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
-                     createRoomFilterParam("VARO_FLAG", "combination_room_sta_colon", "r"),
+                     createRoomFilterParam("VARO_FLAG", "combination_room_sta_colon", combinedRoomStateList),
                      createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
                      createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
@@ -538,13 +552,13 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      createUnusableRoomDateParam("inend", "include_end_date_colon"),
                      withFallback(
                          codeParam("reason", "for_reason_colon", "room_maint_reason", noNameKey, CodesOfAllHotels),
-                         {})},
+                         noReason)},
           .completeValues = useBusinessDateForCurrentState}},
         {"EditRoomStatusDialog", {.params = {codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
          {.params = {withReportValue(dateParam("ARR", "arr_date", Yesterday), formatDateTime),
                      withReportValue(dateParam("DEP", "dep_date"), formatDateTime),
-                     translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1,
+                     translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", suspendedAccounts,
                                             "SUS_TYPE_STR")},
           .title = conditionsTitle}},
     };
@@ -566,7 +580,7 @@ constexpr ParamDialogSpecFactory dialogSpecFactories[] = {{"EditParamDialog", di
 
 std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParamDescriptors &data)
 {
-    const auto shortName = name.mid(name.lastIndexOf(u'.') + 1);
+    const auto shortName = name.mid(name.lastIndexOf(u'.') + 1); // without the path
     for (const auto &[dialogName, createSpec] : dialogSpecFactories)
         if (shortName == QLatin1String(dialogName))
             return createSpec(data);

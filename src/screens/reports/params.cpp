@@ -17,10 +17,13 @@
 
 namespace Params {
 
+// `initialDay` is FirstOfMonth or a number of days, such as Yesterday (-1).
 static QDateTime dateRelativeToBusinessDate(int initialDay)
 {
-    const auto today = DateUtils::bizDate.value();
-    return initialDay == FirstOfMonth ? DateUtils::getFisrtDayOfMonth(today) : DateUtils::addDays(today, initialDay);
+    const auto businessDate = DateUtils::bizDate.value();
+    if (initialDay == FirstOfMonth)
+        return DateUtils::getFisrtDayOfMonth(businessDate);
+    return DateUtils::addDays(businessDate, initialDay);
 }
 
 ParamField dateParam(const char *key, const char *caption, int initialDay)
@@ -36,8 +39,8 @@ ParamField dateTimeParam(const char *key, const char *caption, int initialDay, I
     ParamField param{.key = key, .caption = caption, .createControl = makeDateTimeFieldRequiringYear};
     if (initialDay != NoDay)
         param.initialValue = [=] {
-            return dateTimeAt(dateRelativeToBusinessDate(initialDay).date(),
-                              initialTime == EndOfDay ? QTime(23, 59) : QTime(0, 0));
+            const QTime time = initialTime == EndOfDay ? QTime(23, 59) : QTime(0, 0);
+            return dateTimeAt(dateRelativeToBusinessDate(initialDay).date(), time);
         };
     return param;
 }
@@ -50,7 +53,7 @@ ParamField monthOrYearParam(const char *key, const char *caption, const char *ma
             .initialValue = [=] { return DateUtils::format(DateUtils::bizDate.value(), mask); },
             .rules = {.check = [=](const QVariant &input) {
                 const bool isComplete = !input.toString().contains(u'_'); // "_" stands for a missing digit
-                const auto month = input.toString().section(u'-', 1);
+                const auto month = input.toString().section(u'-', 1);     // empty if the user enters only a year
                 const bool isMonthValid = month.isEmpty() || (month.toInt() > 0 && month.toInt() <= 12);
                 return QString(isComplete && isMonthValid ? "" : "qod_input_invalid");
             }}};
@@ -78,9 +81,11 @@ SuggestSource codeListSource(const QString &list, CodeListScope scope, const QSt
 {
     if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
+    // Some lists of the server can only be queried without ids and without a condition.
     return [list](const SuggestedRecordsCallback &answer) {
-        const HotelIds unsetIds{Num(), Num()};
-        FCommonFacadeService::listBySyslistMeta.forHotel(unsetIds)(list, {}, answer);
+        const HotelIds noIds{Num(), Num()};
+        const QString noCondition;
+        FCommonFacadeService::listBySyslistMeta.forHotel(noIds)(list, noCondition, answer);
     };
 }
 
@@ -115,9 +120,9 @@ static QVariantList createChoiceRows(const char *listText)
 {
     QVariantList rows;
     for (const auto &row : Language::itemsOfListText(listText)) {
-        const auto label = value(row, "label");
+        const auto label = value(row, "label"), description = value(row, "descript"); // each list has one of them
         rows << QVariantMap{{"code", valueToText(value(row, "code"))},
-                            {"label", label.isValid() ? label : value(row, "descript")}};
+                            {"label", label.isValid() ? label : description}};
     }
     return rows;
 }
@@ -172,10 +177,10 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
                      }};
     if (initialShift == CurrentShift)
         param.initialValue = [] {
-            const int currentShift = UserManager::getCashier();
+            const int currentShift = UserManager::getCashier(); // 0 if unknown
             return currentShift > 0 ? QString::number(currentShift) : QString();
         };
-    if (allShifts == EmptyValue)
+    if (allShifts == EmptyValue) // other reports expect the code 0 for all shifts
         param.toReportValue = [](const QVariant &shift) {
             return shift == QVariant(allShiftsCode) ? QStringLiteral("") : shift;
         };
@@ -216,7 +221,8 @@ ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice ch
                 auto *field = new SuggestDataInput(
                     SuggestCodeDescript.copyAcceptingUnlistedCodes(),
                     [choice](const SuggestedRecordsCallback &answer) { fetchHotelChoices(choice, answer); });
-                setLocked(field, "login", isSingleHotelLogin());
+                constexpr auto lockReason = "login"; // the login was for this hotel only
+                setLocked(field, lockReason, isSingleHotelLogin());
                 return field;
             },
         .initialValue =
@@ -250,7 +256,7 @@ ParamField omitIfEmpty(ParamField param)
     return param;
 }
 
-ParamField sendDateWithoutTime(ParamField param)
+ParamField sendNonEmptyDateWithoutTime(ParamField param)
 {
     return omitIfEmpty(withReportValue(std::move(param),
                                        [](const QVariant &date) { return DateUtils::cutDateTime(date.toDateTime()); }));
@@ -281,11 +287,12 @@ FieldRules dateRangeRules(const char *beginKey, int maxDaysBetween, const char *
             .rangeStartField = {beginKey}};
 }
 
-FieldRules limitedDateRangeRules(const char *beginKey)
+FieldRules requiredDateRangeRules(const char *beginKey)
 {
     return {.check = [=](const QVariant &end, const FieldTable &form) {
         const auto from = form.value(beginKey).toDateTime(), to = end.toDateTime();
-        if (!from.isValid() || !to.isValid())
+        const bool isDayMissing = !from.isValid() || !to.isValid();
+        if (isDayMissing)
             return QStringLiteral("card_select_dateBegin");
         const auto maxDays = SysOptionUtil::getStringSysOptionByCatalogAndItem("system", "repDateLimit", "30");
         const bool isTooLong = DateUtils::dayDifference(from, to) > int(maxDays.toDouble());

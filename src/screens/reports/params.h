@@ -10,8 +10,8 @@ namespace Params {
 // the description of the selected code.
 inline constexpr const char *noNameKey = nullptr;
 
-// `initialDay` determines the date that the field contains at first. It is one of these constants, or a number of days
-// relative to the business date: -7 is a week before it.
+// `initialDay` determines the date that the field contains at first: a number of days after the business date (-7 is a
+// week before it), the first day of its month, or nothing.
 enum { Yesterday = -1, Today = 0, FirstOfMonth = 1000, NoDay };
 ParamField dateParam(const char *key, const char *caption, int initialDay = Today);
 enum InitialTime { StartOfDay, EndOfDay };
@@ -32,7 +32,7 @@ ParamField companyProfileParam(const char *key, const char *caption);
 // The user selects one of several translated texts. `listText` is the key of a JSON list in the language files. Each of
 // its items has a `code`, and a text that is called `label` or `descript`. `initialIndex` is the index of the
 // preselected item.
-constexpr int NoInitialChoice = -1;
+constexpr int NoInitialChoice = -1, FirstChoice = 0;
 ParamField translatedChoicesParam(const char *key, const char *caption, const char *listText,
                                   int initialIndex = NoInitialChoice, const char *nameKey = noNameKey);
 // A fixed set of choices, one of which is always selected.
@@ -57,7 +57,7 @@ ParamField withReplacedRules(ParamField param, const FieldRules &rules);
 // Sends the result of `toReportValue` instead of the field's value.
 ParamField withReportValue(ParamField param, const std::function<QVariant(const QVariant &value)> &toReportValue);
 ParamField omitIfEmpty(ParamField param);
-ParamField sendDateWithoutTime(ParamField param);
+ParamField sendNonEmptyDateWithoutTime(ParamField param);
 // If the user selects "ALL", sends an empty text.
 ParamField sendAllChoiceAsEmptyText(ParamField param);
 // If the field is empty, sends `fallback`.
@@ -66,8 +66,8 @@ ParamField withFallback(ParamField param, const QVariant &fallback);
 // beginning, which is in the field `beginKey`. The two days may be at most `maxDaysBetween` apart.
 constexpr int AnyNumberOfDays = 0;
 FieldRules dateRangeRules(const char *beginKey, int maxDaysBetween = AnyNumberOfDays, const char *tooLongError = "");
-// Like dateRangeRules(), but limits the period to the number of days that the hotel allows.
-FieldRules limitedDateRangeRules(const char *beginKey);
+// Returns rules for the same field that require both days. The hotel's options contain the longest period.
+FieldRules requiredDateRangeRules(const char *beginKey);
 
 // Returns a text such as "2024-03-05 08:30:00".
 QVariant formatDateTime(const QVariant &moment);

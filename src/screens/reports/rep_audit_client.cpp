@@ -41,17 +41,16 @@ QString joinIdsWithoutPassedAudit(const QVariantList &rows)
 
 void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
-    const auto saveVerdict = [ids = joinIdsWithoutPassedAudit(rows)](const QVariantMap &formValues,
-                                                                     const CompletionHandler &saved) {
-        RepAuditFacadeService::updateRepAuditByIds(ids, formValues["verdict"].toString(),
-                                                   formValues["remark"].toString(), saved);
-    };
+    const auto idsOfReportsToAudit = joinIdsWithoutPassedAudit(rows);
     auto *dialog = new FormDialog(
         "rmk", QVariantMap{{"verdict", passedAuditStateCode}, {"remark", ""}},
         {{"verdict", "shenhe_lable",
           new ChoiceBox({{passedAuditStateCode, "audit_pass"}, {failedAuditStateCode, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        saveVerdict);
+        [idsOfReportsToAudit](const QVariantMap &formValues, const CompletionHandler &saved) {
+            RepAuditFacadeService::updateRepAuditByIds(idsOfReportsToAudit, formValues["verdict"].toString(),
+                                                       formValues["remark"].toString(), saved);
+        });
     dialog->open(done);
 }
 
@@ -96,7 +95,8 @@ RepAuditClient::RepAuditClient()
             .permission = "act!repaudit!audit",
             .refusalReason =
                 [](const QVariantList &rows) {
-                    return QString(joinIdsWithoutPassedAudit(rows).isEmpty() ? "rep_audit_has_audit" : "");
+                    const bool haveAllPassed = joinIdsWithoutPassedAudit(rows).isEmpty();
+                    return QString(haveAllPassed ? "rep_audit_has_audit" : "");
                 },
             .execute = openReportsAuditForm},
            {.caption = "run",
@@ -111,6 +111,7 @@ RepAuditClient::RepAuditClient()
           auditListActionOnEnter)
 {}
 
+// Always begins with yesterday's reports. The user may have searched another day the last time.
 void RepAuditClient::opened()
 {
     list->searchBar->fields->set("bizDate", yesterday());

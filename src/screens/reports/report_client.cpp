@@ -29,12 +29,15 @@ namespace {
 // tags tell to which list a row belongs.
 constexpr QLatin1String allReportsListTag{"ALL"}, reportsToAuditListTag{"AUDIT"}, ownReportsListTag{"MY"};
 constexpr auto reportActionOnEnter = "run"; // also run by a double click
+const QStringList noTabsYet;
+constexpr int maxReportTabWidth = 120;
 enum ReportTab { AllReportsTab, ReportsToAuditTab, OwnReportsTab, FirstCategoryTab };
 
 QString listTagOfRow(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
 {
-    return value(row, listTagOfRow(row) == allReportsListTag ? "code" : "report_code").toString();
+    const bool isReportItself = listTagOfRow(row) == allReportsListTag; // the other lists refer to a report
+    return value(row, isReportItself ? "code" : "report_code").toString();
 }
 
 QVariantList addListTagToRows(QLatin1String listTag, QVariantList rows)
@@ -64,13 +67,13 @@ QSet<QString> codesOfAllReports(const QVariantList &rows)
 
 void fetchAllReports(const Callback<QVariantList> &answer)
 {
-    const HotelIds hotel;
+    const HotelIds ids;
     const auto hotelCondition = bindSqlValues(u"center.hotel_group_id = ? and center.hotel_id = ?",
-                                              {hotel.group.toDouble(), hotel.hotel.toDouble()});
-    const auto fetchRows = [=](const std::optional<SysListMeta> &list) {
+                                              {ids.group.toDouble(), ids.hotel.toDouble()});
+    const auto fetchRows = [=](const std::optional<SysListMeta> &listDefinition) {
         constexpr int firstPage = 0;
-        if (list)
-            CodeFacadeService::findListDataByMetaIdAndSql(list->id, firstPage, hotelCondition, answer);
+        if (listDefinition)
+            CodeFacadeService::findListDataByMetaIdAndSql(listDefinition->id, firstPage, hotelCondition, answer);
     };
     CodeFacadeService::getSysListMetaByCode("reportCenter_f", {answer, fetchRows});
 }
@@ -118,13 +121,14 @@ void runReport(const QVariant &row)
 
 void fetchReportDefinition(const QVariant &row, const std::function<void(const ReportCenter &report)> &handleReport)
 {
-    const auto handleReply = [handleReport](const std::optional<ReportCenter> &report) {
+    const auto handleReportOrMissingOne = [handleReport](const std::optional<ReportCenter> &report) {
         if (report)
             handleReport(*report);
         else
             TheAlert::show(Language::text("record_gone"));
     };
-    ReportFacadeService::getReportCenterByCode(reportCode(row), {UserManager::sessionContext(), handleReply});
+    ReportFacadeService::getReportCenterByCode(reportCode(row),
+                                               {UserManager::sessionContext(), handleReportOrMissingOne});
 }
 
 ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
@@ -134,7 +138,8 @@ ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, 
 
 using SavedReportCallback = RecordStore<ReportCenter>::SaveCallback;
 
-// Adds a report and gives every role the usual access to it.
+// Adds a report and gives every role the usual access to it. `form` owns the reply: nothing is saved if the user has
+// closed the form meanwhile.
 void addReportForAllRoles(const ReportCenter &report, const QObject *form, const SavedReportCallback &saved)
 {
     const auto saveWithAccessLevels = [=](const QVariantList &roles) {
@@ -177,8 +182,11 @@ RecordStore<ReportCenter> createReportStore(QLineEdit *codeInput)
 {
     return {.find = [](const ReportCenter &record,
                        const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
-            .add = [codeInput](const ReportCenter &report,
-                               const auto &saved) { checkCodeAndSaveReport(report, {}, codeInput, saved); },
+            .add =
+                [codeInput](const ReportCenter &report, const auto &saved) {
+                    const QString noPreviousCode;
+                    checkCodeAndSaveReport(report, noPreviousCode, codeInput, saved);
+                },
             .update =
                 [codeInput](const ReportCenter &edited, const ReportCenter &current, const SavedReportCallback &saved) {
                     checkCodeAndSaveReport(edited, current.code, codeInput, saved);
@@ -201,6 +209,7 @@ QList<FormField> createReportFields(const ReportCenter &report, QLineEdit *codeI
     auto *systemReportNote = new QLabel;
     setText(systemReportNote, "system_report_not_modify");
     setStyleClass(systemReportNote, "muted");
+    constexpr const char *noFieldName = "", *noCaption = nullptr;
     QList<FormField> fields{
         {"repCategory", "fen_cate",
          new SuggestDataInput(SuggestCodeDescript, createServerListSource("reportCenterCategory_f")),
@@ -212,11 +221,11 @@ QList<FormField> createReportFields(const ReportCenter &report, QLineEdit *codeI
         {"paramWin", "qod_arg_set", new QLineEdit},
         {"repType", "report_mark", new QLineEdit},
         {"listOrder", "rates_order", new CusNumericStepper},
-        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-        {"isSys", nullptr, new CheckBoxX("report_is_system")},
+        {"isHalt", noCaption, new CheckBoxX("cm_halt_label")},
+        {"isSys", noCaption, new CheckBoxX("report_is_system")},
         {"repDefine", "report_content", createReportDefinitionInput(), FieldRules{.takesWholeRow = true}},
         {"remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
-        {"", nullptr, systemReportNote,
+        {noFieldName, noCaption, systemReportNote,
          FieldRules{.takesWholeRow = true, .isShown = [isReadOnly] { return isReadOnly; }}}};
     if (!report.isNew())
         fields += createdAndModifiedFields(QVariant::fromValue(report));
@@ -271,7 +280,7 @@ protected:
 
 ReportClient::ReportClient()
     : searchText(new ReportSearchField)
-    , tabs(new SingleChoiceButtonBar({}, 120))
+    , tabs(new SingleChoiceButtonBar(noTabsYet, maxReportTabWidth))
 {
     reportListView = createReportList();
     actions = createActions();
@@ -367,7 +376,9 @@ void ReportClient::connectSearchFieldAndTabs()
     connect(tabs, &SingleChoiceButtonBar::selectionFinished, this,
             [this] { searchText->setFocus(Qt::OtherFocusReason); });
     connect(reportListView, &ListView::displayedRowsChanged, this, [this] {
-        if (!reportListView->grid->selectedItem().isValid() && reportListView->grid->model()->rowCount() > 0)
+        const bool isReportSelected = reportListView->grid->selectedItem().isValid();
+        const bool isListEmpty = reportListView->grid->model()->rowCount() == 0;
+        if (!isReportSelected && !isListEmpty)
             reportListView->grid->selectRow(0);
     });
 }
@@ -417,10 +428,11 @@ QVariant ReportClient::categoryName(const QVariant &row) const
 // Loads all three lists together, so that every tab is up to date.
 void ReportClient::fetchAllReportLists(const ListCallback &answer)
 {
-    const auto loadedLists = std::make_shared<QList<QVariantList>>();
+    const auto loadedLists = std::make_shared<QList<QVariantList>>(); // in the order of the replies
     const auto addList = [=](QLatin1String listTag, const QVariantList &rows) {
         *loadedLists << addListTagToRows(listTag, rows);
-        if (loadedLists->size() == 3)
+        const bool areAllListsLoaded = loadedLists->size() == 3;
+        if (areAllListsLoaded)
             answer(loadedLists->at(0) + loadedLists->at(1) + loadedLists->at(2));
     };
     fetchAllReports({this, [=](const QVariantList &rows) { addList(allReportsListTag, rows); }});
@@ -434,7 +446,9 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
 QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto category = tab < FirstCategoryTab ? QString() : reportCategories.value(tab - FirstCategoryTab).code;
+    QString category; // empty: all categories
+    if (tab >= FirstCategoryTab)
+        category = reportCategories.value(tab - FirstCategoryTab).code;
     const auto typedText = searchText->text().trimmed();
     const auto enabledReportCodes = codesOfAllReports(rows);
     QVariantList matches;
@@ -446,8 +460,9 @@ QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
         const bool isInTab = isInCategory && listTagOfRow(row) == listTagOfTab(tab);
         // The user's own reports and those to be audited may have been disabled meanwhile.
         const bool isEnabled = enabledReportCodes.contains(reportCode(row));
-        if (isInTab && isEnabled &&
-            (containsTypedText("alias_code") || containsTypedText("descript") || containsTypedText("descript_en")))
+        const bool matchesText =
+            containsTypedText("alias_code") || containsTypedText("descript") || containsTypedText("descript_en");
+        if (isInTab && isEnabled && matchesText)
             matches << row;
     }
     // Reports whose short code begins with the typed text come first.

@@ -31,12 +31,14 @@ void openReportViewer(const ReportCenter &report, const RunParameters &options, 
 
 void promptAndPreview(const ReportCenter &report, const RunParameters &options)
 {
-    const auto parameterDefinition = parameterDialogSettings(report);
-    if (parameterDefinition && parameterDefinition->parameters.isEmpty())
-        return openReportViewer(report, options, {});
+    const auto dialogSettings = parameterDialogSettings(report);
+    const bool hasNoParameters = dialogSettings && dialogSettings->parameters.isEmpty();
+    const QVariant noParameters;
+    if (hasNoParameters)
+        return openReportViewer(report, options, noParameters);
     std::optional<ParamDialogSpec> dialogSpec;
-    if (parameterDefinition)
-        dialogSpec = ReportDialogRegistry::lookup(parameterDefinition->dialogClass, parameterDefinition->parameters);
+    if (dialogSettings)
+        dialogSpec = ReportDialogRegistry::lookup(dialogSettings->dialogClass, dialogSettings->parameters);
     if (!dialogSpec) {
         TheAlert::show(Language::text("arg_input_win_mb_no_succ_load"));
         return;
@@ -58,7 +60,8 @@ Callback<std::optional<ReportCenter>> createCallbackToRunFoundReport(const RunPa
 
 void previewReportCenter(const ReportCenter &report, const RunParameters &options)
 {
-    if (report.repDefine.trimmed().isEmpty())
+    const bool isDefined = !report.repDefine.trimmed().isEmpty();
+    if (!isDefined)
         return;
     const auto preview = [=] {
         if (options.paramMap)
@@ -67,7 +70,7 @@ void previewReportCenter(const ReportCenter &report, const RunParameters &option
             promptAndPreview(report, options);
     };
     const auto showRefusal = [](const Fault &fault) {
-        if (fault.kind != Fault::NoSession)
+        if (fault.kind != Fault::NoSession) // the program is locked then, and asks for the password
             TheAlert::show(StringUtils::ifEmpty(fault.faultDetail, faultText(fault)), Language::warningAlert());
     };
     constexpr auto always1 = "1";

@@ -12,7 +12,8 @@ struct RunParameters
 {
     std::optional<Num> hotelId{};          // if unset, the current hotel
     std::optional<QVariantMap> paramMap{}; // if set, the report runs with these parameters, without a dialog
-    QString listMetaCode{}, filterSql{};   // the code of a list on the server, and an SQL condition for it
+    QString listMetaCode{};                // if set, the report shows the rows of the server's list with this code
+    QString filterSql{};                   // an SQL condition for these rows
 };
 
 void previewReportByCode(const QString &code, const RunParameters &options = {});

@@ -64,9 +64,13 @@ void ReportViewerClient::printReport(ReportView::PagesToPrint pages)
         reportView->print(displayedRequest.reportDescript, copies, {this, showFailure}, pages);
         return;
     }
+    // The device gateway, a separate program, fetches the report itself.
     auto parameters = displayedRequest.paramMap.toMap();
-    if (pages == ReportView::ShownPage)
-        parameters["startpage"] = parameters["endpage"] = reportView->currentPageIndex();
+    if (pages == ReportView::ShownPage) {
+        const int shownPage = reportView->currentPageIndex();
+        parameters["startpage"] = shownPage;
+        parameters["endpage"] = shownPage;
+    }
     auto origin = DeskDevices::currentWorkstationAndUser();
     origin.hotelId = displayedRequest.hotelId;
     DeskDevices::print(IntSocketUtil::printReport(origin, {.code = displayedRequest.reportCode,

@@ -26,18 +26,31 @@ const ChoiceBox::Choices unpostedStatusChoices{{"NOT_IN_PMS", "scan_log_not_post
                                                {"FREEZE_NOT_IN_PMS", "scan_log_hold_not_posted"},
                                                {"UNFREEZE_NOT_IN_PMS", "scan_log_release_not_posted"}};
 
+// Returns the id of the stay or the receivable account.
+QString idOfPayingAccount(const QVariant &row) { return Num(value(row, "masterId").toDouble()).toString(); }
+
 void fetchReceivableAccountOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIds hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
-    ArAccountFacade::findArAccountInfo.forHotel(hotel)(Num(value(row, "masterId").toDouble()).toString(), found);
+    ArAccountFacade::findArAccountInfo.forHotel(hotel)(idOfPayingAccount(row), found);
 }
 
 void fetchStayOfPayment(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
 {
-    MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
+    MasterFacadeService::findMasterBaseByMasterBaseId(idOfPayingAccount(row), found);
 }
 
 void showMissingAccount() { TheAlert::show(Language::text("scan_log_no_account"), TheAlert::noTitle); }
+
+void openReceivableAccountOfPayment(const QList<ArAccountDto> &accounts)
+{
+    if (accounts.isEmpty())
+        TheAlert::show(Language::text("scan_log_no_receivable"), TheAlert::noTitle);
+    else if (!Views::hasScreen(StaticConst::CLIENT_ARACCOUNT))
+        showMissingFeatureMessage("ar_manage_model");
+    else
+        Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(accounts.first()));
+}
 
 } // namespace
 
@@ -112,40 +125,48 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
         scanChannel->setValue("ALIPAY");
         return AccreditFacadeService::findAlipayAuthLog(from, end, status, selectAccnt, showPayments);
     }
-    const auto accountType = fromType == allAccountTypes ? query.fields["accntType"].toString() : fromType;
+    const bool canUserChooseAccountType = fromType == allAccountTypes;
+    const auto accountType = canUserChooseAccountType ? query.fields["accntType"].toString() : fromType;
     ScanPayFacadeService::listScanPayLogDto(from, end, query.fields["channel"].toString(), status, selectAccnt,
                                             accountType, showPayments);
 }
 
 void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
-    const bool canBePosted = !ScanLog::permissionToPostMissingPhonePayment(row).isEmpty();
+    const auto neededPermission = ScanLog::permissionToPostMissingPhonePayment(row); // empty if it can't be posted
     const bool hasKnownAccountType = !ScanLog::accountTypeText(row).isEmpty();
-    if (!canBePosted || !hasKnownAccountType)
+    if (neededPermission.isEmpty() || !hasKnownAccountType)
         return;
-    const Callback<QString> handleResult{contextWhileOpen(),
-                                         [this, row](const QString &error) { handlePostingResult(row, error); }};
-    const Callback<> postPayment{
-        contextWhileOpen(),
-        [=] { ScanLog::postMissingPhonePayment(row, handleResult, createFaultMessageCallback(qApp)); }};
-    const auto postIfAccountExists = [postPayment](const QList<ArAccountDto> &accounts) {
-        if (accounts.isEmpty())
-            showMissingAccount();
-        else
-            postPayment();
-    };
-    const auto postIfStayExists = [postPayment](const std::optional<MasterBase> &stay) {
-        if (!stay)
-            showMissingAccount();
-        else if (stay->sta == StaySta::CHECKED_OUT)
-            TheAlert::confirm(Language::text("scan_log_has_left"), postPayment);
-        else
-            postPayment();
-    };
-    if (value(row, "accntType").toString() == AccntType::Receivable)
+    if (value(row, "accntType").toString() == AccntType::Receivable) {
+        const auto postIfAccountExists = [this, row](const QList<ArAccountDto> &accounts) {
+            if (accounts.isEmpty())
+                showMissingAccount();
+            else
+                postPayment(row);
+        };
         fetchReceivableAccountOfPayment(row, {contextWhileOpen(), postIfAccountExists});
-    else
+    } else {
+        const auto postIfStayExists = [this, row](const std::optional<MasterBase> &stay) {
+            confirmAndPostPaymentOfStay(row, stay);
+        };
         fetchStayOfPayment(row, {contextWhileOpen(), postIfStayExists});
+    }
+}
+
+void ScanPayLogWnd::confirmAndPostPaymentOfStay(const QVariant &row, const std::optional<MasterBase> &stay)
+{
+    if (!stay)
+        showMissingAccount();
+    else if (stay->sta == StaySta::CHECKED_OUT)
+        TheAlert::confirm(Language::text("scan_log_has_left"), {contextWhileOpen(), [this, row] { postPayment(row); }});
+    else
+        postPayment(row);
+}
+
+void ScanPayLogWnd::postPayment(const QVariant &row)
+{
+    const auto handleResult = [this, row](const QString &error) { handlePostingResult(row, error); };
+    ScanLog::postMissingPhonePayment(row, {contextWhileOpen(), handleResult}, createFaultMessageCallback(qApp));
 }
 
 void ScanPayLogWnd::handlePostingResult(const QVariant &row, const QString &error)
@@ -162,14 +183,6 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
 {
     if (ScanLog::accountTypeText(row).isEmpty())
         return;
-    const auto openReceivableAccount = [](const QList<ArAccountDto> &accounts) {
-        if (accounts.isEmpty())
-            TheAlert::show(Language::text("scan_log_no_receivable"), TheAlert::noTitle);
-        else if (!Views::hasScreen(StaticConst::CLIENT_ARACCOUNT))
-            showMissingFeatureMessage("ar_manage_model");
-        else
-            Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(accounts.first()));
-    };
     const auto openCurrentOrArchivedStay = [row](const std::optional<MasterBase> &stay) {
         if (stay)
             openStay(stay->id);
@@ -177,7 +190,7 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
             openStay(value(row, "accnt").toDouble(), StayScreenChoice::ArchivedStay);
     };
     if (value(row, "accntType").toString() == AccntType::Receivable)
-        fetchReceivableAccountOfPayment(row, {contextWhileOpen(), openReceivableAccount});
+        fetchReceivableAccountOfPayment(row, {contextWhileOpen(), openReceivableAccountOfPayment});
     else
         fetchStayOfPayment(row, {contextWhileOpen(), openCurrentOrArchivedStay});
 }

@@ -8,6 +8,7 @@ class DateField;
 class ListCallback;
 class ListView;
 struct ListQuery;
+struct MasterBase;
 
 // Lists payments that guests have made by phone, but that are missing in their folios. Users with the necessary right
 // can post such payments afterwards.
@@ -27,6 +28,8 @@ public:
 private:
     void fetchUnpostedPayments(const ListQuery &query, const ListCallback &show);
     void checkAccountAndPostPayment(const QVariant &row);
+    void confirmAndPostPaymentOfStay(const QVariant &row, const std::optional<MasterBase> &stay);
+    void postPayment(const QVariant &row);
     void handlePostingResult(const QVariant &row, const QString &error);
     void openAccountOfPayment(const QVariant &row);
 
