@@ -22,7 +22,7 @@ using Rows = QVariantList;
 
 struct AuditStepDefinition
 {
-    const char *winName;
+    const char *winName; // the server's name of the step
     ListView::Table table;
     QList<Action<Rows>> actions;
     const char *rowActivationAction; // run by Enter or a double click
@@ -106,10 +106,10 @@ Action<Rows> createOpenStayAction()
 
 bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
 
-// Guests who are expected on a business day that has just begun may still come.
 bool canMarkAsNoShows(const Rows &rows)
 {
-    return hasSelection(rows) && !BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate);
+    const bool mayGuestsStillCome = BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate); // the day has only just begun
+    return hasSelection(rows) && !mayGuestsStillCome;
 }
 
 void markAsNoShows(const Rows &rows, const CompletionHandler &done)
@@ -123,20 +123,19 @@ void markAsNoShows(const Rows &rows, const CompletionHandler &done)
 // Closes the shifts one after the other.
 void closeShifts(const Rows &rows, const CompletionHandler &done)
 {
-    const auto closeRemainingShifts = [remainingRows = rows.mid(1), done] {
-        if (remainingRows.isEmpty())
-            done();
-        else
-            closeShifts(remainingRows, done);
-    };
+    if (rows.isEmpty())
+        return done();
+    const auto &shift = rows.first();
+    const auto closeOtherShifts = [otherShifts = rows.mid(1), done] { closeShifts(otherShifts, done); };
     AccountCashierLogFacadeService::updateCloseCahsier(
-        value(rows[0], "userCode").toString(), UserManager::getWorkStationCode(), value(rows[0], "cashier").toString(),
-        DateUtils::bizDate, {UserManager::sessionContext(), closeRemainingShifts}, done);
+        value(shift, "userCode").toString(), UserManager::getWorkStationCode(), value(shift, "cashier").toString(),
+        DateUtils::bizDate, {UserManager::sessionContext(), closeOtherShifts}, done);
 }
 
 QList<AuditStepDefinition> auditStepDefinitions()
 {
     return {
+        // Guests who should have arrived.
         {.winName = "arrivals",
          .table = guestTableDefinition(
              findNightAuditMasterNoArrAudit,
@@ -155,14 +154,17 @@ QList<AuditStepDefinition> auditStepDefinitions()
                       .prepare = confirmNoShows,
                       .execute = markAsNoShows}},
          .rowActivationAction = "front_query_open"},
+        // Guests who should have left.
         {.winName = "departures",
          .table = guestTableDefinition(findMasterNoLeave, stayColumns),
          .actions = {createOpenStayAction()},
          .rowActivationAction = "front_query_open"},
+        // Stays whose data is incomplete.
         {.winName = "prices",
          .table = guestTableDefinition(findMasterInfoMissing, stayColumns),
          .actions = {createOpenStayAction()},
          .rowActivationAction = "front_query_open"},
+        // Cashiers whose shift is still open.
         {.winName = "shifts",
          .table = {.source = "list_open_cashier_f",
                    .columns = {{"userCode", "code", 80},
@@ -182,12 +184,13 @@ QList<AuditStepDefinition> auditStepDefinitions()
                           },
                       .execute = closeShifts}},
          .rowActivationAction = "books_close"},
+        // Price changes that nobody has approved yet.
         {.winName = "adjustments",
          .table = {.source =
                        [](const ListCallback &answer) {
-                           constexpr auto isAudited = "F";
-                           RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), isAudited,
-                                                                            answer);
+                           constexpr auto notYetAudited = "F";
+                           RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(),
+                                                                            notYetAudited, answer);
                        },
                    .columns = {{"name", "rates_name", 130},
                                {"ratecodes", "rates_codes", 110},

@@ -101,7 +101,7 @@ struct VoucherRecordEditing
     const char *formTitle;
     std::function<QList<FormField>()> createFields;
     std::function<T()> createRecord;
-    std::function<void(const T &record, const ListCallback &all)> fetchAll;
+    std::function<void(const T &record, const ListCallback &all)> fetchAll; // fetches the list that contains `record`
     Remote<void(T)> add, update;
     Remote<void(QString id)> remove;
 };
@@ -118,7 +118,7 @@ QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing
         }};
     const auto openForm = [editing, store](const T &record, const CompletionHandler &done) {
         auto *dialog = new FormDialog(editing.formTitle, record, editing.createFields(), store);
-        dialog->fields->lock("saved", !record.isNew());
+        dialog->fields->lock("saved", !record.isNew()); // the code of a saved record can't be changed
         dialog->open(done);
     };
     const auto add = [editing, openForm](const CompletionHandler &done) { openForm(editing.createRecord(), done); };
@@ -155,7 +155,9 @@ struct EditBurSarOut : HistroyClient
             voucherEntryListView->search();
         });
         connect(voucherListView, &ListView::displayedRowsChanged, this, [this] {
-            if (!voucherListView->grid->selectedItem().isValid() && voucherListView->grid->model()->rowCount() > 0)
+            const bool isVoucherSelected = voucherListView->grid->selectedItem().isValid();
+            const bool isListEmpty = voucherListView->grid->model()->rowCount() == 0;
+            if (!isVoucherSelected && !isListEmpty)
                 voucherListView->grid->selectRow(0);
         });
         auto *actions = new SelectedRowActions<>(
@@ -219,8 +221,9 @@ private:
     void sure()
     {
         const auto rows = voucherEntryListView->fetchedRows();
-        const auto fileName = value(rows[0], "code").toString() + ' ' +
-                              DateUtils::format(value(rows[0], "bizDate"), isoDateFormat) + ".txt";
+        const auto voucherCode = value(rows[0], "code").toString();
+        const auto firstDay = DateUtils::format(value(rows[0], "bizDate"), isoDateFormat);
+        const auto fileName = voucherCode + ' ' + firstDay + ".txt";
         FileUtil::saveFileAs(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
@@ -254,7 +257,7 @@ struct ListBursarItemWnd : AbstractWnd
                  .remove = deleteBursarItem}),
             voucherActionOnEnter);
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
-        quitBtn = accountingItemList->grid;
+        quitBtn = accountingItemList->grid; // gets the focus when the window opens
         Column{accountingItemList,
                Row{noMargin, {new ActionBar(actions), 1}, createPushButton("close_label", this, [this] { dismiss(); })}}
             .attachTo(content());
@@ -286,12 +289,45 @@ struct EditBurSarDefine : HistroyClient
     {
         setRefreshButtonEnabled(true);
         voucherLineListView->bindToOtherListSelection(voucherListView, "code", "code");
+        auto *voucherActionBar =
+            new ActionBar(new SelectedRowActions<>(voucherListView, createVoucherActions(), voucherActionOnEnter));
+        auto *lineActionBar = new ActionBar(
+            new SelectedRowActions<>(voucherLineListView, createVoucherLineActions(), voucherActionOnEnter));
+        constexpr int voucherStretch = 9, lineStretch = 10;
+        Column{noMargin,
+               {Row{noMargin,
+                    {Column{noMargin, {voucherListView, 1}, voucherActionBar}, voucherStretch},
+                    {Column{noMargin, {voucherLineListView, 1}, lineActionBar}, lineStretch}},
+                1}}
+            .attachTo(this);
+    }
+    void refresh() override { voucherListView->reload(); }
+
+private:
+    static QList<Action<QVariant>> createVoucherActions()
+    {
         const auto createVoucherFields = [] {
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
                                     {"bsNo", "bursar_number", new QLineEdit}} +
                    createSortOrderAndHaltFields();
         };
+        auto voucherActions = createEditActions<BursarCode>(
+            {.formTitle = "bursar_voucher",
+             .createFields = createVoucherFields,
+             .createRecord = createVoucherDefinitionRecord<BursarCode>,
+             .fetchAll = [](const BursarCode &,
+                            const ListCallback &all) { Vouchers::fetchVoucherKinds(alsoHalted, all); },
+             .add = saveBursarCode,
+             .update = updateBursarCode,
+             .remove = deleteBursarCode});
+        voucherActions << Action<QVariant>{
+            .caption = "bursar_items", .icon = "list", .execute = [] { (new ListBursarItemWnd)->open(); }};
+        return voucherActions;
+    }
+
+    QList<Action<QVariant>> createVoucherLineActions()
+    {
         const auto createVoucherLineFields = [] {
             return QList<FormField>{{"remark", "remark", new QLineEdit},
                                     {"bsItem", "bursar_item", createAccountingItemInput(),
@@ -308,17 +344,6 @@ struct EditBurSarDefine : HistroyClient
             record.dataSrc = "charge";
             return record;
         };
-        auto voucherActions = createEditActions<BursarCode>(
-            {.formTitle = "bursar_voucher",
-             .createFields = createVoucherFields,
-             .createRecord = createVoucherDefinitionRecord<BursarCode>,
-             .fetchAll = [](const BursarCode &,
-                            const ListCallback &all) { Vouchers::fetchVoucherKinds(alsoHalted, all); },
-             .add = saveBursarCode,
-             .update = updateBursarCode,
-             .remove = deleteBursarCode});
-        voucherActions << Action<QVariant>{
-            .caption = "bursar_items", .icon = "list", .execute = [] { (new ListBursarItemWnd)->open(); }};
         auto voucherLineActions = createEditActions<BursarDef>(
             {.formTitle = "bursar_line",
              .createFields = createVoucherLineFields,
@@ -332,21 +357,9 @@ struct EditBurSarDefine : HistroyClient
         addLineAction.refusalReason = [this](const QVariant &) {
             return QString::fromLatin1(voucherListView->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
-        auto *voucherActionBar =
-            new ActionBar(new SelectedRowActions<>(voucherListView, voucherActions, voucherActionOnEnter));
-        auto *lineActionBar =
-            new ActionBar(new SelectedRowActions<>(voucherLineListView, voucherLineActions, voucherActionOnEnter));
-        constexpr int voucherStretch = 9, lineStretch = 10;
-        Column{noMargin,
-               {Row{noMargin,
-                    {Column{noMargin, {voucherListView, 1}, voucherActionBar}, voucherStretch},
-                    {Column{noMargin, {voucherLineListView, 1}, lineActionBar}, lineStretch}},
-                1}}
-            .attachTo(this);
+        return voucherLineActions;
     }
-    void refresh() override { voucherListView->reload(); }
 
-private:
     static QVariant debitOrCreditText(const QVariant &row)
     {
         return Language::text(value(row, "dc") == QVariant(debitCode) ? "bursar_debit" : "bursar_credit");

@@ -52,7 +52,8 @@ QString choiceText(const QVariant &code, const ChoiceBox::Choices &choices, cons
 
 QVariant approvalStateText(const QVariant &row)
 {
-    return choiceText(value(row, "state"), approvalStateChoices, "ar_weishenhe");
+    constexpr auto notDecidedYet = "ar_weishenhe"; // also for unknown states
+    return choiceText(value(row, "state"), approvalStateChoices, notDecidedYet);
 }
 
 QVariant accountKindText(const QVariant &row) { return choiceText(value(row, "accntType"), accountKindChoices); }
@@ -79,11 +80,12 @@ struct PosDishDetailWnd : AbstractWnd
                                                    {"biz_date", "biz_date", 90},
                                                    createAmountColumn("fee", "amount", 80)},
                                        .loadsWhenOpened = true});
-        billList->addDetailsPane(new ListView({.source = "posDishQueryList",
-                                               .columns = {{"descript|descript_en", "goods", 130},
-                                                           {"num", "count_gridColumn_vy_now_pay_acc", 50},
-                                                           createAmountColumn("fee", "amount", 80)}}),
-                                 "pd.menu_id = ?");
+        auto *dishList = new ListView({.source = "posDishQueryList",
+                                       .columns = {{"descript|descript_en", "goods", 130},
+                                                   {"num", "count_gridColumn_vy_now_pay_acc", 50},
+                                                   createAmountColumn("fee", "amount", 80)}});
+        constexpr auto dishesOfBill = "pd.menu_id = ?";
+        billList->addDetailsPane(dishList, dishesOfBill);
         billList->setMinimumSize(Theme::size(720), Theme::size(240));
         quitBtn = createPushButton("close_label", this, [this] { dismiss(); });
         Column{billList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
@@ -169,7 +171,8 @@ QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
     const auto createLabelField = [](const char *caption, const QString &text) {
         auto *label = new QLabel(text);
         label->setWordWrap(true);
-        return FormField{"", caption, label};
+        constexpr auto noFieldName = ""; // the user can't edit it
+        return FormField{noFieldName, caption, label};
     };
     if (rows.size() > 1)
         return {createLabelField("deal_record_chosen", QString::number(rows.size()))};

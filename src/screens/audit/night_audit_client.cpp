@@ -26,9 +26,10 @@ QString stepName(const AuditStep &step) { return LanguageUtil::localizedName(ste
 QIcon stepStateIcon(const QVariant &row)
 {
     const auto step = toRecord<AuditStep>(row);
-    if (step.countNum == 0)
+    const bool isComplete = step.countNum == 0, preventsClosing = step.isMustZero == u"T";
+    if (isComplete)
         return icon("done", Theme::Green);
-    return step.isMustZero == u"T" ? icon("warning", Theme::Warning) : icon("info", Theme::TextMuted);
+    return preventsClosing ? icon("warning", Theme::Warning) : icon("info", Theme::TextMuted);
 }
 
 GridColumn createIconColumn(std::function<QIcon(const QVariant &row)> icon)
@@ -128,29 +129,33 @@ ActionList *SubNightAuditStep::createDayClosingActions()
 
 void SubNightAuditStep::fetchSteps(const Callback<> &next)
 {
-    const auto handleFault = createFaultMessageCallback(contextWhileOpen());
-    const auto handleSteps = latestStepsRequest([this, handleFault, next](const AuditResultDto &result) {
-        const auto handleStatus = [this, result, next](const QString &status) {
-            isClosingStartedOnServer = FAuditFacadeService::isDayBeingClosed(status);
-            showSteps(result);
-            next();
-        };
-        FAuditFacadeService::findAuditReportStatus({contextWhileOpen(), handleStatus}, handleFault);
-    });
+    const auto handleSteps = latestStepsRequest(
+        [this, next](const AuditResultDto &result) { fetchClosingStatusAndShowSteps(result, next); });
     FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {contextWhileOpen(), handleSteps},
-                                                handleFault);
+                                                createFaultMessageCallback(contextWhileOpen()));
+}
+
+void SubNightAuditStep::fetchClosingStatusAndShowSteps(const AuditResultDto &result, const Callback<> &next)
+{
+    const auto handleStatus = [this, result, next](const QString &status) {
+        isClosingStartedOnServer = FAuditFacadeService::isDayBeingClosed(status);
+        showSteps(result);
+        next();
+    };
+    FAuditFacadeService::findAuditReportStatus({contextWhileOpen(), handleStatus},
+                                               createFaultMessageCallback(contextWhileOpen()));
 }
 
 void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
     lastStepsReply = result;
-    int selectedIndex = initSelectIndex;
+    const int requestedIndex = initSelectIndex; // negative if no step was requested
     initSelectIndex = -1;
     const auto &newSteps = result.auditSteps;
     dg->setRows(newSteps);
     const auto isIncomplete = [](const AuditStep &step) { return step.countNum > 0; };
-    if (!isIncomplete(newSteps.value(selectedIndex)))
-        selectedIndex = int(std::ranges::find_if(newSteps, isIncomplete) - newSteps.begin());
+    const auto firstIncompleteIndex = int(std::ranges::find_if(newSteps, isIncomplete) - newSteps.begin());
+    const int selectedIndex = isIncomplete(newSteps.value(requestedIndex)) ? requestedIndex : firstIncompleteIndex;
     if (selectedIndex < newSteps.size())
         dg->selectRow(selectedIndex);
     Q_EMIT stepsOrSelectionChanged();
@@ -175,7 +180,7 @@ QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
 // Fetches the steps again before asking for confirmation, because closing the day can't be undone.
 void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
-    initSelectIndex = dg->currentIndex().row();
+    initSelectIndex = dg->currentIndex().row(); // keeps the selection
     const auto confirmIfPossible = [this, day, proceed] {
         const auto reason = closingBlockedReason();
         if (!reason.isEmpty())
@@ -227,12 +232,14 @@ void NightAuditView::opened()
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
             Qt::UniqueConnection);
     connect(dayClose, &DayClose::finished, this, &NightAuditView::offerReportRebuildAfterClosing, Qt::UniqueConnection);
-    if (isOpenOver) {
-        if (!sna->hasNewDayStartedSinceOpened)
+    const bool wasOpenedBefore = isOpenOver;
+    isOpenOver = true;
+    if (wasOpenedBefore) {
+        const bool keepsSelectedStep = !sna->hasNewDayStartedSinceOpened;
+        if (keepsSelectedStep)
             sna->initSelectIndex = sna->dg->currentIndex().row();
         sna->hasNewDayStartedSinceOpened = false;
     }
-    isOpenOver = true;
     if (!isAncestorOf(QApplication::focusWidget()))
         sna->dg->setFocus();
     sna->fetchSteps();
@@ -283,14 +290,14 @@ QWidget *NightAuditView::findOrCreateStepPage(const QString &winName)
 
 void NightAuditView::moveFocusToPage(QWidget *page, bool hasPageChanged)
 {
-    auto *list = page == messageLabel ? sna->dg : page;
-    while (list->focusProxy())
-        list = list->focusProxy();
+    auto *focusedWidget = page == messageLabel ? sna->dg : page;
+    while (focusedWidget->focusProxy()) // a page passes the focus on to its list
+        focusedWidget = focusedWidget->focusProxy();
     // If an action has completed the previous step, an Enter too many must not open a record of the next step.
     if (hasPageChanged)
-        OCContainer::focusAfterAction(list);
+        OCContainer::focusAfterAction(focusedWidget);
     else
-        list->setFocus();
+        focusedWidget->setFocus();
 }
 
 QWidget *NightAuditView::createProgressPage()
@@ -315,7 +322,7 @@ void NightAuditView::showClosingProgress()
     closingProcessGrid->setRows(closingProcesses);
     if (currentProcessIndex < closingProcesses.size())
         closingProcessGrid->selectRow(currentProcessIndex);
-    closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
+    closingProgressBar->setRange(0, int(closingProcesses.size()) + 1); // never full before the day is closed
     closingProgressBar->setValue(currentProcessIndex);
     currentProcessLabel->setText(closingStateText(*dayClose));
     rightContainer->setCurrentWidget(progressPage);
@@ -349,7 +356,7 @@ void NightAuditView::offerReportRebuildAfterClosing()
 void NightAuditView::showStepsOfNewDay()
 {
     sna->hasNewDayStartedSinceOpened = true;
-    opened();
+    opened(); // fetches the steps
 }
 
 NightAuditClient::NightAuditClient()

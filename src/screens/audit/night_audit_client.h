@@ -36,6 +36,7 @@ Q_SIGNALS:
 private:
     static DayClose *dayCloseInstance() { return DayClose::instance(); }
     ActionList *createDayClosingActions();
+    void fetchClosingStatusAndShowSteps(const AuditResultDto &result, const Callback<> &next);
     void showSteps(const AuditResultDto &result);
     QString closingBlockedReason() const { return stepBlockedReason(int(steps().size())); }
     bool canThisWorkstationCloseDay() const { return lastStepsReply.flag == AuditResultDto::OWNER; }
@@ -61,7 +62,7 @@ public:
     void opened() override;
     void showStepsOfNewDay();
 
-    SubNightAuditStep *const sna;
+    SubNightAuditStep *const sna; // the list of steps
     // Shows the page of the selected step, a message, or the progress of the closing.
     QStackedWidget *const rightContainer;
 
@@ -75,7 +76,7 @@ private:
     void handleClosingProgressChange();
     void offerReportRebuildAfterClosing();
 
-    bool isOpenOver = false;             // whether the view was opened before
+    bool isOpenOver = false;             // the view was opened before
     QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps; null if a step has no page
     QLabel *messageLabel;
     QWidget *progressPage;

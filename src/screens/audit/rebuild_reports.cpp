@@ -58,9 +58,10 @@ private:
     {
         const auto startRebuild = [this] {
             dismiss();
-            constexpr bool chooseFlag = true;
-            NightAuditReBuildReportFlowProcessWnd::open(chooseFlag);
+            constexpr bool letsUserChooseReports = true;
+            NightAuditReBuildReportFlowProcessWnd::open(letsUserChooseReports);
         };
+        // Despite its name, this request stores which reports the user has chosen.
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(), {contextWhileOpen(), startRebuild});
     }
 
@@ -95,7 +96,8 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
         TheAlert::show(Language::text("no_handle_report_again_permission"));
         return nullptr;
     }
-    if (hasOne)
+    const bool isWindowOpen = !hasOne.isNull();
+    if (isWindowOpen)
         return nullptr;
     if (ReportRebuild::isProcessRunning()) {
         showToast(Language::text("night_audit_busy"), ToastKind::Error);
@@ -166,7 +168,7 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         dismiss();
         TheAlert::show(Language::text(text));
     };
-    const auto closeIfEmpty = [this](TheAlert::Button) {
+    const auto closeIfNoReportIsListed = [this](TheAlert::Button) {
         if (rebuild->processes().isEmpty())
             dismiss();
     };
@@ -183,7 +185,7 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         return;
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault));
-        MivoUtil::showFaultMessage(fault, noParent, {this, closeIfEmpty});
+        MivoUtil::showFaultMessage(fault, noParent, {this, closeIfNoReportIsListed});
         return;
     case ReportRebuild::Completed:
         TheAlert::showThen(Language::text("night_auditing_report_success") +

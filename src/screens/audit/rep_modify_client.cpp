@@ -42,6 +42,7 @@ const RecordStore<RepJourHistoryCustom> reportRowRecordStore{
 void saveCorrection(const CellValue &cell, const Callback<> &stored)
 {
     const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
+        // Only a QVariant allows access to a field by its name.
         auto row = QVariant::fromValue(current);
         setValue(row, cell.field, value(cell.row, cell.field));
         current = toRecord<RepJourHistoryCustom>(row);
@@ -94,7 +95,7 @@ RepModifyClient::RepModifyClient()
 
 void RepModifyClient::opened()
 {
-    const QSignalBlocker blocker(selectedDate);
+    const QSignalBlocker blocker(selectedDate); // the signal would also change the day in the other date field
     selectedDate->setSelectedDate(DateUtils::addDays(DateUtils::bizDate, -1));
     refresh();
     dg->setFocus();
