@@ -12,9 +12,19 @@
 #include <QLabel>
 #include <QPushButton>
 
+static QLabel *createHiddenLabel()
+{
+    auto *label = new QLabel;
+    label->hide();
+    return label;
+}
+
+// The hotel's record has no other field for this.
+static QString addressOfMapPage(const Hotel &hotel) { return hotel.address2; }
+
 AssistInfo::AssistInfo()
     : times(new QLabel)
-    , map(createPushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
+    , map(createPushButton("home_map", this, [] { openWebPage(addressOfMapPage(*UserManager::instance().hotel)); }))
     , phoneDirectoryButton(
           createPushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
     , periodicTimeUpdate(PeriodicTask::aboutOneMinute, [this] { timeRefresh(); })
@@ -22,12 +32,11 @@ AssistInfo::AssistInfo()
     setStyleClass(times, "muted");
     Row weatherRow{noMargin};
     for (int i = 0; i < int(td.size()); ++i) {
-        for (auto *label : {&weatherIcons[i], &td[i]}) {
-            *label = new QLabel;
-            (*label)->hide();
-        }
-        td[i]->setFont(Theme::font(Theme::Secondary));
-        Column forecastDayLayout{noMargin, weatherIcons[i], td[i], stretch};
+        auto *forecastLabel = createHiddenLabel(), *pictureLabel = createHiddenLabel();
+        td[i] = forecastLabel;
+        weatherIcons[i] = pictureLabel;
+        forecastLabel->setFont(Theme::font(Theme::Secondary));
+        Column forecastDayLayout{noMargin, pictureLabel, forecastLabel, stretch};
         forecastDayLayout->setSpacing(0);
         weatherRow->addLayout(forecastDayLayout, 1);
     }
@@ -42,7 +51,7 @@ AssistInfo::AssistInfo()
 void AssistInfo::opened()
 {
     const auto &hotel = UserManager::instance().hotel;
-    map->setVisible(hotel && parseHttpUrl(hotel->address2).isValid());
+    map->setVisible(hotel && parseHttpUrl(addressOfMapPage(*hotel)).isValid());
     phoneDirectoryButton->setVisible(Views::hasScreen(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     periodicTimeUpdate.start();
@@ -55,29 +64,35 @@ void AssistInfo::closed() { periodicTimeUpdate.stop(); }
 void AssistInfo::timeRefresh()
 {
     const auto now = DateUtils::localTime();
+    const auto monthAndDayFormat = Language::text("arg_m_arg_d");
     times->setText(QStringList{DateUtils::format(now, DateUtils::hmformat),
-                               DateUtils::format(now, DateUtils::weekformat),
-                               DateUtils::format(now, Language::text("arg_m_arg_d"))}
+                               DateUtils::format(now, DateUtils::weekformat), DateUtils::format(now, monthAndDayFormat)}
                        .join(QStringLiteral("  ")));
+}
+
+static void showWeatherPicture(QLabel *label, const QByteArray &file)
+{
+    QPixmap picture;
+    const bool isLoaded = picture.loadFromData(file);
+    label->setVisible(isLoaded);
+    if (isLoaded) // scaled down to leave space for the list of stays above
+        label->setPixmap(picture.scaledToHeight(Theme::size(22), Qt::SmoothTransformation));
 }
 
 void AssistInfo::showWeather(const QList<WeatherWeb::ForecastDay> &days)
 {
+    const bool hasForecast = !days.isEmpty();
     for (int i = 0; i < int(td.size()); ++i) {
         const auto day = days.value(i);
-        td[i]->setText(days.isEmpty() ? Language::text("weather_missing")
-                                      : Language::text(day.dayTextKey) + u'\n' + day.description);
-        td[i]->setToolTip(days.isEmpty() ? QString() : td[i]->text() + u'\n' + day.temperatureAndWind);
-        td[i]->setVisible(!days.isEmpty() || i == 0);
-        weatherIcons[i]->hide();
+        auto *forecastLabel = td[i], *pictureLabel = weatherIcons[i];
+        forecastLabel->setText(hasForecast ? Language::text(day.dayTextKey) + u'\n' + day.description
+                                           : Language::text("weather_missing"));
+        forecastLabel->setToolTip(hasForecast ? forecastLabel->text() + u'\n' + day.temperatureAndWind : QString());
+        const bool isFirstLabel = i == 0; // without a forecast, only this label says so
+        forecastLabel->setVisible(hasForecast || isFirstLabel);
+        pictureLabel->hide();
+        const auto showPicture = [pictureLabel](const QByteArray &file) { showWeatherPicture(pictureLabel, file); };
         if (!day.picture.isEmpty())
-            WeatherWeb::fetchPicture(
-                day.picture,
-                {contextWhileOpen(), [label = weatherIcons[i]](const QByteArray &file) {
-                     QPixmap picture;
-                     label->setVisible(picture.loadFromData(file));
-                     if (!picture.isNull()) // scaled down to leave space for the list of stays above
-                         label->setPixmap(picture.scaledToHeight(Theme::size(22), Qt::SmoothTransformation));
-                 }});
+            WeatherWeb::fetchPicture(day.picture, {contextWhileOpen(), showPicture});
     }
 }

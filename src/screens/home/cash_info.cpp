@@ -25,6 +25,8 @@
 
 namespace {
 
+constexpr int takingsRefreshInterval = 300; // seconds
+
 QLabel *createAmountLabel()
 {
     auto *label = new QLabel;
@@ -57,8 +59,7 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
         .attachTo(content());
 }
 
-// Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous amount
-// before.
+// Accepts the amount in the field. After Cancel, this is the previous amount again.
 void SwapShiftPanel::closed()
 {
     const double enteredFloat = reserveMoneyTI->value();
@@ -86,7 +87,9 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     hotelGrid->setFixedSize(Theme::size(340), Theme::size(180));
     connect(hotelGrid, &Grid::rowActivated, this, [this](const QVariant &hotel) {
         dismiss();
-        logout(nullptr, value(hotel, "code").toString());
+        constexpr QWidget *noTrayButton = nullptr;
+        const auto hotelForNextLogin = value(hotel, "code").toString();
+        logout(noTrayButton, hotelForNextLogin);
     });
     Column{hotelGrid}.attachTo(content());
 }
@@ -105,10 +108,11 @@ CashInfo::CashInfo()
     , label_other(createAmountLabel())
     , callout(new SwapShiftPanel(imgBtn))
     , shPanel(new SwitchHotelPanel(btnSwitch))
-    , periodicRefresh(300, [this] { refresh(); })
+    , periodicRefresh(takingsRefreshInterval, [this] { refresh(); })
 {
     setStyleClass(hotel_logo, "link");
-    hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
+    const int logoSize = Theme::size(28);
+    hotel_logo->setIconSize(QSize(logoSize, logoSize));
     hotel_logo->setFixedWidth(Theme::size(34));
     hotel_logo->setFocusPolicy(Qt::NoFocus);
     setTip(hotel_logo, "home_hotel_page");
@@ -140,9 +144,11 @@ CashInfo::CashInfo()
     connect(cashierBtn, &QPushButton::clicked, this, &CashInfo::openOrCloseCashierBooks);
     connect(imgBtn, &QPushButton::clicked, this, [this] {
         constexpr bool isModal = false;
-        callout->open(imgBtn, isModal, {this, [this] { refresh(); }});
+        const Callback<> addFloatToTakings{this, &CashInfo::refresh};
+        callout->open(imgBtn, isModal, addFloatToTakings);
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
+        // Despite its name, this request returns the address of the hotel's booking page.
         WechatRmsumFacade::findQRCodeUrl({UserManager::sessionContext(), openWebPage});
     });
     callNowAndOnLanguageChange(this, [this] { showHotelNameAndLogo(); });
@@ -156,6 +162,7 @@ void CashInfo::opened()
 
 void CashInfo::closed() { periodicRefresh.stop(); }
 
+// Called whenever the home screen is opened or refreshed.
 void CashInfo::init()
 {
     cashierBtn->setVisible(isOptionOn("account", "accountCashierUse"));
@@ -197,7 +204,7 @@ void CashInfo::showHotelNameAndLogo()
         isGroup
             ? LanguageUtil::localizedName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())
             : LanguageUtil::localizedName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()));
-    showCashierBooksStatus(areCashierBooksOpen);
+    showCashierBooksStatus(areCashierBooksOpen); // updates the language of the button
 }
 
 // `amounts` contains the payments by card, in cash and of other kinds, for example "1200.00,350.00,0.00".

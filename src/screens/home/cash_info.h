@@ -43,7 +43,8 @@ private:
     Grid *hotelGrid;
 };
 
-// Shows the takings of the user's shift, and whether the user may post to accounts at the moment.
+// Shows the takings of the user's shift. The user can also open or close the "cashier's books" here. While they are
+// closed, the user may not post to accounts.
 class CashInfo : public OCContainer
 {
     Q_OBJECT

@@ -157,8 +157,8 @@ int DrawPieGraph::sliceAt(QPointF position) const
         totalCount += slice.count;
     if (totalCount <= 0 || std::hypot(offset.x(), offset.y()) > circleArea().width() / 2)
         return -1;
-    // Position on the circle from 0 to 1, clockwise from the top as in paintEvent().
-    const double fraction = std::fmod(std::atan2(offset.x(), -offset.y()) / (2 * M_PI) + 1, 1);
+    const double angleFromTop = std::atan2(offset.x(), -offset.y());     // clockwise; negative in the left half
+    const double fraction = std::fmod(angleFromTop / (2 * M_PI) + 1, 1); // of the whole circle
     for (int i = 0; i < slices.size(); ++i) {
         sliceEnd += slices[i].count / totalCount;
         if (sliceEnd > fraction)
@@ -190,7 +190,8 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
         // clockwise from 12 o'clock.
         const double sliceEndDegrees = (sliceStart + sliceShare) * 360, sliceDegrees = sliceShare * 360;
         painter.drawPie(area, qRound((90 - sliceEndDegrees) * 16), qRound(sliceDegrees * 16));
-        const bool hasSpaceForNumber = sliceShare >= 0.07;
+        constexpr double smallestShareWithNumber = 0.07;
+        const bool hasSpaceForNumber = sliceShare >= smallestShareWithNumber;
         if (hasSpaceForNumber) {
             const double angle = (sliceStart + sliceShare / 2) * 2 * M_PI;
             QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
@@ -231,7 +232,7 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::NamedRo
 {
     heading->setText(newHeading);
     clearLayout(barLayout);
-    constexpr int colourCount = 5; // the colours repeat after five bars
+    constexpr int colourCount = 5; // the four barChartColours and another one, which then repeat
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
         name->setFixedWidth(Theme::size(100));

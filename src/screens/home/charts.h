@@ -33,7 +33,7 @@ protected:
 
 private:
     QRectF circleArea() const;
-    int sliceAt(QPointF position) const;
+    int sliceAt(QPointF position) const; // returns -1 if there is none
     void toggleSliceSelection(int slice);
 
     const int maxLegendRows;

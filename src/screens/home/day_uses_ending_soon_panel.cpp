@@ -43,11 +43,12 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
     setStyleClass(emptyListLabel, "muted");
     Column{guestGrid, emptyListLabel}.attachTo(content());
     connect(guestGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
-        openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
-                 [panel = QPointer(this)](FMasterDto &) {
-                     if (panel)
-                         panel->dismiss();
-                 });
+        const QString firstPage;
+        const auto closePanelIfStayExists = [panel = QPointer(this)](FMasterDto &) {
+            if (panel)
+                panel->dismiss();
+        };
+        openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, firstPage, closePanelIfStayExists);
     });
     connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, &DayUsesEndingSoonPanel::showGuests);
 }

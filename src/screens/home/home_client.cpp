@@ -65,19 +65,18 @@ public:
     void showProgress(int percent)
     {
         progressBar->setValue(percent);
-        const QString noProblem;
+        constexpr auto noProblem = std::nullopt;
         showMessage("basic:local_store_loading", noProblem);
     }
     void showSlowDownload() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
     void showFailure(const QString &details) { showMessage("home_sync_failed", details); }
 
 private:
-    // `problem` is null while the download works. An empty text is a failure without details.
-    void showMessage(const QString &key, const QString &problem)
+    void showMessage(const QString &key, const std::optional<QString> &problem)
     {
         setText(messageLabel, key);
-        downloadProblemLabel->setText(problem);
-        const bool hasProblem = !problem.isNull();
+        const bool hasProblem = problem.has_value();
+        downloadProblemLabel->setText(problem.value_or(QString()));
         progressBar->setHidden(hasProblem);
         for (auto *part : std::initializer_list<QWidget *>{warningIcon, downloadProblemLabel, retryButton})
             part->setVisible(hasProblem);
@@ -138,29 +137,36 @@ void HomeClient::downloadCodeTables()
     codeTableDownload = new SyncDBUtil;
     codeTableDownload->setParent(UserManager::sessionContext());
     connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
-    // No screen works without code tables. Key presses are queued until they arrive.
     const bool isNewWorkstation = findCodeRowsByCondition<SysOption>().isEmpty();
-    if (isNewWorkstation) {
-        inputPauseToken = TypeAhead::pauseInput(this);
-        menu->setEnabled(false);
-        connect(codeTableDownload, &QObject::destroyed, this, [this] {
-            inputPauseToken.reset();
-            menu->setEnabled(true);
-        });
-    }
+    if (isNewWorkstation)
+        pauseInputUntilDownloadEnds();
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, this, &HomeClient::handleCodeTablesDownloaded);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, downloadNotice, &CodeTableDownloadNotice::showFailure);
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
     constexpr std::chrono::seconds usualDownloadTime{10};
-    QTimer::singleShot(usualDownloadTime, codeTableDownload, [this] {
-        if (inputPauseToken) {
-            inputPauseToken.reset();
-            TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
-        }
-        downloadNotice->showSlowDownload();
-    });
+    QTimer::singleShot(usualDownloadTime, codeTableDownload, [this] { offerToRestartSlowDownload(); });
     codeTableDownload->run();
+}
+
+// No screen works without code tables, so key presses are queued until they arrive.
+void HomeClient::pauseInputUntilDownloadEnds()
+{
+    inputPauseToken = TypeAhead::pauseInput(this);
+    menu->setEnabled(false);
+    connect(codeTableDownload, &QObject::destroyed, this, [this] {
+        inputPauseToken.reset();
+        menu->setEnabled(true);
+    });
+}
+
+void HomeClient::offerToRestartSlowDownload()
+{
+    if (inputPauseToken) {
+        inputPauseToken.reset();
+        TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
+    }
+    downloadNotice->showSlowDownload();
 }
 
 void HomeClient::handleCodeTablesDownloaded()

@@ -22,6 +22,8 @@ public:
 
 private:
     void downloadCodeTables();
+    void pauseInputUntilDownloadEnds();
+    void offerToRestartSlowDownload();
     void handleCodeTablesDownloaded();
 
     CodeTableDownloadNotice *downloadNotice;
@@ -31,5 +33,5 @@ private:
     TwoChart *roomCharts;
     CashInfo *cashInfo;
     QPointer<SyncDBUtil> codeTableDownload; // downloads the code tables; null if no download is running
-    std::shared_ptr<void> inputPauseToken;
+    std::shared_ptr<void> inputPauseToken;  // key presses are queued while it exists
 };

@@ -19,6 +19,8 @@ using namespace FrontDesk;
 
 namespace {
 
+constexpr int dailyListRefreshInterval = 301; // seconds
+
 template <class Text>
 GridColumn computedColumn(const QString &title, int width, Text (*text)(const QVariant &row),
                           const QByteArray &field = {})
@@ -109,8 +111,9 @@ ListView *MainDataGrid::createDailyList(DailyList list)
     const auto fetchRows = [list](const Callback<Container> &show) {
         const std::optional<MasterQueryDto> noConditions;
         constexpr int firstPage = 1, allRows = -1;
-        const int serverListNumber = list + 1;
-        FMasterFacadeService::listReserve1(noConditions, firstPage, allRows, serverListNumber, {}, show);
+        const int serverListNumber = list + 1; // the server counts from 1
+        const TextOrNull defaultOrder;
+        FMasterFacadeService::listReserve1(noConditions, firstPage, allRows, serverListNumber, defaultOrder, show);
     };
     const auto filterRows = [this, list](const QVariantList &rows) {
         return selectRowsForDailyList(list, rows, CalendarAndBusinessDate::current(), lastDayTips->includesYesterday());
@@ -123,6 +126,7 @@ ListView *MainDataGrid::createDailyList(DailyList list)
         listView->grid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
             return isArrivalOverdue(row, CalendarAndBusinessDate::current()) ? Theme::colour(Theme::Overdue) : plain;
         });
+    // Guests are also checked out in the check-in screen.
     const auto screenChoice = list == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic;
     connect(listView->grid, &Grid::rowActivated, this,
             [screenChoice](const QVariant &row) { openStay(value(row, "accnt").toDouble(), screenChoice); });
@@ -140,7 +144,7 @@ void MainDataGrid::addDailyListPage(DailyList list, QBoxLayout *tabLayout)
         const bool isOtherListSelected = list != dailyListShownOnHomeScreen;
         selectDailyListTab(list);
         if (isOtherListSelected)
-            init();
+            init(); // loads the list
     });
     connect(listView, &ListView::displayedRowsChanged, this, [this, list, countLabel, listView] {
         countLabel->setText(QString::number(countRoomsOrStaysInList(list, listView->grid->rows())));
@@ -155,7 +159,7 @@ MainDataGrid::MainDataGrid()
     : dailyListStack(new QStackedWidget)
     , allListsScreenButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new IncludeYesterdayArrivalsToggle)
-    , periodicRefresh(300 + 1, [this] { init(); }) // periodic requests are sent a second late
+    , periodicRefresh(dailyListRefreshInterval, [this] { init(); })
 {
     Row tabRow{noMargin};
     for (int list = 0; list < dailyListCount; ++list)
@@ -192,11 +196,10 @@ void MainDataGrid::selectDailyListTab(DailyList list)
     updateYesterdayArrivalsButton();
 }
 
+// Loads the rows of the shown list, and only the number of entries of the other lists.
 void MainDataGrid::init()
 {
     pages[dailyListShownOnHomeScreen].listView->reload();
-    // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
-    // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
         if (counts.isEmpty())
             return;

@@ -41,7 +41,7 @@ private:
     std::array<DailyListPage, FrontDesk::dailyListCount> pages;
     QStackedWidget *dailyListStack;
     QPushButton *allListsScreenButton;
-    IncludeYesterdayArrivalsToggle *lastDayTips;
+    IncludeYesterdayArrivalsToggle *lastDayTips; // hides or shows yesterday's guests who haven't arrived
     PeriodicTask periodicRefresh;
     StaleReplyFilter latestCountsRequest;
 };

@@ -33,12 +33,15 @@ QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const 
         return nowInSeconds >= firstSecond && nowInSeconds <= lastSecond;
     };
     QVariantList activeRows;
-    for (const auto &row : rows)
-        if (value(row, "header").toString().contains(u"MARQUEE") && isActive(row))
+    for (const auto &row : rows) {
+        const bool isAnnouncement = value(row, "header").toString().contains(u"MARQUEE");
+        if (isAnnouncement && isActive(row))
             activeRows << row;
+    }
     return activeRows;
 }
 
+// If there are several announcements, each of them gets a number and a line of its own.
 QString MarqueeClient::joinAnnouncementTexts(const QVariantList &rows)
 {
     if (rows.size() == 1)
@@ -64,14 +67,15 @@ void MarqueeClient::getMarqueeData()
 void MarqueeClient::showAnnouncements(const QVariantList &rows)
 {
     const auto newAnnouncements = activeAnnouncements(rows, DateUtils::serverTime());
-    const bool isVisibilityCorrect = isHidden() == newAnnouncements.isEmpty();
-    if (newAnnouncements == announcements && isVisibilityCorrect)
+    const bool isShown = !isHidden(), mustBeShown = !newAnnouncements.isEmpty();
+    if (newAnnouncements == announcements && isShown == mustBeShown)
         return;
     announcements = newAnnouncements;
     EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty()); // shows or hides this strip
     complete();
 }
 
+// The text moves through the whole strip. At both ends, only its edge is visible.
 MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int durationTime, QSize area, QSize text)
 {
     constexpr int edgeMargin = 6, referenceLength = 600;
@@ -90,6 +94,7 @@ MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int 
     return movement;
 }
 
+// Draws the announcements, and begins to scroll them.
 void MarqueeClient::complete()
 {
     const bool isHorizontal = mode.startsWith(u'h');

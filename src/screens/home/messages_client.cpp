@@ -33,7 +33,8 @@ QString messageStatusText(const QVariant &row)
 QString messageHtml(const QVariant &row)
 {
     const auto body = value(row, "body").toString();
-    return row.canConvert<AsyncMessage>() ? body : body.toHtmlEscaped();
+    const bool isHotelMessage = row.canConvert<AsyncMessage>();
+    return isHotelMessage ? body : body.toHtmlEscaped();
 }
 
 } // namespace

@@ -31,10 +31,13 @@ QString shortDateText(const QVariant &row, const char *field)
 // Returns the colour of guests who want to stay anonymous. It reminds the user not to call them by name.
 std::optional<QColor> confidentialGuestColour()
 {
-    auto colour = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
-    if (colour.isEmpty())
-        colour = "c_0xCC6666";
-    return colour.startsWith("c_0x") ? std::optional(QColor('#' + colour.mid(4))) : std::nullopt;
+    const QString prefix = "c_0x"; // for example "c_0xCC6666"
+    const auto option = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
+    if (option.isEmpty())
+        return QColor("#CC6666");
+    if (!option.startsWith(prefix))
+        return std::nullopt;
+    return QColor('#' + option.mid(prefix.size()));
 }
 
 } // namespace
@@ -80,14 +83,18 @@ void QuickSearch::search()
     mustStartSearch = false;
     searchDelay.stop();
     const auto handleReply = [this, searchText = text()](const std::optional<SmartDto> &found) {
-        shownSearchText = searchText;
-        mustStartSearch = !hasFocus(); // repeats the search when the user comes back to the field
-        const auto foundStays = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList();
-        showResults(foundStays);
-        replayOrDiscardQueuedKeys(foundStays);
+        handleFoundStays(searchText, found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList());
     };
     const BackgroundCallScope backgroundScope(Callback<Fault>(this, &QuickSearch::discardQueuedKeysAfterFault));
     SystemFacadeService::findSearchCondition(text(), {this, latestSearch(handleReply)});
+}
+
+void QuickSearch::handleFoundStays(const QString &searchText, const QVariantList &found)
+{
+    shownSearchText = searchText;
+    mustStartSearch = !hasFocus(); // repeats the search when the user comes back to the field
+    showResults(found);
+    replayOrDiscardQueuedKeys(found);
 }
 
 // It is unknown whether the guest exists, so the queued keys must not apply to another one.
@@ -99,19 +106,17 @@ void QuickSearch::discardQueuedKeysAfterFault(const Fault &fault)
         TypeAhead::ignoreKeysUntilPause(faultText(fault));
 }
 
-// If the user pressed Enter or an arrow key before the search ended, this key and the following ones were queued. An
-// arrow key selects a result. If there is one result, Enter opens it, and the other keys apply to it. If there are
-// several, Enter has only opened their list, and the user has to select one. Without a result, discards the keys,
-// because they must not apply to the previous guest.
+// If the user pressed Enter or an arrow key before the search ended, this key and the following ones were queued.
 void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
-    // Ends the queueing when this function returns.
+    // The keys are replayed when this function returns, unless it discards them.
     const auto queueHandle = std::exchange(keyPressQueueHandle, {});
     if (!queueHandle)
         return;
-    if (found.isEmpty())
+    if (found.isEmpty()) // the keys must not apply to the previous guest
         return TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), text()));
     if (hasFocus()) {
+        // A replayed Enter opens the only result. If there are several, the user has to select one first.
         isSearchKeyQueued = found.size() > 1;
         return;
     }
@@ -151,7 +156,8 @@ void QuickSearch::showResults(const QVariantList &found)
         });
     resultGrid->setRows(found);
     resultGrid->selectRow(0);
-    const int frameHeight = resultGrid->horizontalHeader()->sizeHint().height() + 4;
+    constexpr int borders = 4;
+    const int frameHeight = resultGrid->horizontalHeader()->sizeHint().height() + borders;
     const int maxRowsHeight = maxVisibleRows * resultGrid->verticalHeader()->defaultSectionSize();
     resultGrid->setFixedHeight(frameHeight + maxRowsHeight);
     dropDown->open();
@@ -161,10 +167,10 @@ void QuickSearch::showResults(const QVariantList &found)
     resultGrid->setFixedHeight(frameHeight + std::min(maxRowsHeight, resultGrid->verticalHeader()->length()));
 }
 
-// Does nothing if the result is not a stay.
 void QuickSearch::openResult(const QVariant &row)
 {
-    if (value(row, "clas").toString() != u"MASTER")
+    const bool isStay = value(row, "clas").toString() == u"MASTER";
+    if (!isStay)
         return;
     dropDown->close();
     latestSearch.discardPending();
@@ -189,37 +195,41 @@ void QuickSearch::moveSelection(int rows)
 
 void QuickSearch::keyPressEvent(QKeyEvent *event)
 {
-    const bool hasStartedSearch = std::exchange(isSearchKeyQueued, false);
-    const bool isArrow = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down;
-    switch (event->key()) {
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        if (dropDown->isOpen() && shownSearchText == text()) {
-            if (isArrow)
-                moveSelection(event->key() == Qt::Key_Up ? -1 : 1);
-            else if (hasStartedSearch || !unreadUntil.hasExpired())
-                dropDown->requireSelection();
-            else
-                openResult(resultGrid->selectedItem());
-            return;
-        }
-        // Searches first, because the shown results belong to an earlier text.
-        if (!text().isEmpty()) {
-            keyPressQueueHandle = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);
-            wasSearchStartedByEnter = !isArrow;
-            search();
-        }
+    const bool hasStartedSearch = isSearchKeyQueued;
+    isSearchKeyQueued = false;
+    const int key = event->key();
+    const bool isArrow = key == Qt::Key_Up || key == Qt::Key_Down;
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    const bool areResultsOfTextShown = dropDown->isOpen() && shownSearchText == text();
+    if (isArrow && areResultsOfTextShown)
+        moveSelection(key == Qt::Key_Up ? -1 : 1);
+    else if (isEnter && areResultsOfTextShown)
+        openSelectedResult(hasStartedSearch);
+    else if (isArrow || isEnter)
+        searchAndQueueKeys(*event);
+    else if (key == Qt::Key_Escape && !text().isEmpty()) // an open result list has already handled Esc
+        cancelSearch();
+    else
+        SelectAllInput::keyPressEvent(event);
+}
+
+// If the user can't have chosen between several results yet, Enter doesn't open the first one.
+void QuickSearch::openSelectedResult(bool hasEnterStartedSearch)
+{
+    if (hasEnterStartedSearch || !unreadUntil.hasExpired())
+        dropDown->requireSelection();
+    else
+        openResult(resultGrid->selectedItem());
+}
+
+// Enter and the arrow keys apply to the results, so they wait for the search.
+void QuickSearch::searchAndQueueKeys(const QKeyEvent &firstKey)
+{
+    if (text().isEmpty())
         return;
-    case Qt::Key_Escape:
-        if (text().isEmpty()) // an open result list has already handled Esc
-            break;
-        return cancelSearch();
-    default:
-        break;
-    }
-    SelectAllInput::keyPressEvent(event);
+    keyPressQueueHandle = TypeAhead::pauseInput(this, firstKey, TypeAhead::DiscardKeys);
+    wasSearchStartedByEnter = firstKey.key() == Qt::Key_Return || firstKey.key() == Qt::Key_Enter;
+    search();
 }
 
 void QuickSearch::focusInEvent(QFocusEvent *event)

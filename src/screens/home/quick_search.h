@@ -28,9 +28,12 @@ protected:
 
 private:
     void search();
+    void searchAndQueueKeys(const QKeyEvent &firstKey);
+    void handleFoundStays(const QString &searchText, const QVariantList &found);
     void replayOrDiscardQueuedKeys(const QVariantList &found);
     void discardQueuedKeysAfterFault(const Fault &fault);
     void showResults(const QVariantList &found);
+    void openSelectedResult(bool hasEnterStartedSearch);
     void openResult(const QVariant &row);
     void cancelSearch();
     void moveSelection(int rows);

@@ -24,6 +24,9 @@ constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBars
               maxLegendRows = 5;
 constexpr auto rateCategoryParentCode = "ratecode_categroy";
 
+// The hotel's option counts the seconds between two requests, without the second of the request itself.
+constexpr int actualRefreshInterval(int secondsBetweenRequests) { return secondsBetweenRequests + 1; }
+
 QList<QColor> rateCategoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
 
 // The server sends the numbers as texts.
@@ -51,15 +54,15 @@ TwoChart::TwoChart()
     , tab(new SingleChoiceButtonBar({"home_rooms", "home_rates", "home_house"}))
     , pie(new DrawPieGraph(maxLegendRows))
     , ratecodecategory(new DrawPieGraph(maxLegendRows))
-    , pand(new BarChart)
-    , ratecodepand(new BarChart)
+    , pand(new BarChart)         // the room types of the status that is selected in `pie`
+    , ratecodepand(new BarChart) // the room types of the selected rate category
     , detailView(new Grid({{"descript|descriptEn", "item_gridColumn", 200},
                            numberColumn("value1", "room_count"),
                            numberColumn("value2", "people_count"),
                            numberColumn("value3", "room_charge")}))
     , selDate(new DateField)
-    , periodicRefresh(defaultRefreshInterval + 1, [this] {
-        if (tab->selectedIndex() != RoomsByRate)
+    , periodicRefresh(actualRefreshInterval(defaultRefreshInterval), [this] {
+        if (tab->selectedIndex() != RoomsByRate) // the charts by rate are only fetched when the user opens them
             scheduleChartRequest();
     })
 {
@@ -105,8 +108,7 @@ void TwoChart::opened()
     showView(prefersCharts ? RoomsByStatus : HouseStatus);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
-    // Periodic requests are sent a second later than configured.
-    periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultRefreshInterval) + 1);
+    periodicRefresh.setInterval(actualRefreshInterval(std::max(0, isNumber ? interval : defaultRefreshInterval)));
     periodicRefresh.start();
 }
 
@@ -114,19 +116,26 @@ void TwoChart::closed() { periodicRefresh.stop(); }
 
 void TwoChart::init()
 {
-    const auto mode = LocalDBUtil::getSysOption("house", "rmmap_box_mode");
-    if (!mode)
+    const auto colourOption = LocalDBUtil::getSysOption("house", "rmmap_box_mode");
+    if (!colourOption)
         return;
-    if (mode != roomStaClassLast) {
-        roomStaClassLast = mode;
-        const IgnoreFailuresScope backgroundCallScope;
-        FRoomFacadeService::selectIsTrue(mode->setValue, {this, [this](const std::optional<RoomStaClass> &found) {
-                                                              if (found)
-                                                                  roomStateColours = *found;
-                                                              showRoomStatusChart();
-                                                          }});
+    if (colourOption != roomStaClassLast) {
+        roomStaClassLast = colourOption;
+        fetchRoomStateColours(colourOption->setValue);
     }
-    showView(tab->selectedIndex() == HouseStatus ? HouseStatus : RoomsByStatus);
+    const bool isHouseStatusShown = tab->selectedIndex() == HouseStatus;
+    showView(isHouseStatusShown ? HouseStatus : RoomsByStatus); // also leaves the charts by rate
+}
+
+void TwoChart::fetchRoomStateColours(const QString &colourSet)
+{
+    const IgnoreFailuresScope backgroundCallScope;
+    const auto useColours = [this](const std::optional<RoomStaClass> &found) {
+        if (found)
+            roomStateColours = *found;
+        showRoomStatusChart();
+    };
+    FRoomFacadeService::selectIsTrue(colourSet, {this, useColours});
 }
 
 void TwoChart::showView(View view)
@@ -227,9 +236,10 @@ void TwoChart::getHouseStatus()
         const auto position = [](const HouseStatusDto &row) { return row.rsvIndex.toDouble(); };
         std::ranges::stable_sort(rows, {}, position);
         detailView->setRows(rows);
-        periodicRefresh.reset();
+        periodicRefresh.reset(); // waits a whole interval before the next request
         showBody();
     };
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
-    FRoomFacadeService::findHouseStatus({}, day, {contextWhileOpen(), latestHouseStatusRequest(showRows)});
+    const TextOrNull noFilter;
+    FRoomFacadeService::findHouseStatus(noFilter, day, {contextWhileOpen(), latestHouseStatusRequest(showRows)});
 }

@@ -31,6 +31,7 @@ public:
 private:
     enum View { RoomsByStatus, RoomsByRate, HouseStatus };
 
+    void fetchRoomStateColours(const QString &colourSet);
     void showView(View view);
     void scheduleChartRequest();
     void fetchDisplayedView();

@@ -4,6 +4,7 @@
 #include "app/window/module_area.h"
 #include "app/window/tray.h"
 #include "base/date_utils.h"
+#include "base/text/string_utils.h"
 #include "hotel/shared/constants.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
@@ -32,14 +33,6 @@ const struct
     {CLIENT_ROOM_INFO, "house_situation_model", "bed"},
 };
 
-QString firstNonEmptyFieldText(const QVariant &row, std::initializer_list<const char *> fields)
-{
-    for (const auto *field : fields)
-        if (const auto text = value(row, field).toString(); !text.isEmpty())
-            return text;
-    return {};
-}
-
 class UnfinishedRecordCard : public CompositeButton
 {
     Q_OBJECT
@@ -53,8 +46,12 @@ public:
 
         const auto &stay = item.data;
         const auto createLabel = [](const QString &text) { return new ElidedLabel(text); };
+        const auto fieldText = [&](const char *field) { return value(stay, field).toString(); };
         const auto formatDateField = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
-        const auto roomNumberText = firstNonEmptyFieldText(stay, {"masterBase.rmno"});
+        const auto phoneNumber = StringUtils::ifEmpty(fieldText("masterGuest.mobile"), fieldText("masterBase.mobile"));
+        auto roomText = fieldText("masterBase.rmno");
+        if (!roomText.isEmpty())
+            roomText += u' ' + fieldText("masterBase.rmtype");
         auto *title = createLabel(item.label);
         auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedLabel = new QLabel;
         setStyleClass(title, "title");
@@ -62,17 +59,15 @@ public:
         setStyleClass(unsavedLabel, "error");
         unsavedMark->setFont(Theme::font(Theme::LargeTitle, true));
         setStyleClass(unsavedMark, "error");
-        auto *roomLine = createLabel(roomNumberText.isEmpty()
-                                         ? roomNumberText
-                                         : roomNumberText + u' ' + firstNonEmptyFieldText(stay, {"masterBase.rmtype"}));
+        auto *roomLine = createLabel(roomText);
 
         Form details{"tray_guest_name",
-                     createLabel(firstNonEmptyFieldText(stay, {"masterGuest.name"})),
+                     createLabel(fieldText("masterGuest.name")),
                      "tray_guest_arr",
                      createLabel(formatDateField("masterBase.arr")),
                      lineBreak,
                      "tray_guest_mobile",
-                     createLabel(firstNonEmptyFieldText(stay, {"masterGuest.mobile", "masterBase.mobile"})),
+                     createLabel(phoneNumber),
                      "tray_guest_dep",
                      createLabel(formatDateField("masterBase.dep"))};
         details->measures.paddingRight = 5; // aligns the columns of all cards
@@ -194,10 +189,10 @@ void UnfinishedRecordsPanel::showRecordCards()
     }
     emptyListLabel->setVisible(items.isEmpty());
     constexpr int maxVisibleCards = 3;
-    int height = -cardLayout->spacing();
-    for (int i = 0; i < std::min(maxVisibleCards, cardLayout->count()); ++i)
-        height +=
-            cardLayout->itemAt(i)->sizeHint().height() + cardLayout->spacing(); // cards with Chinese names are higher
+    const int visibleCards = std::min(maxVisibleCards, cardLayout->count());
+    int height = (visibleCards - 1) * cardLayout->spacing();
+    for (int i = 0; i < visibleCards; ++i)
+        height += cardLayout->itemAt(i)->sizeHint().height(); // cards with Chinese names are higher
     scrollArea->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
     if (hadFocus)
         setInitialFocus();
