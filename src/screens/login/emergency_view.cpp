@@ -17,6 +17,15 @@
 #include <QSaveFile>
 #include <QStandardPaths>
 
+static bool writeFile(const QString &path, const QByteArray &content)
+{
+    QSaveFile file(path);
+    if (!file.open(QFile::WriteOnly))
+        return false;
+    const bool isComplete = file.write(content) == content.size();
+    return isComplete && file.commit();
+}
+
 EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
@@ -106,9 +115,7 @@ void EmergencyView::saveAndOpenList(const QString &archiveEntry, QString path)
     if (!path.endsWith(u".csv"))
         path += ".csv";
     const auto content = archiveWithLists.content(archiveEntry);
-    QSaveFile file(path);
-    const bool isSaved =
-        content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit();
+    const bool isSaved = content && writeFile(path, *content);
     if (isSaved)
         QDesktopServices::openUrl(QUrl::fromLocalFile(path));
     else

@@ -64,6 +64,7 @@ LoginForm::LoginForm()
     switchHotelButton = createPageSwitchButton("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
     registerHotelButton = createPageSwitchButton("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
     switchServerAddressButton = createPageSwitchButton("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+    // Despite its name, this option opens the lists for emergencies.
     emergencyButton = createPageSwitchButton("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelNameLabel->setFont(Theme::font(Theme::Title, true));
@@ -149,9 +150,10 @@ void LoginForm::createLayout()
 void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callback<Fault> &failed)
 {
     // The QR code always logs in to the hotel's real database, never to the training database.
-    LoadConfig::isTrain = false;
+    constexpr bool isTraining = false;
+    LoadConfig::isTrain = isTraining;
     Service::clearChannelSet();
-    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), false);
+    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     const auto shifts = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班"); // morning, afternoon, evening, night
     const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
     VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shifts, QString::number(shift),
@@ -161,11 +163,11 @@ void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callba
 void LoginForm::opened()
 {
     UserManager::clearUserManager();
-    auto &loginManager = LoginManager::getInstance();
+    auto &loginManager = LoginManager::getInstance(); // `isAuto` if the command line contains a user and a password
     hotel = selectedHotel();
     userCode->setText(loginManager.isAuto ? loginManager.username : getItem(lastUserCodeKey));
-    // The program was started with a hotel that isn't registered here, so the user logs in manually.
-    if (loginManager.isAuto && (!hotel || hotel->url.isEmpty())) {
+    const bool isHotelRegistered = hotel && !hotel->url.isEmpty();
+    if (loginManager.isAuto && !isHotelRegistered) {
         loginManager.switchToManualLogin();
         hotel = selectedHotel();
     }
@@ -226,14 +228,20 @@ void LoginForm::selectDefaultShift()
     }
 }
 
+// Returns the option with the times at which the hotel's shifts begin. It is only known if a user has logged in on this
+// workstation before.
+static std::optional<SysOption> shiftHoursOfSelectedHotel()
+{
+    const auto groupAndHotelId = getItem(GROUP_AND_HOTEL_IDS + '_' + selectedHotelCode()).split(u',');
+    if (groupAndHotelId.size() != 2)
+        return std::nullopt;
+    const HotelIds ids(groupAndHotelId[0].toDouble(), groupAndHotelId[1].toDouble());
+    return LocalDBUtil::getCashierSysOption("system", "cashierTime", ids);
+}
+
 void LoginForm::selectShiftByTime()
 {
-    // The hotel's own shift times are known if a user has logged in here before.
-    const auto hotelIds = getItem(GROUP_AND_HOTEL_IDS + '_' + selectedHotelCode()).split(u',');
-    const auto shiftHours = hotelIds.size() == 2
-                                ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
-                                                                   {hotelIds[0].toDouble(), hotelIds[1].toDouble()})
-                                : std::nullopt;
+    const auto shiftHours = shiftHoursOfSelectedHotel();
     const int currentHour = QTime::currentTime().hour();
     if (!shiftHours || shiftHours->setValue.isEmpty())
         cashier->setCurrentIndex(shiftAt(currentHour));
@@ -243,16 +251,16 @@ void LoginForm::selectShiftByTime()
 
 void LoginForm::selectServerAddress()
 {
-    const bool isSelectedByUser = std::exchange(ServerUrlUtil::urlSelected, false);
+    const bool hasUserSelectedAddress = ServerUrlUtil::urlSelected; // just now, on the page with the addresses
+    ServerUrlUtil::urlSelected = false;
     hasServerAddress = false;
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
         return;
     const auto &loginManager = LoginManager::getInstance();
     const auto storedAddress = getServerItem(hotel->code); // the one selected last time
-    // The hotel's own addresses are preferred to the vendor's. So unless the user has just selected the vendor's, all
-    // of them are tested again.
-    const bool isStoredAddressPreferred = isSelectedByUser || !ServerUrlUtil::isVendorUrl(storedAddress);
+    // The hotel's own addresses are preferred. The vendor's is only used if the user has just selected it.
+    const bool isStoredAddressPreferred = hasUserSelectedAddress || !ServerUrlUtil::isVendorUrl(storedAddress);
     if (loginManager.isAuto && !loginManager.url.isEmpty())
         setServerAddress(hotel->url);
     else if (!storedAddress.isEmpty() && isStoredAddressPreferred)
@@ -264,17 +272,21 @@ void LoginForm::selectServerAddress()
 void LoginForm::selectFastestServerAddress(AddressPreference preference)
 {
     hasServerAddress = false;
-    const auto useFastestAddress = [this](const QString &address, double speed) {
-        setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
-        const bool isAnyServerReachable = speed >= LoadConfig::defaultMinSpeed;
-        if (hasTriedOtherAddress && !isAnyServerReachable) {
-            pendingLogin.reset();
-            failLogin(lastFailureText);
-        }
-        setServerAddress(address); // also if no server is reachable: the next login tries this address first
-    };
-    ServerUrlUtil::getFastSpeedUrl(hotel->url, preference == PreferHotelAddresses,
-                                   {contextWhileOpen(), useFastestAddress});
+    ServerUrlUtil::getFastSpeedUrl(
+        hotel->url, preference == PreferHotelAddresses,
+        {contextWhileOpen(), [this](const QString &address, double speed) { useFastestAddress(address, speed); }});
+}
+
+void LoginForm::useFastestAddress(const QString &address, double speed)
+{
+    setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
+    const bool isAnyServerReachable = speed >= LoadConfig::defaultMinSpeed;
+    const bool hasLoginFailed = hasTriedOtherAddress && !isAnyServerReachable;
+    if (hasLoginFailed) {
+        pendingLogin.reset();
+        failLogin(lastFailureText);
+    }
+    setServerAddress(address); // also if no server is reachable: the next login tries this address first
 }
 
 void LoginForm::setServerAddress(const QString &address)
@@ -288,8 +300,8 @@ void LoginForm::setServerAddress(const QString &address)
     if (hotelWithSelectedUrl != hotelOfLastUpdateCheck) {
         hotelOfLastUpdateCheck = hotelWithSelectedUrl;
         updateChain.setServer(serverUrl);
-        constexpr bool autoCheckResource = true;
-        updateChain.checkVersion(autoCheckResource);
+        constexpr bool alsoChecksResourceFiles = true;
+        updateChain.checkVersion(alsoChecksResourceFiles);
     } else {
         updateChain.offerPostponedUpdates();
     }
@@ -426,31 +438,43 @@ void LoginForm::openCashierShift()
     shift.cashier = cashier->currentData().toInt();
     shift.openUser = userCode->text().toUpper();
     shift.closeUser = password->text(); // the server expects the password in this field
-    const auto rejectLogin = [this](const QString &text) {
-        WorkStationStatusFacadeService::exitWorkStation();
-        UserManager::clearUserManager();
-        failLogin(text);
-    };
-    const Callback<QString> handleReply{this, [this, rejectLogin, number = shift.cashier](const QString &reply) {
-                                            // The server replies with a text. Its language may differ from the
-                                            // program's.
-                                            const bool isShiftOpen =
-                                                Language::textInAllLanguages("basic:login_success").contains(reply);
-                                            if (!isShiftOpen)
-                                                return rejectLogin(BasicLanguage::text("cashier_failed"));
-                                            UserManager::setCashier(number);
-                                            openMainViewAfterLogin();
-                                        }};
-    // Opening the same shift again does no harm, so the user can simply retry.
-    const Callback<Fault> handleFault{
-        this, [rejectLogin](const Fault &fault) {
-            const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::UnexpectedServerError;
-            rejectLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
-        }};
+    const auto handleReply = [this, number = shift.cashier](const QString &reply) { handleShiftReply(reply, number); };
+    const Callback<QString> replyCallback{this, handleReply};
+    const Callback<Fault> faultCallback{this, &LoginForm::handleShiftFault};
     if (qrCodeConfirmedOnPhone)
-        FAccountSubFacadeService::openAccountWithPwdMode(shift, qrCodeMode, handleReply, handleFault);
+        FAccountSubFacadeService::openAccountWithPwdMode(shift, qrCodeMode, replyCallback, faultCallback);
     else
-        AccountSubFacadeService::openAccount(shift, handleReply, handleFault);
+        AccountSubFacadeService::openAccount(shift, replyCallback, faultCallback);
+}
+
+void LoginForm::handleShiftReply(const QString &reply, int shift)
+{
+    // The server replies with a text. Its language may differ from the program's.
+    const bool isShiftOpen = Language::textInAllLanguages("basic:login_success").contains(reply);
+    if (!isShiftOpen)
+        return logOutAndFailLogin(BasicLanguage::text("cashier_failed"));
+    UserManager::setCashier(shift);
+    openMainViewAfterLogin();
+}
+
+// The login fails, too. Opening the same shift again does no harm, so the user can simply retry.
+void LoginForm::handleShiftFault(const Fault &fault)
+{
+    const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::UnexpectedServerError;
+    logOutAndFailLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
+}
+
+void LoginForm::logOutAndFailLogin(const QString &error)
+{
+    WorkStationStatusFacadeService::exitWorkStation();
+    UserManager::clearUserManager();
+    failLogin(error);
+}
+
+static void compressMessagesInBackground()
+{
+    const IgnoreFailuresScope backgroundCallScope;
+    AsyncMessageFacadeService::updateAsyncMessageForCompress();
 }
 
 void LoginForm::openMainViewAfterLogin()
@@ -458,10 +482,7 @@ void LoginForm::openMainViewAfterLogin()
     setItem(lastUserCodeKey, userCode->text().toUpper());
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
-    {
-        const IgnoreFailuresScope backgroundCallScope;
-        AsyncMessageFacadeService::updateAsyncMessageForCompress();
-    }
+    compressMessagesInBackground();
     LogUtil::clean();
     sendLoginResultToPhone(loginSucceeded);
     resetForm();
@@ -588,12 +609,14 @@ void LoginForm::logInWithConfirmedQrCode(const QRCodeRSDto &status)
 // If the user logs in with a phone, tells the phone whether the login has succeeded.
 void LoginForm::sendLoginResultToPhone(const char *outcome)
 {
-    const auto status = std::exchange(qrCodeConfirmedOnPhone, {});
+    const auto status = qrCodeConfirmedOnPhone;
+    qrCodeConfirmedOnPhone.reset(); // the phone gets only one result
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
     const HotelIds hotelOfLogin =
         isLoggedIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
-    VyFansMainFacadeService::sendLoginSuccess.forHotel(hotelOfLogin)(outcome, *status, {},
-                                                                     {this, [](const Fault &) {}});
+    const Callback<> ignoreReply;
+    const Callback<Fault> ignoreFailure{this, [](const Fault &) {}};
+    VyFansMainFacadeService::sendLoginSuccess.forHotel(hotelOfLogin)(outcome, *status, ignoreReply, ignoreFailure);
 }

@@ -42,6 +42,7 @@ private:
     void selectServerAddress();
     enum AddressPreference { PreferHotelAddresses, AnyAddress };
     void selectFastestServerAddress(AddressPreference preference);
+    void useFastestAddress(const QString &address, double speed);
     void setServerAddress(const QString &address);
 
     bool validateInput();
@@ -52,6 +53,9 @@ private:
     bool isLoginRunning() const { return pendingLogin || windowBlockingToken; }
     void startLogin(Database database);
     void openCashierShift();
+    void handleShiftReply(const QString &reply, int shift);
+    void handleShiftFault(const Fault &fault);
+    void logOutAndFailLogin(const QString &error);
     void openMainViewAfterLogin();
     void retryOrFailLogin(const LoginUtil::Failure &failure);
     void failLogin(const QString &error);
@@ -86,7 +90,7 @@ private:
     QPushButton *loginButton, *trainingButton;
     QPushButton *switchHotelButton, *registerHotelButton, *switchServerAddressButton, *emergencyButton;
     QWidget *passwordLoginPanel;
-    QToolButton *tabBtn;
+    QToolButton *tabBtn; // switches between the password and the phone
     QrPane *qrCode;
     QLabel *scanHint;
 };

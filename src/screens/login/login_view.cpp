@@ -69,8 +69,8 @@ private:
         renderedPicture.fill(Qt::transparent);
         QPainter painter(&renderedPicture);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        const double cornerRadius =
-            int(6 * Theme::currentScaleFactor()) - 1; // avoids a white edge between picture and card
+        const int radiusOfCard = int(6 * Theme::currentScaleFactor());
+        const double cornerRadius = radiusOfCard - 1; // avoids a white edge between picture and card
         QPainterPath outline;
         outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, cornerRadius, 0), cornerRadius, cornerRadius);
         painter.setClipPath(outline);
@@ -151,7 +151,9 @@ void LoginView::tryTologin()
     auto *form = qobject_cast<LoginForm *>(pages->currentWidget());
     if (form && LoginManager::getInstance().isAuto)
         QTimer::singleShot(0, form, [form] {
-            if (const auto &loginManager = LoginManager::getInstance(); loginManager.isAuto)
-                form->doLoginClick(loginManager.isTrain ? LoginForm::Database::Training : LoginForm::Database::Real);
+            const auto &loginManager = LoginManager::getInstance();
+            if (!loginManager.isAuto) // for example because the hotel isn't registered here
+                return;
+            form->doLoginClick(loginManager.isTrain ? LoginForm::Database::Training : LoginForm::Database::Real);
         });
 }

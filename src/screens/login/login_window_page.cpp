@@ -21,8 +21,10 @@ public:
 protected:
     void focusInEvent(QFocusEvent *event) override
     {
-        if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-            wasFocusedByMouse = event->reason() == Qt::MouseFocusReason;
+        const auto reason = event->reason();
+        const bool isFocusReturning = reason == Qt::PopupFocusReason || reason == Qt::ActiveWindowFocusReason;
+        if (!isFocusReturning)
+            wasFocusedByMouse = reason == Qt::MouseFocusReason;
         QComboBox::focusInEvent(event);
     }
 };

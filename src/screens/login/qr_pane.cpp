@@ -30,8 +30,9 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cach
     connect(resultImg, &QPushButton::clicked, this, &QrPane::getQRCodeImage);
     statusCheckTimer.setSingleShot(true);
     connect(&statusCheckTimer, &QTimer::timeout, this, [this] {
-        if (fetchStatus && *this->cachedCode)
-            fetchStatus(**this->cachedCode);
+        const std::optional<QRCodeRSDto> &code = *cachedCode;
+        if (fetchStatus && code)
+            fetchStatus(*code);
     });
     showOnly(progressBar);
 }
@@ -39,7 +40,8 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cach
 void QrPane::getQRCodeImage()
 {
     stopPolling();
-    if (*cachedCode && QrCode::isCodeUnexpired(**cachedCode, lifetimeSeconds))
+    const std::optional<QRCodeRSDto> &previousCode = *cachedCode;
+    if (previousCode && QrCode::isCodeUnexpired(*previousCode, lifetimeSeconds))
         return showCachedCode();
     showOnly(progressBar);
     const auto handleCode = [this](const QRCodeRSDto &code) {
@@ -53,7 +55,7 @@ void QrPane::getQRCodeImage()
 
 void QrPane::stopPolling()
 {
-    pendingReplyContext = std::make_unique<QObject>();
+    pendingReplyContext = std::make_unique<QObject>(); // deletes the previous one, so that its reply is ignored
     statusCheckTimer.stop();
 }
 

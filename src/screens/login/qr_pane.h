@@ -20,10 +20,12 @@ public:
     using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
     using QrCodeCache = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
-    // A code is shown again until it is `seconds` old. After that, a new one is fetched. Without `seconds`, the
-    // lifetime that the server has set applies.
-    explicit QrPane(FetchCode fetchCode, std::optional<int> seconds = {},
-                    QrCodeCache cached = std::make_shared<QrCodeCache::element_type>());
+    static QrCodeCache createCache() { return std::make_shared<std::optional<QRCodeRSDto>>(); }
+
+    // A code is shown again until it is `seconds` old. After that, a new one is fetched.
+    static constexpr std::nullopt_t lifetimeSetByServer = std::nullopt;
+    explicit QrPane(FetchCode fetchCode, std::optional<int> seconds = lifetimeSetByServer,
+                    QrCodeCache cached = createCache());
 
     // Asks the server for the status of the code. The reply's handler calls scheduleStatusCheck() to continue.
     std::function<void(const QRCodeRSDto &code)> fetchStatus;

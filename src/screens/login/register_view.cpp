@@ -87,17 +87,21 @@ void RegisterView::showRegistrationForm(int method)
 
 void RegisterView::regBtnOK()
 {
-    const auto registerByCode = [this] {
-        saveHotel(*Registration::parseRegistrationCode(registrationCodeFields->text("serial")));
-    };
-    const auto registerByHand = [this] {
-        registerHotel(manualFields->text("code"), manualFields->text("name"),
-                      ServerUrlUtil::normalizeUrlList(manualFields->text("url")));
-    };
     if (formStack->currentIndex() == ByCode)
-        FieldTable::submit({registrationCodeFields}, {this, registerByCode});
+        FieldTable::submit({registrationCodeFields}, Callback<>{this, &RegisterView::registerByCode});
     else
-        FieldTable::submit({manualFields}, {this, registerByHand});
+        FieldTable::submit({manualFields}, Callback<>{this, &RegisterView::registerByHand});
+}
+
+void RegisterView::registerByCode()
+{
+    saveHotel(*Registration::parseRegistrationCode(registrationCodeFields->text("serial")));
+}
+
+void RegisterView::registerByHand()
+{
+    registerHotel(manualFields->text("code"), manualFields->text("name"),
+                  ServerUrlUtil::normalizeUrlList(manualFields->text("url")));
 }
 
 // Asks the vendor's platform for the addresses of the hotel's server. If it knows the hotel, the hotel is registered at

@@ -20,8 +20,11 @@ private:
     enum RegistrationMethod { ByCode, ByHand };
     void showRegistrationForm(int method); // a RegistrationMethod
     void regBtnOK();
+    void registerByCode();
+    void registerByHand();
     void registerHotelIfKnownToVendor();
     void registerHotel(const QString &code, const QString &name, const QString &urls, const QStringList &urlNames = {});
+    // `fields` are the hotel's code and name, its province and city, and the addresses of its server.
     void saveHotel(const QStringList &fields, const QStringList &urlNames = {});
 
     SingleChoiceButtonBar *methodButtons;

@@ -18,8 +18,7 @@ namespace {
 // The QR codes of the current login that are still valid.
 struct CachedQrCodes : QObject
 {
-    QrPane::QrCodeCache accountLinkCode = std::make_shared<QrPane::QrCodeCache::element_type>(),
-                        mobileAppLoginCode = std::make_shared<QrPane::QrCodeCache::element_type>();
+    QrPane::QrCodeCache accountLinkCode = QrPane::createCache(), mobileAppLoginCode = QrPane::createCache();
 };
 
 CachedQrCodes &cachedQrCodes()
@@ -66,8 +65,9 @@ void showAppLoginQrCode()
         const auto fetchLoginCode = [](const auto &code, const auto &failure) {
             getMobileLoginQRCode(StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
-        return new QrCodeWindow("mobile_pms_login", "scan_by_mobile",
-                                new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileAppLoginCode));
+        return new QrCodeWindow(
+            "mobile_pms_login", "scan_by_mobile",
+            new QrPane(fetchLoginCode, QrPane::lifetimeSetByServer, cachedQrCodes().mobileAppLoginCode));
     });
 }
 
@@ -78,7 +78,7 @@ void openAppDownloadWindow()
         ->open();
 }
 
-void postponeLinkOffer() { updateVyFansPopAfter(UserManager::getUserCode()); }
+void reportClosedLinkOffer() { updateVyFansPopAfter(UserManager::getUserCode()); }
 
 } // namespace
 
@@ -103,7 +103,7 @@ MessagingAccountLinkWindow::MessagingAccountLinkWindow()
     : AbstractWnd("binding_wechart_accnt")
     , qrPane(new QrPane(
           [](const auto &code, const auto &failure) { generateLinkQRCode(UserManager::getUserCode(), code, failure); },
-          {}, cachedQrCodes().accountLinkCode))
+          QrPane::lifetimeSetByServer, cachedQrCodes().accountLinkCode))
     , promptMsg(new QLabel)
 {
     showTopCloseButton(true);
@@ -126,27 +126,39 @@ void MessagingAccountLinkWindow::showTextsOfCode(const QRCodeRSDto &qrCode)
 
 void MessagingAccountLinkWindow::fetchLinkStatus(const QRCodeRSDto &qrCode)
 {
-    const auto showError = [this](const char *textKey) {
-        qrPane->clearCachedCode();
-        promptMsg->hide();
-        qrPane->showTextInsteadOfCode(Language::text(textKey));
-    };
-    const auto handleStatus = [this, showError](const std::optional<VyFansPolling> &status) {
-        using enum QrCode::MessagingAccountLinkStep;
-        const auto step = QrCode::nextMessagingAccountLinkStep(status);
-        if (step == Wait)
-            return qrPane->scheduleStatusCheck();
-        if (step == EmptyReply)
-            return;
-        if (step != Linked && step != LinkRemoved)
-            return showError(step == Expired ? "qr_code_refresh" : "scan_error");
-        qrPane->clearCachedCode();
-        if (step == Linked)
-            StaticVar::wxHasLink = true;
-        dismiss();
-    };
-    getLinkStatus(QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
-                  {contextWhileOpen(), [showError](const Fault &) { showError("service_error"); }});
+    getLinkStatus(
+        QString::number(qrCode.sceneId),
+        {contextWhileOpen(), [this](const std::optional<VyFansPolling> &status) { handleLinkStatus(status); }},
+        {contextWhileOpen(), [this](const Fault &) { showErrorInsteadOfCode("service_error"); }});
+}
+
+void MessagingAccountLinkWindow::handleLinkStatus(const std::optional<VyFansPolling> &status)
+{
+    using enum QrCode::MessagingAccountLinkStep;
+    switch (QrCode::nextMessagingAccountLinkStep(status)) {
+    case Wait:
+        return qrPane->scheduleStatusCheck();
+    case EmptyReply: // the program stops asking, but the user can still scan the code
+        return;
+    case Expired:
+        return showErrorInsteadOfCode("qr_code_refresh");
+    case Failed:
+        return showErrorInsteadOfCode("scan_error");
+    case Linked:
+        StaticVar::wxHasLink = true;
+        break;
+    case LinkRemoved:
+        break;
+    }
+    qrPane->clearCachedCode();
+    dismiss();
+}
+
+void MessagingAccountLinkWindow::showErrorInsteadOfCode(const char *textKey)
+{
+    qrPane->clearCachedCode();
+    promptMsg->hide();
+    qrPane->showTextInsteadOfCode(Language::text(textKey));
 }
 
 void MessagingAccountLinkWindow::opened() { qrPane->getQRCodeImage(); }
@@ -155,9 +167,10 @@ void MessagingAccountLinkWindow::closed()
 {
     qrPane->stopPolling();
     const IgnoreFailuresScope backgroundCallScope;
-    postponeLinkOffer();
+    reportClosedLinkOffer();
 }
 
+// Offers to link an account, unless the user has already linked one.
 void MessagingAccountLinkWindow::checkPopFirst()
 {
     const auto offerLink = [](const std::optional<VyFans> &linkedAccount) {
@@ -167,7 +180,7 @@ void MessagingAccountLinkWindow::checkPopFirst()
         NoticeBar::showNotice(
             "staffLink", Language::text("staff_link_offer"),
             {{"binding_wechart", {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},
-             {"close_label", {UserManager::sessionContext(), postponeLinkOffer}}});
+             {"close_label", {UserManager::sessionContext(), reportClosedLinkOffer}}});
     };
     const IgnoreFailuresScope backgroundCallScope;
     findVyFansByUserCode(UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});

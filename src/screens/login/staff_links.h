@@ -5,6 +5,7 @@
 class QLabel;
 class QrPane;
 struct QRCodeRSDto;
+struct VyFansPolling;
 
 // Actions for the user's phone: link it for the login, log in to the hotel's mobile app, or download that app.
 class UserPhoneActionsPanel : public CalloutPanel
@@ -30,6 +31,8 @@ public:
 private:
     void showTextsOfCode(const QRCodeRSDto &qrCode);
     void fetchLinkStatus(const QRCodeRSDto &qrCode);
+    void handleLinkStatus(const std::optional<VyFansPolling> &status);
+    void showErrorInsteadOfCode(const char *textKey);
 
     QrPane *qrPane;
     QLabel *promptMsg;

@@ -73,7 +73,7 @@ void SwitchLineView::useSelectedServerAddress()
     const auto address = value(serverAddressGrid->selectedItem(), "url").toString();
     if (!hotel || address.isEmpty())
         return;
-    ServerUrlUtil::urlSelected = true;
+    ServerUrlUtil::urlSelected = true; // the login form then uses this address without testing the others
     const Num unknownSpeed;
     EncryptedLocalStoreUtil::setServerItem(hotel->code, address, unknownSpeed);
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);

@@ -47,8 +47,10 @@ protected:
 private:
     void closeUnlessLockWindow(QWidget *window) const
     {
-        const bool isPopup = window && (window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip);
-        if (window && window->isWindow() && window != screenLockWindow && !isPopup)
+        if (!window || !window->isWindow() || window == screenLockWindow)
+            return;
+        const bool isPopup = window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip;
+        if (!isPopup)
             window->close();
     }
 
@@ -91,11 +93,12 @@ void TimeOutWnd::lock()
         lockWindow->open(nullptr, isModal);
 }
 
-// Guests may be standing at an unattended desk, so the forms are hidden.
+// Also covers the forms below, because guests may be standing at an unattended desk.
 void TimeOutWnd::updatePosition()
 {
     CalloutPanel::updatePosition();
-    if (!isOpen() || isWindow())
+    const bool areFormsBelow = !isWindow();
+    if (!isOpen() || !areFormsBelow)
         return;
     if (!screenCover) {
         screenCover = new QFrame(parentWidget());
@@ -110,7 +113,7 @@ void TimeOutWnd::closed() { delete screenCover; }
 
 void TimeOutWnd::opened()
 {
-    new OtherWindowsCloser(window(), contextWhileOpen());
+    new OtherWindowsCloser(window(), contextWhileOpen()); // deleted when this window closes
     sessionUnlocker.reset();
     user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setStyleClass(message, "");
@@ -154,9 +157,9 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
         password->clear();
         dismiss();
         LogUtil::clean();
-        constexpr bool autoCheckResource = true;
+        constexpr bool alsoChecksResourceFiles = true;
         if (VersionUtil::getInstance().installFunctions)
-            UpdateChain::getInstance().checkVersion(autoCheckResource);
+            UpdateChain::getInstance().checkVersion(alsoChecksResourceFiles);
         return;
     }
     const int triesLeft = sessionUnlocker.triesLeft();

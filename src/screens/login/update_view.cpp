@@ -48,6 +48,7 @@ UpdateView::UpdateView()
         if (!countdownSecondsLeft)
             acceptButton->click();
     });
+    // After a failure, this continues with the next update.
     connect(acceptButton, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
     connect(declineButton, &QPushButton::clicked, &updateChain, &UpdateChain::declineUpdate);
     connect(&updateChain, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
@@ -73,6 +74,20 @@ void UpdateView::showUpdateState()
     }
 
     const bool isPercentKnown = phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts;
+    constexpr int percentRange = 100, unknownDuration = 0;
+    text->setText(messageText(isPercentKnown));
+    progressBar->setVisible(!needsAnswer);
+    progressBar->setRange(0, isPercentKnown ? percentRange : unknownDuration);
+    progressBar->setValue(updateChain.progressPercent());
+    acceptButton->setVisible(needsAnswer);
+    declineButton->setVisible(phase == UpdateChain::Offered);
+    startOrStopCountdown();
+    showCountdown();
+}
+
+QString UpdateView::messageText(bool isPercentKnown) const
+{
+    const auto phase = updateChain.phase();
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
     const auto &texts = programUpdateStepTexts[updateChain.step()];
     QString message = basicText(phase == UpdateChain::Checking ? texts.checkingTextKey : texts.titleTextKey);
@@ -85,22 +100,20 @@ void UpdateView::showUpdateState()
         message = basicText("downloading") + QStringLiteral(" %1% ").arg(updateChain.progressPercent()) +
                   updateChain.currentFileName();
     }
-    text->setText(message.trimmed());
-    progressBar->setVisible(!needsAnswer);
-    progressBar->setRange(0, isPercentKnown ? 100 : 0);
-    progressBar->setValue(updateChain.progressPercent());
-    acceptButton->setVisible(needsAnswer);
-    declineButton->setVisible(phase == UpdateChain::Offered);
+    return message.trimmed();
+}
 
-    // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
-    const bool isInstalledAutomatically = phase == UpdateChain::Offered && updateChain.step() == UpdateChain::Resources;
+// Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
+void UpdateView::startOrStopCountdown()
+{
+    const bool isInstalledAutomatically =
+        updateChain.phase() == UpdateChain::Offered && updateChain.step() == UpdateChain::Resources;
     if (!isInstalledAutomatically) {
         countdownTimer.stop();
     } else if (!countdownTimer.isActive()) {
         countdownSecondsLeft = 5;
         countdownTimer.start();
     }
-    showCountdown();
 }
 
 void UpdateView::showCountdown()

@@ -18,6 +18,8 @@ public:
 
 private:
     void showUpdateState();
+    QString messageText(bool isPercentKnown) const;
+    void startOrStopCountdown();
     void showCountdown();
 
     UpdateChain &updateChain;

@@ -12,13 +12,21 @@
 
 #include <QLabel>
 
+static void showPasswordRefusal(QWidget *currentPassword, const QString &reason)
+{
+    currentPassword->setFocus(Qt::OtherFocusReason); // usually the current password is the wrong one
+    TheAlert::show((Language::text("password_modify_fault") + u'\n' + reason).trimmed());
+}
+
 // If the outcome of a change is unknown, checks whether the server accepts the new password now.
-static void checkNewPasswordAfterFault(const Fault &fault, const QString &newPassword, const CompletionHandler &done,
-                                       const std::function<void(const QString &)> &showRefusal)
+static void checkNewPasswordAfterFault(const Fault &fault, const QString &newPassword, QWidget *currentPassword,
+                                       const CompletionHandler &done)
 {
     const auto handleCheckFault = [=](const Fault &checkFault) {
-        if (checkFault.kind == Fault::Business)
-            showRefusal({});
+        const QString unknownReason;
+        const bool isStillOldPassword = checkFault.kind == Fault::Business;
+        if (isStillOldPassword)
+            showPasswordRefusal(currentPassword, unknownReason);
         else
             done.failureCallback()(fault);
     };
@@ -26,38 +34,37 @@ static void checkNewPasswordAfterFault(const Fault &fault, const QString &newPas
                                                       {UserManager::sessionContext(), handleCheckFault});
 }
 
+static void changePassword(const QVariantMap &input, QWidget *currentPassword, const CompletionHandler &done)
+{
+    const auto newPassword = input["new"].toString();
+    const auto handleFault = [=](const Fault &fault) {
+        if (fault.kind == Fault::Business)
+            showPasswordRefusal(currentPassword, fault.faultString);
+        else if (PendingRequest::isOutcomeUnknown(fault))
+            checkNewPasswordAfterFault(fault, newPassword, currentPassword, done);
+        else
+            done.failureCallback()(fault);
+    };
+    UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), input["current"].toString(),
+                                              newPassword, done, {UserManager::sessionContext(), handleFault});
+}
+
 void PwdUpdateView::open()
 {
     auto *currentPassword = new PasswordInput, *newPassword = new PasswordInput, *repeatedPassword = new PasswordInput;
-    const auto save = [=](const QVariantMap &input, const CompletionHandler &done) {
-        if (input["new"] != input["repeated"]) {
-            for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped
-                rejectField(field, "two_password_input_not_same");
-            return;
-        }
-        const auto newPasswordText = input["new"].toString();
-        const auto showRefusal = [currentPassword](const QString &reason) {
-            currentPassword->setFocus(Qt::OtherFocusReason); // usually the current password is the wrong one
-            TheAlert::show((Language::text("password_modify_fault") + u'\n' + reason).trimmed());
-        };
-        const auto handleFault = [=](const Fault &fault) {
-            if (fault.kind == Fault::Business)
-                return showRefusal(fault.faultString);
-            if (PendingRequest::isOutcomeUnknown(fault))
-                checkNewPasswordAfterFault(fault, newPasswordText, done, showRefusal);
-            else
-                done.failureCallback()(fault);
-        };
-        UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), input["current"].toString(),
-                                                  newPasswordText, done, {UserManager::sessionContext(), handleFault});
+    const auto checkRepetitionAndSave = [=](const QVariantMap &input, const CompletionHandler &done) {
+        if (input["new"] == input["repeated"])
+            return changePassword(input, currentPassword, done);
+        for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped
+            rejectField(field, "two_password_input_not_same");
     };
-    (new FormDialog(
-         "password_modify", QVariantMap(),
-         {{"current", "now_password", currentPassword, {.check = required("now_password_not_null")}},
-          {"new", "new_password", newPassword, {.check = required("new_password_not_null")}},
-          {"repeated", "confirm_password", repeatedPassword, {.check = required("confirm_password_not_null")}}},
-         save))
-        ->open({UserManager::sessionContext(), [] { TheAlert::show(Language::text("password_modify_success")); }});
+    auto *dialog = new FormDialog(
+        "password_modify", QVariantMap(),
+        {{"current", "now_password", currentPassword, {.check = required("now_password_not_null")}},
+         {"new", "new_password", newPassword, {.check = required("new_password_not_null")}},
+         {"repeated", "confirm_password", repeatedPassword, {.check = required("confirm_password_not_null")}}},
+        checkRepetitionAndSave);
+    dialog->open({UserManager::sessionContext(), [] { TheAlert::show(Language::text("password_modify_success")); }});
 }
 
 void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
@@ -68,9 +75,10 @@ void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
             UserManager::getUserCode(), input["password"].toString(), done,
             {password, [password](const Fault &fault) { rejectField(password, fault.faultString); }});
     };
-    (new FormDialog(titleKey, QVariantMap(),
-                    {{"password", "now_password", password, {.check = required("now_password_not_null")}}}, check))
-        ->open(proceed);
+    auto *dialog =
+        new FormDialog(titleKey, QVariantMap(),
+                       {{"password", "now_password", password, {.check = required("now_password_not_null")}}}, check);
+    dialog->open(proceed);
 }
 
 void UserInfoView::open()
