@@ -13,6 +13,7 @@
 
 QString EditRoomOverQuanWnd::percent(double overbookedRooms, double existingRooms)
 {
+    // Money writes the number with two decimal places.
     return existingRooms > 0 ? Money(overbookedRooms * 100 / existingRooms).toString() + u'%' : QStringLiteral("-");
 }
 
@@ -52,6 +53,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     setStyleClass(log, "link");
     auto hotelLimitForm = hotelLimitFields->form();
     hotelLimitForm->measures.maxHeaderWidth = 0; // no limit, so that the long captions aren't shortened
+    // Users who can't edit the limits only get the button that closes the window.
     Column{{roomTypeGrid, 1},
            Row{noMargin, hotelLimitForm, stretch, log},
            canEditLimits ? createOkCancelButtons([this] { saveOverbookingLimits(); }) : fixedSpace(0)}
@@ -111,18 +113,27 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
 
 void EditRoomOverQuanWnd::fetchLimitsAndMergeEdits(const FormEdits &hotelLimitEdits)
 {
-    // First merges the fields for the whole hotel, then the limits of the room types.
+    RoomFacadeService::findRoomTypeRsvLimit(
+        {this, [this, hotelLimitEdits](const std::optional<RmtypeControlNumDto> &serverLimits) {
+             if (serverLimits)
+                 mergeHotelLimitEdits(*serverLimits, hotelLimitEdits);
+         }});
+}
+
+// Merges the fields for the whole hotel, and then the limits of the room types.
+void EditRoomOverQuanWnd::mergeHotelLimitEdits(const RmtypeControlNumDto &serverLimits,
+                                               const FormEdits &hotelLimitEdits)
+{
     const auto mergeRoomTypes = [this, hotelLimitEdits](const QVariant &merged) {
         mergeRoomTypeLimitsAndSave(merged.value<RmtypeControlNumDto>(), hotelLimitEdits);
     };
-    const auto mergeAgain = [this](const FormEdits &confirmedEdits) { fetchLimitsAndMergeEdits(confirmedEdits); };
-    const auto mergeHotelLimit = [=, this](const std::optional<RmtypeControlNumDto> &serverLimits) {
-        const Callback<> onDeclined; // the user can continue in the window
-        if (serverLimits)
-            hotelLimitEdits.mergeOrAskOnConflict(QVariant::fromValue(*serverLimits), {this, mergeRoomTypes}, onDeclined,
-                                                 {this, mergeAgain});
+    // If the user keeps a colleague's limit, nothing is saved, and the window stays open.
+    const Callback<> doNothing;
+    const auto fetchAndMergeAgain = [this](const FormEdits &confirmedEdits) {
+        fetchLimitsAndMergeEdits(confirmedEdits);
     };
-    RoomFacadeService::findRoomTypeRsvLimit({this, mergeHotelLimit});
+    hotelLimitEdits.mergeOrAskOnConflict(QVariant::fromValue(serverLimits), {this, mergeRoomTypes}, doNothing,
+                                         {this, fetchAndMergeAgain});
 }
 
 // Saves the limits that the user has edited, and keeps all other data of `serverLimits`. If a colleague has changed the
@@ -163,7 +174,7 @@ void EditRoomOverQuanWnd::saveLimits(const RmtypeControlNumDto &limits)
 {
     const auto updateAvailabilityAndClose = [this] {
         updateAvailability();
-        close();
+        close(); // unlike dismiss(), tells the list behind this window to reload
     };
     RoomFacadeService::updateRmtypeControlNumDto(limits, {this, updateAvailabilityAndClose});
 }

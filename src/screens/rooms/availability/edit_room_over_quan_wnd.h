@@ -15,7 +15,7 @@ class EditRoomOverQuanWnd : public AbstractWnd
 
 public:
     EditRoomOverQuanWnd();
-    QString entityId; // id of this record in the change log
+    QString entityId; // the change log shows the entries with this id
 
     // Returns the overbooking limit as a percentage of the existing rooms, such as "12.50%".
     static QString percent(double overbookedRooms, double existingRooms);
@@ -31,6 +31,7 @@ private:
     bool isLimitModified(const QString &roomType) const;
     // `hotelLimitEdits` are the user's changes in hotelLimitFields.
     void fetchLimitsAndMergeEdits(const FormEdits &hotelLimitEdits);
+    void mergeHotelLimitEdits(const RmtypeControlNumDto &serverLimits, const FormEdits &hotelLimitEdits);
     void mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &serverLimits, const FormEdits &hotelLimitEdits);
     void saveLimits(const RmtypeControlNumDto &limits);
     void updateAvailability();

@@ -65,6 +65,7 @@ void RoomInfoClient::opened()
     availabilityGrid->setFocus();
 }
 
+// If the list begins with the previous day, it now begins today.
 void RoomInfoClient::handleNewBusinessDay() { setStartDate(startDate->selectedDate().date()); }
 
 void RoomInfoClient::shiftStartDateByWeeks(int weeks)
@@ -85,11 +86,11 @@ void RoomInfoClient::refresh()
 {
     RoomOccQueryDto query;
     query.startDate = startDate->selectedDate();
-    query.isMinSal = excludeOverbookingCheckBox->isChecked() ? "T" : "F";
+    query.isMinSal = excludeOverbookingCheckBox->isChecked() ? "T" : "F"; // "minimum sale": without overbooking
     const auto showAnswer = [this, start = query.startDate.date()](const QVariant &answer) {
         showAvailability(answer.toList(), start);
     };
-    const LookupScope lookupScope(this);
+    const LookupScope background(this); // the user can continue while the request is pending
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(query,
                                                         {contextWhileOpen(), latestAvailabilityRequest(showAnswer)});
 }
@@ -116,14 +117,15 @@ void RoomInfoClient::showAvailability(const QVariantList &answer, const QDate &s
 
 void RoomInfoClient::confirmAndRebuildAvailability()
 {
-    const auto showResultMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
-    const auto handleSuccess = [=, this] {
-        showResultMessage("rep_jour_custom_reBuild");
+    TheAlert::confirm(Language::text("is_sure_rebuild"), {contextWhileOpen(), [this] { rebuildAvailability(); }});
+}
+
+void RoomInfoClient::rebuildAvailability()
+{
+    const auto reportSuccess = [this] {
+        TheAlert::show(Language::text("rep_jour_custom_reBuild"));
         refresh();
     };
-    const auto handleFailure = [=](const Fault &) { showResultMessage("hander_failure"); };
-    const auto rebuild = [=, this] {
-        FMasterFacadeService::rebuildResource({this, handleSuccess}, {this, handleFailure});
-    };
-    TheAlert::confirm(Language::text("is_sure_rebuild"), {contextWhileOpen(), rebuild});
+    const auto reportFailure = [](const Fault &) { TheAlert::show(Language::text("hander_failure")); };
+    FMasterFacadeService::rebuildResource({this, reportSuccess}, {this, reportFailure});
 }

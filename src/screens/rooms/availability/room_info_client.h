@@ -23,6 +23,7 @@ private:
     void setStartDate(const QDate &start);
     void showAvailability(const QVariantList &answer, const QDate &start);
     void confirmAndRebuildAvailability();
+    void rebuildAvailability();
 
     DateField *startDate;
     QPushButton *previousWeekButton;

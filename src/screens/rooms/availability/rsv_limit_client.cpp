@@ -17,6 +17,7 @@
 
 namespace {
 
+// The server uses this record for searching limits, and also for saving and deleting them.
 RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
@@ -65,8 +66,10 @@ RsvLimitClient::RsvLimitClient()
         auto searchCriteria = query.record<RsvLimitQueryDto>();
         for (auto *field : {&searchCriteria.roomType, &searchCriteria.day})
             if (field->isNull())
-                *field = ""; // the server handles an empty text and null differently
-        RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(searchCriteria, listDefinitionId, query.page, "", show);
+                *field = "";            // if nothing is selected, the server expects an empty text instead of null
+        const QString alwaysEmpty = ""; // the server requires this argument, but its meaning isn't known
+        RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(searchCriteria, listDefinitionId, query.page, alwaysEmpty,
+                                                           show);
     };
     limitListView = new ListView({.source = fetchLimits,
                                   .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
@@ -113,7 +116,7 @@ RsvLimitClient::RsvLimitClient()
           .permission = "rsv!setob!comset",
           .execute = [](const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
          createReturnToHomeScreenAction()},
-        "modify_label");
+        "modify_label"); // also runs when the user double-clicks a row or presses Enter
     Column{new ActionBar(actions), {limitListView, 1}}.attachTo(this);
 }
 
@@ -163,8 +166,9 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
         limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
         const auto updateAvailability = [roomType = limit.roomType, saved] {
             RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType, {});
-            saved();
+            saved(); // doesn't wait for the update, because this screen doesn't show the availability
         };
+        // The availability is also updated if the user has left the screen meanwhile.
         RoomFacadeService::saveOrUpdateRsvLimits(limit, {UserManager::sessionContext(), updateAvailability});
     };
     auto *dialog = new FormDialog("availability_limits", limit, limitFields, saveLimit, TwoFieldsPerLine);
