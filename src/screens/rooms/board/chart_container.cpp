@@ -15,13 +15,18 @@ using namespace RoomBoard;
 
 namespace {
 
-// In the order of RoomBoard::RoomState.
-constexpr Theme::Colour defaultRoomStateColours[] = {Theme::Green,           Theme::Warning, Theme::Accent,
-                                                     Theme::ReservationItem, Theme::Error,   Theme::TextMuted,
-                                                     Theme::StayItem};
+constexpr Theme::Colour defaultRoomStateColours[] = {
+    Theme::Green,           // VacantClean
+    Theme::Warning,         // VacantDirty
+    Theme::Accent,          // OccupiedClean
+    Theme::ReservationItem, // OccupiedDirty
+    Theme::Error,           // OutOfOrder
+    Theme::TextMuted,       // OutOfService
+    Theme::StayItem,        // Inspected
+};
 constexpr int stateStripeWidth = 4; // of the stripe at the left edge of a tile, which has the colour of the state
 constexpr int tilePadding = 6;
-constexpr int maxMsBetweenDigits = 1500; // after a longer pause, typing starts a new room number
+constexpr int maxMsBetweenKeys = 1500; // after a longer pause, typing starts a new room number
 
 // Mixes a colour with white. With a `colourShare` of 1, the colour doesn't change, and with 0, it becomes white.
 QColor mixWithWhite(const QColor &colour, double colourShare)
@@ -30,7 +35,7 @@ QColor mixWithWhite(const QColor &colour, double colourShare)
     return {mix(colour.red()), mix(colour.green()), mix(colour.blue())};
 }
 
-// Returns the bit of a property in the result of flagBits().
+// Returns the bit that stands for this flag in Tile::roomFlagBits.
 quint32 bitOfRoomFlag(const char *code)
 {
     const auto &flags = allRoomFlags();
@@ -103,7 +108,7 @@ void ChartContainer::replaceAllTiles(const QList<RealTimeRoomSta> &rooms)
         tileIndexByRoomNumber.insert(room.rmno.toUpper(), int(roomTiles.size()));
         roomTiles.append({room, flagBits(room)});
     }
-    selectedRoomNumbers.removeIf([this](const QString &rmno) { return findTileOfRoom(rmno) < 0; });
+    selectedRoomNumbers.removeIf([this](const QString &rmno) { return findTileOfRoom(rmno) == noTile; });
     layOutTiles();
 }
 
@@ -117,7 +122,7 @@ void ChartContainer::updateChangedTiles(const QList<RealTimeRoomSta> &rooms)
             continue;
         tile.room = rooms[i];
         tile.roomFlagBits = newFlags;
-        const bool wasHidden = tile.rect.isEmpty(), isHidden = !roomFilter.matchesRoom(tile.room, newFlags);
+        const bool wasHidden = tile.isHidden(), isHidden = !roomFilter.matchesRoom(tile.room, newFlags);
         isTileVisibilityChanged |= isHidden != wasHidden;
         repaintTile(i);
     }
@@ -196,7 +201,8 @@ int ChartContainer::tileColumnCount(int availableWidth, int gap) const
     QHash<QString, int> roomCountByFloor;
     int mostRoomsPerFloor = 1;
     for (const auto &tile : roomTiles) {
-        auto &roomCount = roomCountByFloor[isGroupedByFloor() ? tile.room.floor : QString()];
+        const auto floor = isGroupedByFloor() ? tile.room.floor : QString(); // otherwise, all rooms are in one group
+        auto &roomCount = roomCountByFloor[floor];
         ++roomCount;
         mostRoomsPerFloor = std::max(mostRoomsPerFloor, roomCount);
     }
@@ -265,6 +271,7 @@ void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, Roo
         return;
     auto font = Theme::font(Theme::Secondary, true);
     const int characterCount = std::max(5, int(text.size())); // short room numbers don't get a larger font
+    // A digit is about two thirds as wide as the font size.
     const int sizeForHeight = area.height() * 2 / 3, sizeForWidth = area.width() * 3 / 2 / characterCount;
     font.setPixelSize(std::min(sizeForHeight, sizeForWidth));
     painter.setFont(font);
@@ -298,7 +305,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurre
     const QRect content =
         tile.rect.adjusted(Theme::size(stateStripeWidth) + padding, Theme::size(3), -padding, -Theme::size(3));
     auto numberFont = Theme::font(Theme::Body, true);
-    numberFont.setPixelSize(Theme::size(std::clamp(tileStyle.lLblSize.toInt(), 13, 16)));
+    const int configuredFontSize = tileStyle.lLblSize.toInt();
+    numberFont.setPixelSize(Theme::size(std::clamp(configuredFontSize, 13, 16)));
     painter.setFont(numberFont);
     painter.setPen(Theme::colour(Theme::Text));
     const int firstLineHeight = painter.fontMetrics().height(),
@@ -403,7 +411,7 @@ void ChartContainer::paintEvent(QPaintEvent *event)
             painter.drawText(heading.rect, Qt::AlignLeft | Qt::AlignVCenter, heading.text);
     bool hasVisibleTiles = false;
     for (const auto &tile : std::as_const(roomTiles)) {
-        if (tile.rect.isEmpty())
+        if (tile.isHidden())
             continue;
         hasVisibleTiles = true;
         if (!updatedRegion.intersects(tile.rect))
@@ -433,6 +441,13 @@ int ChartContainer::findFirstTile(const std::function<bool(const Tile &tile)> &m
     return found == roomTiles.end() ? noTile : int(found - roomTiles.begin());
 }
 
+// Returns noTile if there is no such room, or if a filter hides it.
+int ChartContainer::findVisibleTileOfRoom(const QString &rmno) const
+{
+    const int tile = findTileOfRoom(rmno);
+    return tile != noTile && !roomTiles[tile].isHidden() ? tile : noTile;
+}
+
 int ChartContainer::findTileAt(QPoint point) const
 {
     const auto position = point + QPoint(0, verticalScrollBar()->value());
@@ -442,7 +457,7 @@ int ChartContainer::findTileAt(QPoint point) const
 QString ChartContainer::itemIdAt(QPoint position) const
 {
     const int tile = findTileAt(position);
-    return tile < 0 ? QString() : roomTiles[tile].room.rmno;
+    return tile == noTile ? QString() : roomTiles[tile].room.rmno;
 }
 
 void ChartContainer::repaintTile(int tile)
@@ -467,13 +482,13 @@ void ChartContainer::selectRooms(const QStringList &rooms)
 const RealTimeRoomSta *ChartContainer::findRoomByNumber(const QString &rmno) const
 {
     const int tile = findTileOfRoom(rmno);
-    return tile < 0 ? nullptr : &roomTiles[tile].room;
+    return tile == noTile ? nullptr : &roomTiles[tile].room;
 }
 
 QRect ChartContainer::tileRect(const QString &rmno) const
 {
-    const int tile = findTileOfRoom(rmno);
-    if (tile < 0 || roomTiles[tile].rect.isEmpty())
+    const int tile = findVisibleTileOfRoom(rmno);
+    if (tile == noTile)
         return {};
     return roomTiles[tile].rect.translated(0, -verticalScrollBar()->value());
 }
@@ -481,14 +496,14 @@ QRect ChartContainer::tileRect(const QString &rmno) const
 void ChartContainer::setCurrentTile(int tile)
 {
     repaintTile(findTileOfRoom(focusedRoomNumber));
-    focusedRoomNumber = tile < 0 ? QString() : roomTiles[tile].room.rmno;
-    if (tile < 0)
+    focusedRoomNumber = tile == noTile ? QString() : roomTiles[tile].room.rmno;
+    if (tile == noTile)
         return;
     repaintTile(tile);
     const auto &rect = roomTiles[tile].rect;
     auto *bar = verticalScrollBar();
     if (rect.top() < bar->value())
-        bar->setValue(rect.top() - Theme::size(Theme::RowHeight));
+        bar->setValue(rect.top() - Theme::size(Theme::RowHeight)); // also shows the heading of the floor
     else if (rect.bottom() > bar->value() + viewport()->height())
         bar->setValue(rect.bottom() - viewport()->height() + Theme::size(Theme::Gap));
 }
@@ -498,15 +513,10 @@ void ChartContainer::jumpToRoom(const QString &prefix)
     if (prefix.isEmpty())
         return;
     // If the text is a complete room number, only this room is meant, even if a filter hides it.
-    const int exactTile = findTileOfRoom(prefix);
-    if (exactTile >= 0) {
-        const bool isHidden = roomTiles[exactTile].rect.isEmpty();
-        setCurrentTile(isHidden ? noTile : exactTile);
-        return;
-    }
-    setCurrentTile(findFirstTile([&](const Tile &tile) {
-        return !tile.rect.isEmpty() && tile.room.rmno.startsWith(prefix, Qt::CaseInsensitive);
-    }));
+    if (findTileOfRoom(prefix) != noTile)
+        return setCurrentTile(findVisibleTileOfRoom(prefix));
+    setCurrentTile(findFirstTile(
+        [&](const Tile &tile) { return !tile.isHidden() && tile.room.rmno.startsWith(prefix, Qt::CaseInsensitive); }));
 }
 
 void ChartContainer::toggleTileSelection(int tile)
@@ -525,25 +535,27 @@ void ChartContainer::mousePressEvent(QMouseEvent *event)
 {
     const int tile = findTileAt(event->pos());
     typedRoomNumber.clear();
-    if (event->button() == Qt::LeftButton && tile >= 0)
+    if (event->button() == Qt::LeftButton && tile != noTile)
         toggleTileSelection(tile);
 }
 
 void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
 {
     const int tile = findTileAt(event->pos());
-    if (tile < 0 || event->button() != Qt::LeftButton)
+    if (tile == noTile || event->button() != Qt::LeftButton)
         return;
+    // The first press has already selected its room. The second one may have hit another room.
+    const bool isOtherRoomPressed = tile != findTileOfRoom(focusedRoomNumber);
     if (!allowsMultiSelection)
         Q_EMIT roomActivated(roomTiles[tile].room.rmno);
-    else if (tile != findTileOfRoom(focusedRoomNumber)) // on the same tile, the first press was enough
+    else if (isOtherRoomPressed)
         toggleTileSelection(tile);
 }
 
 void ChartContainer::mouseMoveEvent(QMouseEvent *event)
 {
     const int tile = findTileAt(event->pos());
-    const auto rmno = tile < 0 ? QString() : roomTiles[tile].room.rmno;
+    const auto rmno = tile == noTile ? QString() : roomTiles[tile].room.rmno;
     if (rmno == hoveredRoomNumber)
         return;
     hoveredRoomNumber = rmno;
@@ -561,9 +573,9 @@ void ChartContainer::leaveEvent(QEvent *)
 // Returns the tile that an arrow key moves to.
 int ChartContainer::findAdjacentTile(int key) const
 {
-    const int currentTile = findTileOfRoom(focusedRoomNumber);
-    if (currentTile < 0 || roomTiles[currentTile].rect.isEmpty())
-        return findFirstTile([](const Tile &tile) { return tile.rect.isValid(); });
+    const int currentTile = findVisibleTileOfRoom(focusedRoomNumber);
+    if (currentTile == noTile)
+        return findFirstTile([](const Tile &tile) { return !tile.isHidden(); });
     const bool isBackwards = key == Qt::Key_Left || key == Qt::Key_Up;
     const int step = isBackwards ? -1 : 1;
     if (key == Qt::Key_Left || key == Qt::Key_Right)
@@ -574,7 +586,7 @@ int ChartContainer::findAdjacentTile(int key) const
 int ChartContainer::findNextVisibleTile(int startTile, int step) const
 {
     for (int i = startTile + step; i >= 0 && i < roomTiles.size(); i += step)
-        if (!roomTiles[i].rect.isEmpty())
+        if (!roomTiles[i].isHidden())
             return i;
     return noTile;
 }
@@ -606,7 +618,7 @@ void ChartContainer::rejectTypedRoomNumber()
     typedRoomNumber.clear();
     if (number.isEmpty())
         return;
-    const auto *rejectionReason = findTileOfRoom(number) < 0 ? "room_unknown" : "board_nothing_found";
+    const auto *rejectionReason = findTileOfRoom(number) == noTile ? "room_unknown" : "board_nothing_found";
     TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text(rejectionReason), number));
 }
 
@@ -618,16 +630,18 @@ void ChartContainer::handleEnterKey(int currentTile)
     // If the user has typed a room number, Enter adds this room to the selection.
     const bool isNewRoomTyped = !typedRoomNumber.isEmpty() && !selectedRoomNumbers.contains(focusedRoomNumber);
     typedRoomNumber.clear();
-    if (hasCurrentTile && allowsMultiSelection && (!hasSelection || isNewRoomTyped))
+    const bool isRoomStillToSelect = allowsMultiSelection && hasCurrentTile && (!hasSelection || isNewRoomTyped);
+    const bool isSelectionConfirmed = allowsMultiSelection && hasSelection;
+    if (isRoomStillToSelect)
         toggleTileSelection(currentTile);
-    else if (hasCurrentTile || (allowsMultiSelection && hasSelection))
+    else if (hasCurrentTile || isSelectionConfirmed)
         Q_EMIT roomActivated(focusedRoomNumber);
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto typedText = event->text();
-    const int currentTile = tileRect(focusedRoomNumber).isEmpty() ? noTile : findTileOfRoom(focusedRoomNumber);
+    const int currentTile = findVisibleTileOfRoom(focusedRoomNumber);
     const int key = typedText == u" " ? int(Qt::Key_Space) : event->key();
     switch (key) {
     case Qt::Key_Left:
@@ -659,7 +673,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         !typedText.isEmpty() && (typedText[0].isLetterOrNumber() || typedText[0] == u'-');
     if (!isRoomNumberCharacter || event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return QAbstractScrollArea::keyPressEvent(event);
-    if (!timeSinceLastKey.isValid() || timeSinceLastKey.elapsed() > maxMsBetweenDigits)
+    if (!timeSinceLastKey.isValid() || timeSinceLastKey.elapsed() > maxMsBetweenKeys)
         typedRoomNumber.clear();
     timeSinceLastKey.start();
     typedRoomNumber += typedText;

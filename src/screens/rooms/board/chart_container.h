@@ -38,7 +38,7 @@ public:
     void clearSelectRoomItem() { selectRooms({}); }
 
     const RealTimeRoomSta *findRoomByNumber(const QString &rmno) const;
-    QString itemIdAt(QPoint position) const override;
+    QString itemIdAt(QPoint position) const override; // returns the number of the room at this position
     // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;
     // Finds the first room whose number starts with `prefix`, scrolls to it and makes it the current room.
@@ -46,8 +46,8 @@ public:
 
 Q_SIGNALS:
     void roomSelectionChanged(const QString &rmno);
-    // Emitted for Enter or a double click. If several rooms can be selected, the user can also enter a room number: the
-    // first Enter then adds this room to the selection, and only the next Enter emits the signal.
+    // Emitted when the user double-clicks a room or presses Enter. If several rooms can be selected, Enter after a
+    // typed room number only selects this room.
     void roomActivated(const QString &rmno);
     // The number is empty if the mouse has left the tiles.
     void hoveredRoomChanged(const QString &rmno);
@@ -71,8 +71,10 @@ private:
     struct Tile
     {
         RealTimeRoomSta room;
-        quint32 roomFlagBits;
-        QRect rect{}; // empty if a filter hides it
+        quint32 roomFlagBits; // a bit for each property of the room, such as "the guest is a member"
+        QRect rect{};         // empty if a filter hides the room
+
+        bool isHidden() const { return rect.isEmpty(); }
     };
     struct FloorHeading
     {
@@ -101,6 +103,7 @@ private:
     int findNextVisibleTile(int startTile, int step) const;
     int findNearestTileOfNextLine(int startTile, int step) const;
     int findTileOfRoom(const QString &rmno) const { return tileIndexByRoomNumber.value(rmno.toUpper(), noTile); }
+    int findVisibleTileOfRoom(const QString &rmno) const;
     void repaintTile(int tile);
     void paintTileInOverview(QPainter &painter, const Tile &tile, bool isCurrent) const;
     void paintTile(QPainter &painter, const Tile &tile, bool isCurrent) const;

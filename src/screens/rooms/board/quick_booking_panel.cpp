@@ -30,10 +30,11 @@
 
 #include <QLabel>
 
-QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty)
-    : isRoomDirtyCallback(isDirty)
+QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmno)> &isRoomDirty)
+    : isRoomDirtyCallback(isRoomDirty)
     , pricing([this]() -> FMasterDto & { return stayTemplate; })
     , vipInput(new MemberCardNumberInput)
+    // The choice between nights and hours.
     , rsvClassSuggest(new SingleChoiceButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
     , guestType(new SingleChoiceButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
     , stayLengthFieldCaption(new QLabel)
@@ -44,7 +45,8 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , companyInput(new CompanyInput([this]() -> const RateKind & { return rateKindOfCompanyOrSource(); }))
 {
     const auto fetchRatecodes = [this](const SuggestedRecordsCallback &answer) {
-        pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
+        const auto &showFailureAtField = BackgroundCallScope::current()->onFailure; // set by the rate code field
+        pricing.fetchRatecodes(answer, showFailureAtField);
     };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
     coderateHour = new SuggestDataInput(SuggestHourRateCode, fetchRatecodes);
@@ -109,7 +111,8 @@ void QuickBookingPanel::connectFields()
         if (isUnitChanged)
             resetStayLength();
     });
-    // After selecting the kind of guest, the user types a name or number.
+    // After selecting the kind of guest, the user types a name or number. The click itself still focuses the button, so
+    // the focus moves on afterwards.
     connect(guestType, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
         QWidget *nextField = companyInput;
         if (type == Member)
@@ -117,7 +120,7 @@ void QuickBookingPanel::connectFields()
         moveFocusAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changedByUser, this, &QuickBookingPanel::rebuildStayTemplate);
-    connect(vipInput, &MemberCardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
+    connect(vipInput, &MemberCardNumberInput::fieldLeft, this, &QuickBookingPanel::searchEnteredMember);
     connect(readCard, &MemberCardReaderButton::cardRead, this, [this](const MemberWithCardDto &holder) {
         constexpr bool isGuestCardHolder = true;
         fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, isGuestCardHolder);
@@ -132,6 +135,7 @@ void QuickBookingPanel::connectFields()
 void QuickBookingPanel::connectPricing()
 {
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, &QuickBookingPanel::updateFieldsFromStayTemplate);
+    // If a member card allows several rate codes, uses the first one instead of asking the user.
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.applySelectedRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
@@ -189,8 +193,8 @@ void QuickBookingPanel::start(Mode newMode)
 void QuickBookingPanel::resetFieldsForGuestType()
 {
     const bool isMember = guestType->selectedIndex() == Member;
-    latestMemberLookup.discardPending();
-    runningMemberLookup.reset();
+    latestMemberLookup.discardPending(); // ignores the data of a member that is still loading
+    pendingMemberLookup.reset();
     selectedMember.reset();
     vipInput->clear();
     companyInput->setText({});
@@ -221,10 +225,12 @@ int QuickBookingPanel::minimumStayLength() const
 {
     if (isHourlyStaySelected())
         return 1;
+    // A guest who arrives in the early morning pays for the previous night, and may leave on the same day.
     const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
     if (canLeaveToday)
         return 0;
-    return std::max(1, int(stayTemplate.liveDayNum.orZero()));
+    const int defaultNights = int(stayTemplate.liveDayNum.orZero());
+    return std::max(1, defaultNights);
 }
 
 void QuickBookingPanel::raiseMinimumHours(double hours)
@@ -235,14 +241,17 @@ void QuickBookingPanel::raiseMinimumHours(double hours)
 
 void QuickBookingPanel::applySelectedMember()
 {
-    if (selectedMember->isSelf)
-        GuestMatching::applyFoundGuestData(stayTemplate, stayTemplate, GuestDataSource::Member,
+    const bool isGuestCardHolder = selectedMember->isSelf;
+    const auto &stayAtQuery = stayTemplate; // the user hasn't edited the guest's data since the query
+    if (isGuestCardHolder)
+        GuestMatching::applyFoundGuestData(stayTemplate, stayAtQuery, GuestDataSource::Member,
                                            QVariant::fromValue(*selectedMember));
     auto &base = stayTemplate.masterBase;
     base.setMemberCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
     base.salesman = selectedMember->salesman;
+    // Hourly stays keep the hotel's rate code for members, which the template already contains.
     if (!isHourlyStaySelected())
-        pricing.applySelectedCard(selectedMember->cardNo, selectedMember->isSelf);
+        pricing.applySelectedCard(selectedMember->cardNo, isGuestCardHolder);
 }
 
 // Applies the company's rate code. If the company has none, the default one is kept.
@@ -331,7 +340,7 @@ RoomRateEditor *QuickBookingPanel::findRateEditor(const QString &rmtype) const
     return nullptr;
 }
 
-void QuickBookingPanel::openMemberSearch(bool isTyped)
+void QuickBookingPanel::searchEnteredMember(bool isTyped)
 {
     const auto cardNo = vipInput->text().trimmed();
     const auto currentCardNo = selectedMember ? selectedMember->cardNo : QString();
@@ -357,15 +366,14 @@ void QuickBookingPanel::handleMemberSelection(const QString &action, const QVari
 
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isGuestCardHolder)
 {
-    const auto windowBlockedUntilBooked = std::make_shared<WindowBlockingToken>();
-    runningMemberLookup = windowBlockedUntilBooked;
+    const auto lookup = std::make_shared<MemberLookup>();
+    pendingMemberLookup = lookup;
     moveFocusFromMemberFields(); // so that the next Enter is for the rooms and not for the card reader
-    const auto applyMemberAndBook = [this, isGuestCardHolder, windowBlockedUntilBooked](const VipGuestInfoDto &holder) {
+    const auto applyMemberAndBook = [this, isGuestCardHolder, lookup](const VipGuestInfoDto &holder) {
         applyMember(holder, isGuestCardHolder);
         moveFocusFromMemberFields();
-        runningMemberLookup.reset();
-        const bool isBookingConfirmed = *windowBlockedUntilBooked != nullptr;
-        if (isBookingConfirmed)
+        pendingMemberLookup.reset();
+        if (lookup->isBookingConfirmed())
             applyActionToSelectedRooms();
     };
     FMemberFacadeService::fetchCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(applyMemberAndBook)});
@@ -391,17 +399,19 @@ void QuickBookingPanel::moveFocusFromMemberFields()
 
 void QuickBookingPanel::stopWaitingForMember()
 {
-    if (const auto lookup = runningMemberLookup.lock())
-        lookup->reset();
+    if (const auto lookup = pendingMemberLookup.lock())
+        lookup->windowBlock.reset();
 }
 
 void QuickBookingPanel::applyActionToSelectedRooms()
 {
-    if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
+    // It opens when the user leaves the member field, for example with Enter.
+    const bool isMemberSearchOpen = Popup::isCoveredByModalPopup(this);
+    if (isMemberSearchOpen)
         return;
-    if (const auto windowBlockedUntilBooked = runningMemberLookup.lock()) {
-        // Holds back the next keys, which are for the guest's name.
-        *windowBlockedUntilBooked = Service::createWindowBlockingToken({this, [this] { stopWaitingForMember(); }});
+    if (const auto lookup = pendingMemberLookup.lock()) {
+        // Blocks the window until the member's data has arrived. The reply then calls this function again.
+        lookup->windowBlock = Service::createWindowBlockingToken({this, [this] { stopWaitingForMember(); }});
         return;
     }
     if (!companyInput->isEmptyOrAcceptedCode())
@@ -457,7 +467,7 @@ void QuickBookingPanel::validateHoursAndCheckIn()
     StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(roomTypeRateEditors)) {
-        const auto error = rate->hourlyBookingError(hourlyStayTime);
+        const auto error = rate->hourlyBookingError(hourlyStayTime); // always empty for a stay by the night
         if (!error.isEmpty()) {
             rejectField(liveTime, error);
             return;
@@ -483,8 +493,8 @@ void QuickBookingPanel::checkInSelectedRooms()
         return sendCheckIns(stays);
     const auto addPackagesAndSend = [this, stays](const std::optional<CodeRatecode> &rate) {
         auto staysWithPackages = stays;
-        for (auto &stay : staysWithPackages)
-            if (rate)
+        if (rate)
+            for (auto &stay : staysWithPackages)
                 stay.masterBase.packages = rate->packages;
         sendCheckIns(staysWithPackages);
     };

@@ -24,7 +24,7 @@ class QuickBookingPanel : public SelectedRoomsPanel
 public:
     enum Mode { Reserve, CheckIn };
 
-    explicit QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty);
+    explicit QuickBookingPanel(const std::function<bool(const QString &rmno)> &isRoomDirty);
 
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
@@ -41,8 +41,8 @@ Q_SIGNALS:
     void memberInputFinished();
 
 private:
-    enum GuestType { Member, Company, BookingSource }; // in the order of the buttons, like StayLengthUnit
-    enum StayLengthUnit { Nights, Hours };
+    enum GuestType { Member, Company, BookingSource }; // the buttons of guestType, from left to right
+    enum StayLengthUnit { Nights, Hours };             // the buttons of rsvClassSuggest, from left to right
 
     void createLayout();
     void connectFields();
@@ -62,7 +62,7 @@ private:
     void updateFieldsFromStayTemplate();
     void updateRateEditors();
     RoomRateEditor *findRateEditor(const QString &rmtype) const;
-    void openMemberSearch(bool isTyped); // `isTyped`: the user has typed in the field, maybe the same number again
+    void searchEnteredMember(bool isTyped); // `isTyped` is false if the user has only passed through the field
     void handleMemberSelection(const QString &action, const QVariant &card);
     void fetchAndApplyMember(const QString &cardNo, bool isGuestCardHolder);
     void applyMember(const VipGuestInfoDto &holder, bool isGuestCardHolder);
@@ -82,14 +82,20 @@ private:
     FMasterDto stayTemplate;
     Pricing pricing;
     std::optional<VipGuestInfoDto> selectedMember;
-    QStringList lastRatecodeQueryKey;
+    QStringList lastRatecodeQueryKey; // identifies the list of rate codes that the field offers
     StaleReplyFilter latestMemberLookup;
-    // Valid while the member's data is loading. If the user confirms the booking meanwhile, the rooms are booked when
-    // the data has arrived. Until then, it contains a token that blocks the window. The user can cancel this wait.
-    std::weak_ptr<WindowBlockingToken> runningMemberLookup;
+    // A request for the member's data. If the user confirms the booking before the reply, the window is blocked, and
+    // the reply continues the booking. The user can cancel this wait.
+    struct MemberLookup
+    {
+        WindowBlockingToken windowBlock;
+        bool isBookingConfirmed() const { return windowBlock != nullptr; }
+    };
+    std::weak_ptr<MemberLookup> pendingMemberLookup; // empty after the reply
 
     MemberCardNumberInput *vipInput;
-    SingleChoiceButtonBar *rsvClassSuggest, *guestType;
+    SingleChoiceButtonBar *rsvClassSuggest; // nights or hours
+    SingleChoiceButtonBar *guestType;
     QLabel *stayLengthFieldCaption;
     CusNumericStepper *liveTime; // number of nights or hours
     QWidget *guestTypeInVip;     // contains the input fields for a member

@@ -25,16 +25,16 @@ using namespace RoomCheckQueue;
 namespace {
 
 constexpr int defaultRefreshSeconds = 20, defaultSecondsBetweenAlerts = 10;
-constexpr int allTypesButtonIndex = checkKindCount; // follows the buttons for the types of requests
+constexpr int allKindsButtonIndex = checkKindCount; // follows the buttons for the kinds of requests
 
 // In the order of RoomCheckQueue::Kind.
 constexpr struct
 {
     const char *text, *soundFileOptionName;
     QRgb colour;
-} requestTypeStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333},
-                         {"the_room", "sound_openroom", 0x00FFFF},
-                         {"queue_quick", "sound_qroom", 0xFFFF55}};
+} requestKindStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333}, // Departure
+                         {"the_room", "sound_openroom", 0x00FFFF},   // Arrival
+                         {"queue_quick", "sound_qroom", 0xFFFF55}};  // GuestWaitingForRoom
 
 int secondsFromHotelOption(const char *item, int defaultSeconds)
 {
@@ -47,7 +47,7 @@ auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(ro
 
 bool hasBorrowedItems(const RoomCheckReportInfoDto &request) { return request.isRental != u"0"; }
 
-// Requests of different types may have the same id.
+// Requests of different kinds may have the same id.
 QString requestKey(const QVariant &row)
 {
     const auto request = toRequest(row);
@@ -73,11 +73,11 @@ QList<GridColumn> createRequestColumns()
 {
     auto type = createComputedColumn("clazz", 130, [](const auto &request) {
         const auto kind = kindOf(request);
-        return kind ? Language::text(requestTypeStyles[*kind].text) : QString();
+        return kind ? Language::text(requestKindStyles[*kind].text) : QString();
     });
     type.icon = [](const QVariant &row) {
         const auto kind = kindOf(toRequest(row));
-        return kind ? createColourSquareIcon(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
+        return kind ? createColourSquareIcon(QColor::fromRgb(requestKindStyles[*kind].colour)) : QIcon();
     };
     auto rental =
         createComputedColumn("rental", 75, [](const auto &request) { return hasBorrowedItems(request) ? "T" : "F"; });
@@ -116,12 +116,14 @@ QList<GridColumn> createRequestColumns()
             {"dep", "dep", 100, GridColumn::Text, DateUtils::dayAndTimeMask}};
 }
 
-// The requests to which an action applies. These are the selected requests that have the same type as the one that was
-// selected last. Finished requests are left out.
+using Requests = QList<RoomCheckReportInfoDto>;
+
+// The requests to which an action applies. These are the selected requests that are of the same kind as the one that
+// was selected last. Finished requests are left out.
 struct SelectedRequests
 {
     std::optional<Kind> kind;
-    QList<RoomCheckReportInfoDto> requests;
+    Requests requests;
 };
 
 bool areGuestsWaitingForRoomSelected(const SelectedRequests &selected) { return selected.kind == GuestWaitingForRoom; }
@@ -144,7 +146,6 @@ void dismissSelectedRequests(const SelectedRequests &selected, const CompletionH
     QRoomFacadeService::updateQroomClearByIds(ids, done);
 }
 
-using Requests = QList<RoomCheckReportInfoDto>;
 using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &current)>;
 
 enum class RequestChange { Answer, Finish };
@@ -200,7 +201,7 @@ QList<Action<SelectedRequests>> createRequestActions(const FetchRoomCheckRequest
              .refusalReason = noValidSelectionError,
              .execute = createRequestUpdater(fetchRequests, RequestChange::Finish)},
             {.caption = "queue_clear",
-             .shortcut = '1',
+             .shortcut = '1', // free, because the action "queue_accept" is hidden then
              .isShown = areGuestsWaitingForRoomSelected,
              .refusalReason = noValidSelectionError,
              .question = clearQuestion,
@@ -246,35 +247,35 @@ RoomCheckClient::RoomCheckClient()
     const auto selectedRequests = [this] {
         auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf(
-            [this](const auto &request) { return kindOf(request) != typeOfLastSelectedRequest || isDone(request); });
-        return SelectedRequests{typeOfLastSelectedRequest, requests};
+            [this](const auto &request) { return kindOf(request) != kindOfLastSelectedRequest || isDone(request); });
+        return SelectedRequests{kindOfLastSelectedRequest, requests};
     };
     requestActions =
         new ContextActionList<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), selectedRequests);
     createLayout();
     requestActions->bindToSelection(requestListView);
     connectListAndFilters();
-    callNowAndOnLanguageChange(this, [this] { showRequestCountsByType(); });
+    callNowAndOnLanguageChange(this, [this] { showRequestCountsByKind(); });
 }
 
 void RoomCheckClient::createLayout()
 {
     Row filterBar{noMargin};
     filterBar->setSpacing(Theme::size(3));
-    for (int i = 0; i <= allTypesButtonIndex; ++i) {
-        auto *typeButton = new QPushButton;
-        typeButton->setCheckable(true);
-        setStyleClass(typeButton, "segment");
-        connect(typeButton, &QPushButton::clicked, this, [this, i](bool on) { handleRequestTypeToggled(i, on); });
-        requestTypeButtons << typeButton;
+    for (int i = 0; i <= allKindsButtonIndex; ++i) {
+        auto *kindButton = new QPushButton;
+        kindButton->setCheckable(true);
+        setStyleClass(kindButton, "segment");
+        connect(kindButton, &QPushButton::clicked, this, [this, i](bool on) { handleRequestKindToggled(i, on); });
+        requestKindButtons << kindButton;
     }
-    filterBar->addWidget(requestTypeButtons[allTypesButtonIndex]);
+    filterBar->addWidget(requestKindButtons[allKindsButtonIndex]); // is displayed before the others
     for (int i = 0; i < checkKindCount; ++i)
-        filterBar->addWidget(requestTypeButtons[i]);
+        filterBar->addWidget(requestKindButtons[i]);
     filterBar->addStretch();
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
-    auto *btnShuaxin = new QPushButton(icon("refresh"), {});
+    auto *btnShuaxin = new QPushButton(icon("refresh"), {}); // reloads the list
     setTip(btnShuaxin, "refurbish");
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
     Column{filterBar,
@@ -295,11 +296,12 @@ void RoomCheckClient::createLayout()
 void RoomCheckClient::connectListAndFilters()
 {
     connect(requestListView, &ListView::displayedRowsChanged, this, [this] {
-        showRequestCountsByType();
-        if (secondsToNextAlert == 0 && !isAlertPlaying)
-            startOrStopAlert();
+        showRequestCountsByKind();
+        const bool isAlertRepeating = isAlertPlaying || secondsToNextAlert != 0;
+        if (isAlertRepeating)
+            updateAlertAndGetSoundFiles(); // the next sound follows by itself
         else
-            updateAlertAndGetSoundFiles();
+            startOrStopAlert();
     });
     connect(guestClassButtons, &SingleChoiceButtonBar::changedByUser, requestListView, &ListView::refilterLoadedRows);
     // Without a selection, no action can apply to the previous room if the user doesn't press Enter after the number.
@@ -329,13 +331,13 @@ void RoomCheckClient::connectListAndFilters()
 
 void RoomCheckClient::opened()
 {
-    // Contains a character for each button, such as "0100". A "1" selects the type.
-    const auto presetTypes = optionValue("house", "def_chk_repsel");
-    const auto isPreset = [&](int button) { return presetTypes.mid(button, 1) == u"1"; };
-    const bool showsAllTypes = isPreset(allTypesButtonIndex) || !presetTypes.left(checkKindCount).contains(u'1');
+    // Contains a character for each button, such as "0100". A "1" selects the kind.
+    const auto presetKinds = optionValue("house", "def_chk_repsel");
+    const auto isPreset = [&](int button) { return presetKinds.mid(button, 1) == u"1"; };
+    const bool showsAllKinds = isPreset(allKindsButtonIndex) || !presetKinds.left(checkKindCount).contains(u'1');
     for (int i = 0; i < checkKindCount; ++i)
-        requestTypeButtons[i]->setChecked(!showsAllTypes && isPreset(i));
-    requestTypeButtons[allTypesButtonIndex]->setChecked(showsAllTypes);
+        requestKindButtons[i]->setChecked(!showsAllKinds && isPreset(i));
+    requestKindButtons[allKindsButtonIndex]->setChecked(showsAllKinds);
     requestListRefreshTask.setInterval(secondsFromHotelOption("roomCheck_refresh", defaultRefreshSeconds));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
@@ -355,9 +357,9 @@ void RoomCheckClient::closed()
 
 void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const
 {
-    const QString finishedRequests = "s", openRequests;
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(
-        {}, cbjilu->isChecked() ? finishedRequests : openRequests, filterDateText, requests);
+    const QString alwaysNull, openRequests, finishedRequests = "s";
+    const auto requestedState = cbjilu->isChecked() ? finishedRequests : openRequests;
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, requestedState, filterDateText, requests);
 }
 
 void RoomCheckClient::reloadRequestList()
@@ -371,21 +373,22 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
     rows.removeIf([this](const QVariant &row) {
         const auto request = toRequest(row);
         const auto kind = kindOf(request);
-        const bool isTypeSelected =
-            !kind || requestTypeButtons[allTypesButtonIndex]->isChecked() || requestTypeButtons[*kind]->isChecked();
-        return !isTypeSelected || !matchesGuestClass(request, selectedGuestClass());
+        const bool isUnknownKind = !kind; // has no button, and is therefore always listed
+        const bool isKindSelected = isUnknownKind || requestKindButtons[allKindsButtonIndex]->isChecked() ||
+                                    requestKindButtons[*kind]->isChecked();
+        return !isKindSelected || !matchesGuestClass(request, selectedGuestClass());
     });
     return rows;
 }
 
-void RoomCheckClient::handleRequestTypeToggled(int button, bool on)
+void RoomCheckClient::handleRequestKindToggled(int button, bool on)
 {
-    if (button == allTypesButtonIndex) {
+    if (button == allKindsButtonIndex) {
         for (int i = 0; i < checkKindCount; ++i)
-            requestTypeButtons[i]->setChecked(false);
-        requestTypeButtons[allTypesButtonIndex]->setChecked(true);
+            requestKindButtons[i]->setChecked(false);
+        requestKindButtons[allKindsButtonIndex]->setChecked(true);
     } else if (on) {
-        requestTypeButtons[allTypesButtonIndex]->setChecked(false);
+        requestKindButtons[allKindsButtonIndex]->setChecked(false);
     }
     requestListView->refilterLoadedRows();
     requestListView->setFocus();
@@ -393,21 +396,21 @@ void RoomCheckClient::handleRequestTypeToggled(int button, bool on)
 
 GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guestClassButtons->selectedIndex()); }
 
-void RoomCheckClient::showRequestCountsByType()
+void RoomCheckClient::showRequestCountsByKind()
 {
     const auto counts =
         countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()), selectedGuestClass());
     RoomCounts totalCount;
     const auto setButtonText = [this](int button, const char *text, const RoomCounts &count) {
-        requestTypeButtons[button]->setText(
+        requestKindButtons[button]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
     };
     for (int i = 0; i < checkKindCount; ++i) {
-        setButtonText(i, requestTypeStyles[i].text, counts[i]);
+        setButtonText(i, requestKindStyles[i].text, counts[i]);
         totalCount.waiting += counts[i].waiting;
         totalCount.all += counts[i].all;
     }
-    setButtonText(allTypesButtonIndex, "all", totalCount);
+    setButtonText(allKindsButtonIndex, "all", totalCount);
 }
 
 void RoomCheckClient::handleRequestSelectionChanged()
@@ -419,9 +422,10 @@ void RoomCheckClient::handleRequestSelectionChanged()
     }
     const auto request = toRequest(row);
     if (const auto kind = kindOf(request))
-        typeOfLastSelectedRequest = kind;
+        kindOfLastSelectedRequest = kind;
     requestActions->refresh();
     const IgnoreFailuresScope backgroundCallScope;
+    // In spite of its name, this request only fetches a summary of the stay.
     MasterFacadeService::updateMasterInfoStrByProc(
         request.accnt,
         {contextWhileOpen(), latestGuestSummaryRequest([this](const QString &text) { taStr->setPlainText(text); })});
@@ -446,16 +450,16 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
 QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
 {
     if (isOptionOn("house", "check_open_close_sound"))
-        mutesAnsweredRequests = true;
+        mutesAnsweredRequests = true; // stays on until the screen is created again
     const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
                                          selectedGuestClass(), mutesAnsweredRequests);
     QStringList waitingTexts, soundFiles;
     for (const auto kind : {Arrival, Departure, GuestWaitingForRoom})
         if (counts[kind].waiting > 0) {
-            waitingTexts << Language::text(requestTypeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
-            soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].soundFileOptionName));
+            waitingTexts << Language::text(requestKindStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
+            soundFiles << SoundPlayer::filePath(optionValue("house", requestKindStyles[kind].soundFileOptionName));
         }
-    soundFiles.removeAll({});
+    soundFiles.removeAll(QString()); // the hotel hasn't configured a sound for each kind
     alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());
     alertLabel->setText(Language::text("queue_waiting", waitingTexts.join(u"  ·  ")));
     return soundFiles;

@@ -34,8 +34,8 @@ private:
     void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
     void reloadRequestList();
     QVariantList filterRows(QVariantList rows) const;
-    void handleRequestTypeToggled(int button, bool on); // `button` is an index of requestTypeButtons
-    void showRequestCountsByType();
+    void handleRequestKindToggled(int button, bool on); // `button` is an index of requestKindButtons
+    void showRequestCountsByKind();
     RoomCheckQueue::GuestClass selectedGuestClass() const;
     void handleRequestSelectionChanged();
     void selectRequestOfEnteredRoom();
@@ -43,20 +43,20 @@ private:
     void startOrStopAlert();
     void updateWaitingTimesAndAlertCountdown();
 
-    std::optional<RoomCheckQueue::Kind> typeOfLastSelectedRequest;
+    std::optional<RoomCheckQueue::Kind> kindOfLastSelectedRequest;
     QString filterDateText;
-    bool mutesAnsweredRequests = false; // no sound for requests that were answered already
+    bool mutesAnsweredRequests = false; // no sound for requests that a housekeeper has answered
     int secondsToNextAlert = 0;
     bool isAlertPlaying = false;
     SoundPlayer soundPlayer;
     StaleReplyFilter latestGuestSummaryRequest;
     PeriodicTask requestListRefreshTask, oneSecondTimer;
 
-    QList<QPushButton *> requestTypeButtons; // one for each type of request; the last button means all types
+    QList<QPushButton *> requestKindButtons; // one for each kind of request; the last one is for all kinds
     SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf; // the day whose requests are listed
-    QCheckBox *cbjilu;    // also lists finished requests
+    QCheckBox *cbjilu;    // lists finished requests instead of open ones
     QCheckBox *cbRefresh, *cbSound;
     ActionList *requestActions;
     QLabel *alertLabel;

@@ -14,5 +14,6 @@ void RoomClient::refresh() { roomStatusView->refresh(); }
 
 QString RoomClient::memberSearchPurpose() const
 {
-    return roomStatusView->isQuickCheckInOpen() ? QStringLiteral("use") : QStringLiteral("list");
+    const auto memberBecomesGuest = QStringLiteral("use"), memberIsOnlyShown = QStringLiteral("list");
+    return roomStatusView->isQuickCheckInOpen() ? memberBecomesGuest : memberIsOnlyShown;
 }

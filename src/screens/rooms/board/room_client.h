@@ -4,6 +4,7 @@
 
 class RoomStatusView;
 
+// The screen that contains the room board.
 class RoomClient : public HistroyClient
 {
     Q_OBJECT

@@ -17,7 +17,7 @@ using RoomBoard::Filter;
 namespace {
 constexpr int captionWidth = 70, captionHeight = 24,
               linkButtonWidth = 56; // aligns the captions with the first check boxes
-constexpr int neverCollapsed = 99;  // a value of `collapsedLineCount`
+constexpr int neverCollapsed = 99;  // as collapsedLineCount: more lines than a group can have
 } // namespace
 
 RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
@@ -36,7 +36,8 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         column->addWidget(group.checkBoxContainer);
     }
     connect(Language::instance(), &Language::textsChanged, this, [this] {
-        filterGroups.last().options = RoomBoard::filterableFlags();
+        auto &statusMarks = filterGroups.last();
+        statusMarks.options = RoomBoard::filterableFlags(); // their names are only in the current language
         rebuildFilterGroups();
     });
 }
@@ -95,7 +96,8 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
         widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
-    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkButtonWidth + 40);
+    constexpr int margins = 40;
+    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkButtonWidth + margins);
     const int boxColumns = std::max(1, availableWidth / widestBoxWidth);
     const int boxLines = int((boxes.size() + boxColumns - 1) / boxColumns); // rounded up
     for (int i = 0; i < boxes.size(); ++i) {
@@ -111,8 +113,9 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
 QCheckBox *RoomFilterPanel::createOptionCheckBox(FilterGroup &group, const QVariant &option)
 {
     const auto code = value(option, "code").toString();
-    const auto name = localizedValue(option, "descript|descriptEn").toString();
-    auto *box = new QCheckBox(name.isEmpty() ? value(option, "descript").toString() : name, group.checkBoxContainer);
+    const auto chineseName = value(option, "descript").toString();
+    const auto localizedName = localizedValue(option, "descript|descriptEn").toString();
+    auto *box = new QCheckBox(localizedName.isEmpty() ? chineseName : localizedName, group.checkBoxContainer);
     box->setChecked(roomBoardFilter.isSelected(group.category, code));
     connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
         // Rooms can have several marks, but only one can be searched for.

@@ -36,6 +36,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
     }
     while (nextEntryIndex % entriesPerRow != 0) // the marks begin in a new row
         ++nextEntryIndex;
+    // The user can't filter by the first two marks, so their names aren't in filterableFlags().
     QHash<QString, QString> flagNames{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
     for (const auto &flagRecord : RoomBoard::filterableFlags())
         flagNames.insert(value(flagRecord, "code").toString(), value(flagRecord, "descript").toString());

@@ -39,19 +39,19 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
 {
     roomTypeLabel->setText(rmtype + u'*' + QString::number(rooms));
     show();
-    const QStringList rateQuery{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
-    if (rateQuery == lastRateQueryKey)
+    const QStringList rateQueryKey{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
+    if (rateQueryKey == lastRateQueryKey)
         return;
-    lastRateQueryKey = rateQuery;
+    lastRateQueryKey = rateQueryKey;
     stayForRate = stayTemplate;
     stayForRate.masterBase.rmtype = rmtype;
     stayForRate.masterBase.rackRate = stayForRate.masterBase.negoRate = stayForRate.masterBase.realRate = 0;
-    // With a single hour, Pricing reports the minimum number of hours if there is one: see minimumHoursChanged().
+    // Asks for the price of a single hour. If the rate requires more hours, minimumHoursChanged() is emitted.
     if (stayForRate.isDayuse())
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
     clearFieldError(rateInput);
-    pricing.resetForLoadedStay(stayForRate);
+    pricing.resetForLoadedStay(stayForRate); // fetches the price
 }
 
 void RoomRateEditor::clearValues()
@@ -76,13 +76,16 @@ void RoomRateEditor::validateRate(const Callback<> &allowed)
     // If the server is slow, the user can cancel the check, which also waits for the price.
     const auto cancelCheck = [this] { pricing.cancelPendingPermissionCheck(); };
     const auto windowBlockedUntilChecked = Service::createWindowBlockingToken({this, cancelCheck});
-    const auto validateEnteredRate = [this, allowed] {
-        // The comparison is false if the text isn't a number.
-        const bool isRateValid = !rateInput->text().isEmpty() && rateInput->value() >= 0;
-        if (isRateValid)
-            allowed();
-        else
-            rejectField(rateInput, "houseprice_input_illeg");
-    };
-    pricing.checkPricePermission({this, releaseAfter(windowBlockedUntilChecked, validateEnteredRate)});
+    pricing.checkPricePermission(
+        {this, releaseAfter(windowBlockedUntilChecked, [this, allowed] { validateEnteredRate(allowed); })});
+}
+
+void RoomRateEditor::validateEnteredRate(const Callback<> &valid)
+{
+    // The comparison is false if the text isn't a number.
+    const bool isRateValid = !rateInput->text().isEmpty() && rateInput->value() >= 0;
+    if (isRateValid)
+        valid();
+    else
+        rejectField(rateInput, "houseprice_input_illeg");
 }

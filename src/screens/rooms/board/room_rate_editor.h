@@ -21,9 +21,13 @@ public:
     void setReadOnly(bool readOnly);
 
     QString rmtype() const { return stayForRate.masterBase.rmtype; }
-    Money rackRate() const { return stayForRate.masterBase.rackRate; }
+    Money rackRate() const { return stayForRate.masterBase.rackRate; } // the normal price
     Money currentRate() const { return stayForRate.masterBase.realRate; }
-    bool isRateEdited() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
+    bool isRateEdited() const
+    {
+        const auto priceFromServer = stayForRate.masterBase.negoRate;
+        return currentRate() != priceFromServer;
+    }
     // Returns an error text if rooms of this type can't be booked for these hours.
     QString hourlyBookingError(const StayPeriod &hours) const;
     // Calls `allowed` if the rate is known and the user may offer it.
@@ -34,6 +38,8 @@ Q_SIGNALS:
     void minimumHoursChanged(double hours);
 
 private:
+    void validateEnteredRate(const Callback<> &valid);
+
     FMasterDto stayForRate;
     Pricing pricing;
     QStringList lastRateQueryKey;

@@ -56,6 +56,11 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     auto *remarkInput = new QLineEdit;
     const auto isPeriodShown = [this] { return requiresInput(RoomStateCommand::Period); };
     const auto isReasonShown = [this] { return requiresReason(); };
+    const auto setDefaultEndDate = [=, this] {
+        if (!isEndDateEdited)
+            fields->set("end", firstDayField->selectedDate().addDays(1));
+    };
+    // The fields have no captions here, because the rows below contain them.
     fields = new FieldTable(
         this,
         {{"rooms", nullptr, roomNumbersInput,
@@ -66,13 +71,8 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
          {"target", nullptr, newCleanlinessButtons,
           FieldRules{.isShown = [this] { return requiresInput(RoomStateCommand::NextState); }}},
          {"begin", nullptr, firstDayField,
-          FieldRules{.check = required("begin_date_not_null"),
-                     .onEdited =
-                         [=, this] {
-                             if (!isEndDateEdited)
-                                 fields->set("end", firstDayField->selectedDate().addDays(1));
-                         },
-                     .isShown = isPeriodShown}},
+          FieldRules{
+              .check = required("begin_date_not_null"), .onEdited = setDefaultEndDate, .isShown = isPeriodShown}},
          {"end", nullptr, endDayField,
           FieldRules{.check = endDateError,
                      .rangeStartField = {"begin", endBeforeBeginError},
@@ -91,7 +91,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     Column{Row{noMargin, captionLabel, {roomNumbersInput, 1}, {housekeeperRow, 1}, newCleanlinessButtons, ok, cancel},
            Row{noMargin, periodRow, {reasonRow, 1}}}
         .attachTo(this);
-    // Selected rooms alone don't count as unsaved input.
+    // The list of selected rooms is one modified field. On its own, it doesn't count as unsaved input.
     new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModifiedFields() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
     // The remark is the last field, so Enter confirms the change.
@@ -134,7 +134,7 @@ void RoomStateChangePanel::fetchTemporaryStateReasons(const SuggestedRecordsCall
     const bool isFrontDesk = responsibleDepartmentButtons->selectedIndex() == FrontDesk;
     const QString departmentCondition =
         isFrontDesk ? " and (belong_dept = 'F' or belong_dept = 'G') " : " and belong_dept = 'H'";
-    // The last condition of this text has no effect.
+    // "1 = 1" is always true. The condition for the department follows it.
     const auto query = bindSqlValues(
         u"SELECT code,descript,descript_en descriptEn from code_room_tmp where hotel_group_id = ? and hotel_id = ? and "
         u"1 = 1 ",
@@ -156,7 +156,8 @@ QVariantList RoomStateChangePanel::listClosureReasons() const
 QStringList RoomStateChangePanel::enteredRoomNumbers() const
 {
     QStringList numbers;
-    for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]"))) {
+    const QRegularExpression westernOrChineseComma("[,，]");
+    for (const auto &part : roomNumbersInput->text().split(westernOrChineseComma)) {
         auto words = part.simplified().split(u' ', Qt::SkipEmptyParts);
         while (!words.isEmpty())
             numbers << takeFirstRoomNumber(words);

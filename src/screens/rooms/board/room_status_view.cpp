@@ -120,7 +120,7 @@ void RoomStatusView::connectSelectionPanels()
     connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoardWidget,
             [this] { roomBoardWidget->setFocus(); });
     connect(stateChangePanel, &RoomStateChangePanel::confirmed, this, &RoomStatusView::sendStateChange);
-    // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
+    // In the panel, the room that was selected last is the first one. The board needs the opposite order.
     connect(stateChangePanel, &RoomStateChangePanel::roomNumbersEdited, roomBoardWidget,
             [this](const QStringList &numbers) {
                 roomBoardWidget->selectRooms({numbers.rbegin(), numbers.rend()});
@@ -297,7 +297,7 @@ void RoomStatusView::loadTileStyleAndRooms()
             return;
         }
         RoomBoard::clampTileSizes(*tileStyle);
-        StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
+        StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle); // replaces the one loaded at the login
         roomBoardWidget->setTileStyle(*tileStyle);
         loadRooms();
     };
@@ -319,8 +319,9 @@ void RoomStatusView::loadRooms()
         lastUpdateTime = page->updateTime;
         roomBoardWidget->setRooms(page->rtrs);
     };
-    const char *isNewQuestion = "1";
-    FRoomFacadeService::findRealTimeRoomSta(isNewQuestion, lastUpdateTime, activeSearchText, query, tileStyle->isColumn,
+    const char *isNewSearch = "1";
+    const auto &columnLayout = tileStyle->isColumn;
+    FRoomFacadeService::findRealTimeRoomSta(isNewSearch, lastUpdateTime, activeSearchText, query, columnLayout,
                                             {contextWhileOpen(), latestRoomsRequest(showRooms)});
 }
 
@@ -331,6 +332,7 @@ void RoomStatusView::loadRoomsInBackground()
     loadRooms();
 }
 
+// Searches rooms by the text in the search field.
 void RoomStatusView::roomQuery()
 {
     hideRoomToolTip();
@@ -339,6 +341,7 @@ void RoomStatusView::roomQuery()
     loadRooms();
 }
 
+// Shows only the rooms in the state of the pressed button, or all if the button was released.
 void RoomStatusView::roomFilter(int pressedButton)
 {
     hideRoomToolTip();
@@ -400,7 +403,8 @@ void RoomStatusView::startRoomSelection()
     roomBoardWidget->setMultiSelect(true);
 }
 
-bool RoomStatusView::isSelectingRooms() const { return currentStateChange || !quickCheckInContainer->isHidden(); }
+bool RoomStatusView::isSelectingRooms() const { return currentStateChange || isQuickBookingOpen(); }
+bool RoomStatusView::isQuickBookingOpen() const { return !quickCheckInContainer->isHidden(); }
 bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckInFormVisible(); }
 
 void RoomStatusView::endRoomSelection()
@@ -416,15 +420,15 @@ void RoomStatusView::endRoomSelection()
 
 void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomStateChangeDetails &details)
 {
-    QStringList applicableRooms = numbers, skippedRooms;
-    if (currentStateChange->isApplicableToRoom) {
-        applicableRooms.removeIf([this](const QString &rmno) {
-            const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-            return !room || !currentStateChange->isApplicableToRoom(*room);
-        });
-        for (const auto &rmno : numbers)
-            if (!applicableRooms.contains(rmno))
-                skippedRooms << rmno;
+    const auto &change = *currentStateChange;
+    QStringList applicableRooms, skippedRooms;
+    for (const auto &rmno : numbers) {
+        const auto *room = roomBoardWidget->findRoomByNumber(rmno);
+        const bool isApplicable = !change.isApplicableToRoom || (room && change.isApplicableToRoom(*room));
+        if (isApplicable)
+            applicableRooms << rmno;
+        else
+            skippedRooms << rmno;
     }
     const auto skippedText =
         skippedRooms.isEmpty() ? QString() : Language::text("board_rooms_unfit", skippedRooms.join(u','));
@@ -432,7 +436,6 @@ void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomState
         TheAlert::show(skippedText);
         return;
     }
-    const auto &change = *currentStateChange;
     endRoomSelection();
     focusAfterAction(roomBoardWidget); // a second Enter must not open a room
     const auto showResult = [this, skippedText](const QString &rejectedText) {
@@ -463,7 +466,7 @@ void RoomStatusView::handleRoomPress(const QString &rmno)
         stateChangePanel->setRoomNumbersText({numbers.rbegin(), numbers.rend()}); // the latest room first
         return;
     }
-    if (isSelectingRooms()) {
+    if (isQuickBookingOpen()) {
         QList<RealTimeRoomSta> selectedRooms;
         for (const auto &number : roomBoardWidget->selectItems())
             if (const auto *room = roomBoardWidget->findRoomByNumber(number))
@@ -507,7 +510,7 @@ void RoomStatusView::handleRoomActivated(const QString &rmno)
 {
     if (currentStateChange)
         return stateChangePanel->continueAfterRoomSelection();
-    if (isSelectingRooms())
+    if (isQuickBookingOpen())
         return quickCheckInContainer->pressOkButton();
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);
     if (!room)
@@ -524,7 +527,8 @@ void RoomStatusView::handleRoomActivated(const QString &rmno)
 void RoomStatusView::fetchAndOpenStayInRoom(const QString &rmno)
 {
     const auto openStayInHouse = [](const RoomToopTip &answer) {
-        for (const auto &stay : answer.lrif)
+        const auto &staysInRoom = answer.lrif;
+        for (const auto &stay : staysInRoom)
             if (stay.sta == StaySta::IN_HOUSE)
                 return openStay(stay.accntId.toDouble());
     };
@@ -540,7 +544,8 @@ void RoomStatusView::openCheckIn(const QString &rmno)
         return;
     const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
         const auto stepWithCheckInButton = StaticConst::MASTER_STEP5;
-        for (const auto &stay : answer.lrif) {
+        const auto &staysInRoom = answer.lrif;
+        for (const auto &stay : staysInRoom) {
             const bool isGuestExpected =
                 stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date();
             if (isGuestExpected)
@@ -573,6 +578,7 @@ void RoomStatusView::openNewReservation(const QString &rmno)
     FMasterDto reservation;
     MivoUtil::resetDefaultReserveValues(reservation);
     reservation.masterBase.sta = StaySta::RESERVED;
+    // The reservation screen takes the selected room and the number of nights from `value`.
     const QVariantMap roomNumbersByType{{room->rmtype, rmno}};
     reservation.value = QVariantMap{{"rmtypeMap", roomNumbersByType}, {"days", 1}};
     Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));

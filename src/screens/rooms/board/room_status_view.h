@@ -55,6 +55,7 @@ private:
     void startQuickBooking(QuickBookingPanel::Mode mode);
     void startRoomSelection();
     bool isSelectingRooms() const;
+    bool isQuickBookingOpen() const;
     void sendStateChange(const QStringList &rooms, const RoomStateChangeDetails &details);
     void endRoomSelection();
     // Returns the room number as the hotel writes it, or an empty text if there is no such room.
@@ -72,7 +73,7 @@ private:
 
     TextInputEx *search;
     QList<QPushButton *> stateFilterButtons;
-    QLabel *roomCount;
+    QLabel *roomCount;      // shows `totalRooms`
     QPushButton *btnFilter; // shows and hides filterPanel
     QPushButton *overviewButton, *openLegendButton;
     QWidget *actionButtonRow;

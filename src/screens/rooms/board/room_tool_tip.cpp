@@ -78,9 +78,11 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
                 "title");
     addTextLine(tip.feature, "muted");
     addTextLine(tip.remark);
-    for (const auto &stay : tip.lrif)
+    const auto &stays = tip.lrif;
+    for (const auto &stay : stays)
         addStay(stay);
-    for (const auto &closure : tip.lrid)
+    const auto &closures = tip.lrid;
+    for (const auto &closure : closures)
         addClosure(closure);
     const bool isOutOfUse = state == RoomBoard::OutOfOrder || state == RoomBoard::OutOfService;
     if (!shownRoom.isOccupied() && !isOutOfUse)
