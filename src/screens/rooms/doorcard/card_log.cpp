@@ -44,16 +44,18 @@ bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
                     : doorCardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
 }
 
-int countLogRows(const QVariantList &rows, int num)
+int countLogRows(const QVariantList &rows, int madeOrCancelled)
 {
-    return int(std::ranges::count_if(rows, [num](const QVariant &row) { return value(row, "num").toInt() == num; }));
+    return int(std::ranges::count_if(
+        rows, [madeOrCancelled](const QVariant &row) { return value(row, "num").toInt() == madeOrCancelled; }));
 }
 
 int countMadeCards(const QVariantList &rows) { return countLogRows(rows, madeCard); }
 int countCancelledCards(const QVariantList &rows) { return countLogRows(rows, cancelledCard); }
 int countRemainingCards(const QVariantList &rows) { return countMadeCards(rows) - countCancelledCards(rows); }
 
-ListView *createDoorCardLogList(const QString &stay)
+// Lists the cards of one stay, or those of all guests if `stay` is empty.
+ListView *createDoorCardLogList(const QString &stay = {})
 {
     auto *dayField = new DateField;
     dayField->syncWithBusinessDate();
@@ -69,7 +71,8 @@ ListView *createDoorCardLogList(const QString &stay)
     };
     const QString timeFormat = "YY/MM/DD JJ:NN";
     const auto operationText = [](const QVariant &row) {
-        return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
+        const bool isCancelled = value(row, "num").toInt() < 0;
+        return Language::text(isCancelled ? "door_card_log_back" : "door_card_made");
     };
     const auto typeText = [](const QVariant &row) { return doorCardTypeText(toRecord<DoorcardLog>(row)); };
     return new ListView({.source = fetchEntries,
@@ -106,7 +109,7 @@ QPushButton *createClearSearchButton(ListView *list)
 } // namespace
 
 DoorcardLogWnd::DoorcardLogWnd()
-    : list(createDoorCardLogList({}))
+    : list(createDoorCardLogList())
 {
     setRefreshButtonEnabled(true);
     auto *closeButton = createPushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
@@ -122,7 +125,7 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     , list(createDoorCardLogList(stay))
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
-    quitBtn = list->grid;
+    quitBtn = list->grid; // gets the focus when the dialog opens
     Column{list,
            Row{stretch, createClearSearchButton(list), createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());

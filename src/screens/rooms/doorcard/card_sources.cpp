@@ -13,7 +13,7 @@ DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
     return {.kind = stay.isWholeReservation() ? Reservation : SingleStay,
             .id = base.id,
             .groupId = base.grpAccnt,
-            .linkId = stay.masterLinkList.isEmpty() ? Num(0) : base.linkId,
+            .linkId = stay.masterLinkList.isEmpty() ? Num(0) : base.linkId, // 0 if no other room is linked
             .rmno = base.rmno,
             .name = stay.masterGuest.name,
             .arr = base.arr,
@@ -40,7 +40,7 @@ CardsCallback passAsCopyIfRoomHasCards(const DoorcardMakeDto &card, const CardsC
             guests, [&](const DoorcardMakeDto &guest) { return guest.rmno == card.rmno && guest.num.orZero() != 0; });
         auto cardToMake = card;
         if (hasRoomCards)
-            cardToMake.cardType = false;
+            cardToMake.cardType = false; // a copy
         loaded({cardToMake});
     };
     return {UserManager::sessionContext(), passCard};
@@ -59,12 +59,13 @@ void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &load
         card.rsvId = stay.groupId;
         card.adult = stay.adult;
         card.num = existingCardCount.orZero();
+        // masterIdRead() fetches all guests who share the room.
         masterIdRead(stay.id, passAsCopyIfRoomHasCards(card, loaded));
     };
     sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), createCard});
 }
 
-void fetchCardForDirectEncoder(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardForEncoderWithoutGateway(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     const auto passCard = [stay, loaded](const std::optional<DoorcardMakeDto> &card) {
         if (card)
@@ -90,13 +91,14 @@ void fetchCardRowsMergedByRoom(const DoorCardScope &stay, const CardsCallback &l
 
 } // namespace
 
-QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
+QList<DoorCardTab> createDoorCardTabs(bool usesEncoderWithoutGateway)
 {
-    QList<DoorCardTab> tabs{{.caption = "door_card_this_room",
-                             .isAvailable = isSingleStayScope,
-                             .fetchCardsToMake = usesDirectEncoder ? fetchCardForDirectEncoder : fetchCardToMakeForRoom,
-                             .promptsForEachCard = false}};
-    if (usesDirectEncoder)
+    QList<DoorCardTab> tabs{
+        {.caption = "door_card_this_room",
+         .isAvailable = isSingleStayScope,
+         .fetchCardsToMake = usesEncoderWithoutGateway ? fetchCardForEncoderWithoutGateway : fetchCardToMakeForRoom,
+         .promptsForEachCard = false}};
+    if (usesEncoderWithoutGateway)
         tabs += QList<DoorCardTab>{
             {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
@@ -124,9 +126,9 @@ QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder)
              .fetchCardsToMake = fetchCardRowsMergedByRoom,
              .makesOneCardPerPerson = true},
         };
-    const auto fetchCardsOfExpectedGuests = [usesDirectEncoder](const DoorCardScope &stay,
-                                                                const CardsCallback &loaded) {
-        if (usesDirectEncoder)
+    const auto fetchCardsOfExpectedGuests = [usesEncoderWithoutGateway](const DoorCardScope &stay,
+                                                                        const CardsCallback &loaded) {
+        if (usesEncoderWithoutGateway)
             getResrvMakeCardDto(stay.id.toString(), StaySta::RESERVED, loaded);
         else
             rsvDoorcardRead(stay.id.toString(), loaded);

@@ -15,7 +15,7 @@ struct DoorCardScope
     Num linkId; // the same for all stays whose rooms are linked
     QString rmno, name;
     QDateTime arr, dep;
-    int adult = 1;
+    int adult = 1; // number of adults
     bool hasSharers = false;
     QStringList idsOfSelectedStays{};
 
@@ -29,8 +29,9 @@ struct DoorCardTab
     const char *caption;
     std::function<bool(const DoorCardScope &stay)> isAvailable;
     std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCardsToMake;
-    bool promptsForEachCard = true;
-    bool makesOneCardPerPerson = false;
-    bool isForCheckedInGuests = true;
+    bool promptsForEachCard = true;     // asks the user to put each card on the encoder
+    bool makesOneCardPerPerson = false; // otherwise, makes one card for each row
+    bool isForCheckedInGuests = true;   // otherwise, for guests who haven't arrived yet
 };
-QList<DoorCardTab> createDoorCardTabs(bool usesDirectEncoder);
+// The device gateway connects the program to the hotel's devices. Some encoders are connected without it.
+QList<DoorCardTab> createDoorCardTabs(bool usesEncoderWithoutGateway);

@@ -157,7 +157,8 @@ void showDoorCardPrompt(const DoorCardManager::Prompt &prompt, const DoorCardMan
 void askForCardOwner(const QList<DoorcardReadMasterDto> &guests,
                      const std::function<void(const DoorcardReadMasterDto &)> &handleGuest)
 {
-    auto *wnd = new DoorCardOwnerWindow(Language::text("door_card_choose_guest", guests[0].rmno), {},
+    const QString noNote;
+    auto *wnd = new DoorCardOwnerWindow(Language::text("door_card_choose_guest", guests[0].rmno), noNote,
                                         {{"okLabel", handleGuest}});
     wnd->open();
     wnd->show(toVariantRows(guests));
@@ -275,7 +276,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode)
     auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(AdditionalCards); });
     bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setStyleClass(markDoorCard, "primary");
-    quitBtn = markDoorCard;
+    quitBtn = markDoorCard; // gets the focus when the window opens
     Column{Row{noMargin, tabButtons, stretch, roomAndCardCountsLabel}, cardGrid,
            Row{noMargin, extraValidityMinutesLabel, stretch, encoderBusyLabel, invertChoice,
                createPushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
@@ -295,6 +296,7 @@ void DoorCardMake::createCardActions()
         if (!cardManager->isBusy())
             cardManager->cancelCard(context.card);
     };
+    // Only needed if the encoder is connected through the device gateway.
     const auto lostCardPermission = [](const CardActionContext &context) {
         return QString(context.cardSettings.usesEncoderWithoutGateway ? "" : "sys!noDoorcard");
     };
@@ -358,7 +360,8 @@ void DoorCardMake::showAvailableTabs()
         extraValidityMinutesLabel->setText(encoderDescription(cardManager) + "  " + extraValidityMinutesLabel->text());
 
     const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu") && !rules.usesEncoderWithoutGateway;
-    const int initialTab = preselectsSharers ? std::max(0, int(captions.indexOf("door_card_sharers"))) : 0;
+    const int sharersTab = int(captions.indexOf("door_card_sharers")); // -1 if the guest has the room alone
+    const int initialTab = preselectsSharers && sharersTab > 0 ? sharersTab : 0;
     tabButtons->setSelectedIndex(initialTab);
     switchToTab(initialTab);
     connectCardManager();
@@ -416,7 +419,8 @@ void DoorCardMake::switchToTab(int index)
         columns.append(createCardsToMakeColumn(cardManager->cardSettings.maxCardsPerCheckedInGuest));
     cardGrid->setColumns(columns);
     showLoadedCardsOfCurrentTab();
-    if (tab.cardsToMake)
+    const bool isLoaded = tab.cardsToMake.has_value();
+    if (isLoaded)
         return;
     const auto showCards = [this, index](const QList<DoorcardMakeDto> &loaded) {
         prepareAndShowFetchedCards(index, loaded);
@@ -459,7 +463,8 @@ std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const
 
 void DoorCardMake::markOtherCardsOfRoomAsCopies(int row, const QByteArray &field)
 {
-    if (field != "cardType")
+    const bool isNewOrCopyEdited = field == "cardType";
+    if (!isNewOrCopyEdited)
         return;
     auto rows = cardsInGrid();
     turnOtherCardsOfRoomIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
@@ -487,21 +492,21 @@ void DoorCardMake::modifyCardsOnAllTabs(const std::function<void(const DoorCardT
     showLoadedCardsOfCurrentTab();
 }
 
-// Updates the guest's number of cards after a card was made or cancelled. After a new card, the room's next cards are
-// made as copies. If the tab lists several guests, the guest's row is deselected after the card was made. A single
-// guest stays selected, because the user may want to make another card.
+// Updates the rows after cards were made or cancelled. `addedCards` is negative for cancelled cards. It is 0 if no card
+// was made, because the guest already has the maximum number.
 void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
     const bool isNewCard = card.cardType, isCardMade = addedCards > 0;
-    const bool hasMaximumNumber = addedCards == 0; // so no card was made
+    const bool hasMaximumNumber = addedCards == 0;
     modifyCardsOnAllTabs([&](const DoorCardTab &tab, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
         if (isCardMade && (isNewCard || row.id == card.id))
-            row.cardType = false;
+            row.cardType = false; // the next card is a copy
         if (row.id != card.id)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
+        // A tab for a single guest keeps the selection, so that the user can make another card.
         const bool deselectsFinishedRows =
             tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
         if (hasMaximumNumber || (isCardMade && deselectsFinishedRows))
@@ -562,10 +567,10 @@ void DoorCardMake::makeSelectedCards(CardsToWrite cards)
     const auto &tab = availableTabs[currentTabIndex];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
-    const bool isSingleCardOfDirectEncoder = cardManager->cardSettings.usesEncoderWithoutGateway && selectedCount <= 1;
+    const bool isSingleCardWrittenAtOnce = cardManager->cardSettings.usesEncoderWithoutGateway && selectedCount <= 1;
     const DoorCardManager::MakeOptions options{
         .isGuestCheckedIn = tab.isForCheckedInGuests,
-        .promptsForEachCard = tab.promptsForEachCard && !isSingleCardOfDirectEncoder,
+        .promptsForEachCard = tab.promptsForEachCard && !isSingleCardWrittenAtOnce,
         .makesCardForEachGuest = tab.makesOneCardPerPerson,
         .increasesGuestCardCount = cards == AdditionalCards,
         .source = tab.isForCheckedInGuests ? DoorcardMakeDto::StayScreen : DoorcardMakeDto::BeforeCheckInScreen};
@@ -581,14 +586,15 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
     auto *begin = new DateTimeField, *end = new DateTimeField;
+    auto *beginDayField = begin->ddf, *endDayField = end->ddf;
     const auto keepEndAfterBegin = [=] {
         const auto day = begin->selectedDate().date();
-        end->ddf->selectableRange.rangeStart = day;
+        endDayField->selectableRange.rangeStart = day;
         if (end->selectedDate().date() < day)
             end->setSelectedDate(dateTimeAt(day.addDays(1), end->selectedDate().time()));
     };
-    begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
-    end->ddf->selectableRange.rangeStart = DateUtils::localTime().date();
+    beginDayField->selectableRange.rangeStart = DateUtils::bizDate.value().date(); // yesterday until the night audit
+    endDayField->selectableRange.rangeStart = DateUtils::localTime().date();
     (new FormDialog("temporary_write_card", createTemporaryCard(rmno),
                     {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
                      {"arr",
@@ -655,12 +661,12 @@ ReadDoorCardDialog::ReadDoorCardDialog()
     auto *readButton = createPushButton("door_card_read", this, readCard);
     auto *cancelButton = createPushButton("door_card_cancel", this, [this] {
         if (!cardManager->isBusy())
-            cardManager->cancelCard({});
+            cardManager->cancelCard(std::nullopt); // no guest is selected in this window
     });
     bindShortcut(readButton, Qt::ALT | Qt::Key_R);
     bindShortcut(cancelButton, Qt::ALT | Qt::Key_X);
     setStyleClass(readButton, "primary");
-    quitBtn = readButton;
+    quitBtn = readButton; // gets the focus when the window opens
     auto *logButton = createPushButton("door_card_log", this, [this] {
         dismiss();
         (new DoorcardLogDiolog)->open();

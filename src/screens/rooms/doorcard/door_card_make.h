@@ -25,6 +25,8 @@ public:
 
 private:
     DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode);
+    // The window opens after a reply. It receives the keys that were typed meanwhile, unless the user has started
+    // another action since.
     bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
     void opened() override;
     void createCardActions();

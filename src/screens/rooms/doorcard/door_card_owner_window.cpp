@@ -64,7 +64,7 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
     const auto guest = possibleCardOwnersGrid->selectedItem();
     if (!guest.isValid())
         return;
-    const auto runAction = action.handleGuest;
+    const auto runAction = action.handleGuest; // a copy, because closing the window can delete `action`
     if (action.keepsOpen)
         setInitialFocus();
     else
@@ -91,6 +91,7 @@ static void fetchAndShowPossibleOwners(const DoorCardOwner &owner, DoorCardOwner
         ownerWindow->show(toVariantRows(guests));
     };
     const auto showStays = [ownerWindow, rmno = owner.rmno](QVariantList stays) {
+        // These rows contain the stay's id in another field, and no room number.
         for (auto &stay : stays) {
             setValue(stay, "id", value(stay, "masterId"));
             setValue(stay, "rmno", rmno);
@@ -101,9 +102,9 @@ static void fetchAndShowPossibleOwners(const DoorCardOwner &owner, DoorCardOwner
     if (isStayKnown)
         getCardReadMasterByAccnt(owner.stayId, {ownerWindow, showGuest});
     else if (DoorCardManager::instance()->encoder.link() == EncoderLink::WithoutGateway)
-        getCardReadMasterByRmno(owner.rmno, {ownerWindow, showGuests});
+        getCardReadMasterByRmno(owner.rmno, {ownerWindow, showGuests}); // guests who have a card for the room
     else
-        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, showStays});
+        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, showStays}); // all guests of the room
 }
 
 void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)

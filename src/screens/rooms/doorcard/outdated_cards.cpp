@@ -17,7 +17,7 @@ struct OutdatedCard
 {
     Num guestId;
     QString guestName{}, rmno{}; // the room that the card opens
-    QString reason{};            // the text of the notice, and its key
+    QString reason{};            // the text of the notice, which also identifies it
 };
 
 // Returns the cards whose notices are still displayed.
@@ -50,7 +50,7 @@ void updateNoticeForReason(const QString &reason, const QList<OutdatedCard> &car
 void updateCardNotice(const OutdatedCard &card)
 {
     auto &cards = cardsWithDisplayedNotices();
-    QStringList changedReasons{card.reason};
+    QStringList changedReasons{card.reason}; // if it is empty, there is no notice to update
     for (const auto &other : std::as_const(cards))
         if (other.guestId == card.guestId)
             changedReasons << other.reason;
@@ -105,10 +105,11 @@ void updateEarlyCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
         const auto reason = isValidUntilDeparture ? QString() : Language::text("door_card_ends_early");
         updateCardNotice({card.guestId, card.guestName, card.rmno, reason});
     };
+    // If the server doesn't tell how long the card is valid, the notice is shown, too.
+    const auto handleFailure = [updateNotice](const Fault &) { updateNotice(std::nullopt); };
     auto *session = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
-    getDoorcardBusinessByEntity(query, {session, updateNotice},
-                                {session, [updateNotice](const Fault &) { updateNotice({}); }});
+    getDoorcardBusinessByEntity(query, {session, updateNotice}, {session, handleFailure});
 }
 
 // Updates the notice about a guest after the stay was saved.
@@ -121,10 +122,11 @@ void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &gues
     const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
     const bool hasNotice = card != noticedCards.end(), hasMoved = base.rmno != previousBase.rmno;
     const auto addedSeconds = previousBase.dep.secsTo(base.dep);
-    // After a later departure, the card may expire too early. An earlier departure may only end an existing notice.
-    const bool isExpiryAffected = addedSeconds > 0 || (addedSeconds < 0 && hasNotice);
-    if (!hasMoved && !isExpiryAffected)
+    const bool mayCardExpireTooEarly = addedSeconds > 0;
+    const bool mayNoticeBeObsolete = addedSeconds < 0 && hasNotice;
+    if (!hasMoved && !mayCardExpireTooEarly && !mayNoticeBeObsolete)
         return;
+    // The room that the card opens. If the guest has moved several times, only the notice still knows it.
     const auto cardRoom = hasNotice ? card->rmno : previousBase.rmno;
     const auto updateNotice = [cardRoom, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
                                dep = base.dep](Num cardCount) {
@@ -145,7 +147,7 @@ void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &gues
 void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const FMasterDto &current)
 {
     updateNoticesOnCardChanges();
-    auto previousStay = before;
+    auto previousStay = before; // a copy, because findGuestInStay() doesn't accept a constant record
     for (const auto &guest : QList{current} + current.masterLiveList)
         if (const auto *previousGuest = StayDesk::findGuestInStay(previousStay, guest.masterBase.id))
             updateNoticeOfGuest(*previousGuest, guest);

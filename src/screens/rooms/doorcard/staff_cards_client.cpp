@@ -18,7 +18,7 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
-constexpr int fiveMinutes = 5 * 60;
+constexpr int lockTimeCardValiditySeconds = 5 * 60;
 enum StaffCardType { Manager, LockTime, LockSetting }; // in the order of staffCardKinds
 
 QList<FormField> createEncoderFields()
@@ -37,8 +37,8 @@ QList<FormField> createPeriodAndEncoderFields()
 
 void fetchStaffCardRules(int cardType, const Callback<std::optional<DoorcardConfig>> &found)
 {
-    const auto alwaysF = QStringLiteral("F");
-    findDoorcardConfigByType(staffCardKinds[cardType].settingsCode, alwaysF, found);
+    const auto requiredFlag = QStringLiteral("F"); // the server expects it; its meaning isn't known
+    findDoorcardConfigByType(staffCardKinds[cardType].settingsCode, requiredFlag, found);
 }
 
 QString successTitle(EncoderReply::Operation operation)
@@ -102,7 +102,7 @@ QLayout *DoorcardMakeClient::createOperationButtons()
                                {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
         });
         actions->addWidget(button);
-        const bool isFirstButton = !defaultButton();
+        const bool isFirstButton = operation == DoorCardOperation::Write;
         if (isFirstButton) {
             setStyleClass(button, "primary");
             setDefaultButton(button);
@@ -126,11 +126,11 @@ void DoorcardMakeClient::opened()
     focusCurrentForm();
 }
 
-// Focuses the first field that isn't prefilled.
+// Focuses the room number, or the first field after the dates, which are filled in already.
 void DoorcardMakeClient::focusCurrentForm()
 {
-    const auto *firstEmptyField = selectedCardType == LockSetting ? "rmno" : "port";
-    fieldsByCardType[selectedCardType]->control(firstEmptyField)->setFocus(Qt::TabFocusReason);
+    const auto *fieldToFocus = selectedCardType == LockSetting ? "rmno" : "port";
+    fieldsByCardType[selectedCardType]->control(fieldToFocus)->setFocus(Qt::TabFocusReason);
 }
 
 void DoorcardMakeClient::selectCardType(int index)
@@ -140,7 +140,7 @@ void DoorcardMakeClient::selectCardType(int index)
     madeCardCountLabel->clear();
     const auto now = DateUtils::localTime();
     if (selectedCardType == LockTime)
-        showCardPeriod({now, now.addSecs(fiveMinutes)});
+        showCardPeriod({now, now.addSecs(lockTimeCardValiditySeconds)});
     const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) {
         if (selectedCardType == Manager) // the user may have selected another type meanwhile
             applyManagerCardRules(rules);
@@ -153,7 +153,7 @@ void DoorcardMakeClient::selectCardType(int index)
 void DoorcardMakeClient::updatePeriodAndCardCount()
 {
     if (selectedCardType != LockSetting)
-        selectCardType(selectedCardType);
+        selectCardType(selectedCardType); // fills in the period and the count again
 }
 
 void DoorcardMakeClient::applyManagerCardRules(const std::optional<DoorcardConfig> &rules)
@@ -226,8 +226,8 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
     DoorCardData encoderJob{.cardType = "1"}; // the encoder's code for a new card
     if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
-        encoderJob.lockNo = cardFields->text("lockNo");
-        encoderJob.lotno = lockOfEnteredRoom->lockNo;
+        encoderJob.lockNo = cardFields->text("lockNo"); // the user may have edited it
+        encoderJob.lotno = lockOfEnteredRoom->lockNo;   // the number that the server has stored
         encoderJob.building = lockOfEnteredRoom->building;
         encoderJob.floor = lockOfEnteredRoom->floor;
     } else {
@@ -250,6 +250,7 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
         };
         logStaffCardOperation(card, rules, reply, {UserManager::sessionContext(), showSuccess});
     };
+    const auto &handleLateReply = handleReply;
     DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, specialCard),
-                                                     EncoderLink::StaffCardGateway, handleReply, handleReply);
+                                                     EncoderLink::StaffCardGateway, handleReply, handleLateReply);
 }
