@@ -63,10 +63,9 @@ struct ArticleCatalogueScreen : ListScreen<>
                        .question = "del_true_info",
                        .execute = articleRecordStore.createRowAction(CodeArticleFacadeService::deleteCodeArticle)},
                       createReturnToHomeScreenAction()},
-                     "modify_label")
+                     "modify_label") // the action for Enter and a double click
     {
-        // Other screens use a local copy of these articles. Polls the server at once, because its reply makes the
-        // program update this copy.
+        // Other screens use the workstation's copy of these articles. This poll makes the program update the copy.
         connect(actions, &ActionList::actionFinished, this, [] { NotificationUtil::getInstance().pollServer(); });
     }
 
@@ -109,7 +108,7 @@ private:
              {"remark", "remark", new QLineEdit},
              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
             articleRecordStore);
-        dialog->fields->lock("saved", !article.isNew());
+        dialog->fields->lock("saved", !article.isNew()); // the code can't be changed after saving
         dialog->open(done);
     }
 };
@@ -158,9 +157,9 @@ struct StockReceiptListScreen : ListScreen<>
                        .question = "article_receipt_print",
                        .execute = printReceipt},
                       createReturnToHomeScreenAction()},
-                     "modify_label")
+                     "modify_label") // the action for Enter and a double click
     {
-        list->setFocusProxy(list->grid);
+        list->setFocusProxy(list->grid); // the screen opens with the focus in the list, not in the search fields
     }
 
 private:
@@ -207,7 +206,7 @@ private:
                                         {"Remark", value(row, "remark")},
                                         {"BizDate", day("bizDate")},
                                         {"articleMasterId", id}},
-                         .language = "C"});
+                         .language = "C"}); // Chinese
     }
 };
 
@@ -232,11 +231,10 @@ struct StockBalanceListScreen : ListScreen<>
                                   {"monthIn", "month_in", 80},
                                   {"monthOut", "month_out", 80}},
                       .identity = "articleCode",
-                      .search = {{"biz_date_gridColumn",
-                                  new DateField,
-                                  "bizDate",
-                                  {},
-                                  [] { return QVariant(DateUtils::bizDate.value()); }},
+                      .search = {{.caption = "biz_date_gridColumn",
+                                  .field = new DateField,
+                                  .conditionTemplate = "bizDate",
+                                  .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
                                  {"article_fee_code",
                                   new SuggestDataInput(SuggestCodeDescript,
                                                        [] { return LocalDBUtil::getCodeTransactionCharge(); }),
@@ -246,7 +244,7 @@ struct StockBalanceListScreen : ListScreen<>
                                  {"article_receipt_ta_no", new QLineEdit, "taNo"}}},
                      {createReturnToHomeScreenAction()})
     {
-        list->setFocusProxy(list->grid);
+        list->setFocusProxy(list->grid); // the screen opens with the focus in the list, not in the search fields
     }
 };
 

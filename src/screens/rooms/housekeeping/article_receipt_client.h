@@ -9,5 +9,5 @@ class ArticleReceiptClient : public TabbedScreen
 
 public:
     ArticleReceiptClient();
-    void closed() override { tabs->open(0); }
+    void closed() override { tabs->open(0); } // the next time, the screen begins with the first tab
 };

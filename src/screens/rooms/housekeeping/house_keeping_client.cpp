@@ -107,7 +107,7 @@ struct CleaningLogListScreen : ListScreen<>
                 .execute = deleteLogEntry,
                 .successMessage = "delete_successs"},
                createReturnToHomeScreenAction()},
-              "modify_label")
+              "modify_label") // the action for Enter and a double click
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
         connect(list, &ListView::displayedRowsChanged, this, &CleaningLogListScreen::showTotalScore);
@@ -116,6 +116,7 @@ struct CleaningLogListScreen : ListScreen<>
 private:
     static void fetchLogEntries(const ListQuery &query, const ListCallback &answer)
     {
+        // The server names the fields of these rows like the columns of its database.
         FCommonFacadeService::listBySyslistMeta("house_keeping_log_f",
                                                 query.record<HouseKeepingSearchDto>().toSqlCondition(),
                                                 createColumnRenamingCallback(answer));
@@ -123,7 +124,7 @@ private:
 
     void showTotalScore()
     {
-        Money totalScore = 0;
+        Money totalScore = 0; // scores have two decimal places, too
         const auto rows = list->grid->rows();
         for (const auto &row : rows)
             totalScore += value(row, "score").toDouble();
@@ -231,7 +232,7 @@ struct CleaningScoreRuleListScreen : ListScreen<>
                 .permission = "hs!clean!para",
                 .execute = deleteScoreRule},
                createReturnToHomeScreenAction()},
-              "modify_label")
+              "modify_label") // the action for Enter and a double click
     {}
 
 private:

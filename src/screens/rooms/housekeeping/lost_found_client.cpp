@@ -44,11 +44,12 @@ void fillFieldFromGuest(FieldTable *form, const char *field, const QString &gues
 }
 
 // Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
-// `form` points to the variable for the form, because the form is created later than its fields.
+// `form` points to the screen's member for the form, which is set later, when all fields exist.
 FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
 {
     auto *nameInput = new SuggestDataInput(SuggestScanNamePanel, searchGuestsByName);
     nameInput->showWhenFocusIn = false;
+    // Remembers the selected guest until the next call.
     const auto fillOwnerFields = [=, selectedGuest = QVariant()]() mutable {
         const auto previousGuest = selectedGuest;
         selectedGuest = nameInput->selectedItem();
@@ -73,6 +74,7 @@ FieldRules createRequiredRuleUnlessHistory(const char *list)
 QList<SearchFieldDefinition> createSearchFields(const QString &ownerColumn, const QString &placeColumn,
                                                 const char *dateCaption, const QString &dateColumn)
 {
+    // The list replaces "?" by the text that the user enters.
     const auto createSearchField = [](const char *caption, const QString &column) {
         return SearchFieldDefinition{caption, new QLineEdit, column + " LIKE %?%",
                                      FieldRules{.requiredPermission = "lf!s"}};
@@ -132,7 +134,8 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
                 onSaved(id);
         };
         const auto handleSavedItem = [=](const std::optional<LostAndFoundDto> &savedItem) {
-            reportSaved(savedItem && savedItem->swreg ? savedItem->swreg->id : item.id);
+            const bool isFoundItem = savedItem && savedItem->swreg; // otherwise, an item that a guest has lost
+            reportSaved(isFoundItem ? savedItem->swreg->id : item.id);
         };
         auto *login = UserManager::sessionContext();
         if (isHistoryList(list))
@@ -150,34 +153,36 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
 class FoundItemList : public ListWithFormScreen<LostFoundReg>
 {
 public:
-    explicit FoundItemList(const char *list)
+    explicit FoundItemList(const char *listCode)
         : ListWithFormScreen(
               createLostFoundTableDefinition(
-                  list, {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"pickDate", "found_date", 90}},
+                  listCode,
+                  {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"pickDate", "found_date", 90}},
                   createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(list)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(list)},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
                           {"pickDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"pickAddress", "pick_address", new QLineEdit},
                           {"pickDate", "found_date", new DateField},
                           {"pickMan", "pick_man", new QLineEdit},
-                          isHistoryList(list)
+                          isHistoryList(listCode)
                               ? FormField{"hostName", "lost_name", new QLineEdit}
                               : createItemOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
                           {"hostGuestId", "lost_id", new QLineEdit},
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
                           {"getIdent", "lost_fetched_id", new QLineEdit}},
-               .createRecord = isHistoryList(list) ? std::function<LostFoundReg()>() : createFoundItemRecord,
+               // In a list of settled cases, the user can't add items.
+               .createRecord = isHistoryList(listCode) ? std::function<LostFoundReg()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .additionalActions = {createReturnToHomeScreenAction<LostFoundReg>()},
-               .recordStore = createLostFoundStore<LostFoundReg>(list, offerToPrintReceipt),
+               .recordStore = createLostFoundStore<LostFoundReg>(listCode, offerToPrintReceipt),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
     {
         itemFields = form->fields;
         moveSearchToTop();
-        connect(this->list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
+        connect(list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
 
 private:
@@ -193,33 +198,35 @@ private:
 class GuestLostItemList : public ListWithFormScreen<LostFoundRep>
 {
 public:
-    explicit GuestLostItemList(const char *list)
+    explicit GuestLostItemList(const char *listCode)
         : ListWithFormScreen(
               createLostFoundTableDefinition(
-                  list, {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"loseDate", "lost_date", 90}},
+                  listCode,
+                  {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"loseDate", "lost_date", 90}},
                   createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
-              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(list)},
-                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(list)},
+              {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
+                          {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
                           {"loseDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
-                          isHistoryList(list)
+                          isHistoryList(listCode)
                               ? FormField{"loseName", "lost_name", new QLineEdit}
-                              : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemForm),
+                              : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
                           {"sta", "status", new ChoiceBox(lostItemStateChoices())}},
-               .createRecord = isHistoryList(list) ? std::function<LostFoundRep()>() : createLostItemRecord,
+               // In a list of settled cases, the user can't add items.
+               .createRecord = isHistoryList(listCode) ? std::function<LostFoundRep()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .additionalActions = {createReturnToHomeScreenAction<LostFoundRep>()},
-               .recordStore = createLostFoundStore<LostFoundRep>(list),
+               .recordStore = createLostFoundStore<LostFoundRep>(listCode),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {
-        itemForm = form->fields;
+        itemFields = form->fields;
         moveSearchToTop();
-        connect(this->list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
+        connect(list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
 
 private:
@@ -236,7 +243,7 @@ private:
         lost.loseDate = DateUtils::bizDate;
         return lost;
     }
-    FieldTable *itemForm = nullptr;
+    FieldTable *itemFields = nullptr;
 };
 
 } // namespace

@@ -9,5 +9,5 @@ class LostFoundClient : public TabbedScreen
 
 public:
     LostFoundClient();
-    void closed() override { tabs->open(0); }
+    void closed() override { tabs->open(0); } // the next time, the screen begins with the first tab
 };

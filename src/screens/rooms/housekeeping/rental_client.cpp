@@ -24,13 +24,15 @@ enum RentalItemOrCategory { Item = 1, Category = 2 }; // the server's values
 ListSource createRentalScreenListSource(const char *list, const QString &fixedCondition = {})
 {
     return [=](const ListQuery &query, const ListCallback &answer) {
-        auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
+        const auto allRows = QStringLiteral("1=1");
+        auto condition = query.condition.isEmpty() ? allRows : query.condition;
         if (!fixedCondition.isEmpty())
             condition += " AND " + fixedCondition;
         RentalFacadeService::listBySyslistMeta(list, query.page, query.pageSize, condition, answer);
     };
 }
 
+// An invalid amount is displayed as 0.
 QString formatYuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
 
 bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != Rental::Returned; }
@@ -59,9 +61,9 @@ void openStayOfBorrower(Num stay)
 void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done)
 {
     const auto returnMatchingItem = [row, done](const QVariantList &rentalsWithItem) {
-        for (const auto &pair : rentalsWithItem) {
-            auto rental = toRecord<Rental>(pair.toList().value(0));
-            const auto item = pair.toList().value(1);
+        for (const auto &rentalAndItem : rentalsWithItem) {
+            auto rental = toRecord<Rental>(rentalAndItem.toList().value(0));
+            const auto item = rentalAndItem.toList().value(1);
             const bool isSameRental =
                 value(item, "descript") == value(row, "descript") &&
                 DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime());
@@ -74,8 +76,9 @@ void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done
         TheAlert::show(Language::text("record_gone"));
         done();
     };
-    findRentalByAccntId(value(row, "accnt").toDouble(), QStringLiteral(""),
-                        {UserManager::sessionContext(), returnMatchingItem});
+    const auto stayId = value(row, "accnt").toDouble();
+    const auto alwaysEmpty = QStringLiteral("");
+    findRentalByAccntId(stayId, alwaysEmpty, {UserManager::sessionContext(), returnMatchingItem});
 }
 
 struct RentedItemListScreen : ListScreen<>
@@ -126,10 +129,10 @@ struct RentedItemListScreen : ListScreen<>
                                BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
                                                 .printedRecordId = stay,
                                                 .parameters = {{"ACCNT", stay}},
-                                                .language = "C"});
+                                                .language = "C"}); // Chinese
                            }},
                       createReturnToHomeScreenAction()},
-                     "rental_open_stay")
+                     "rental_open_stay") // the action for Enter and a double click
     {
         const auto rentedItemName = [](const QVariant &row) {
             return localizedValue(row, "descript|descript_en").toString();
@@ -162,12 +165,15 @@ struct RentalCatalogueScreen : ListScreen<>
     };
     explicit RentalCatalogueScreen(const Table &table)
         : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
-                     {createAddAction([=](const CompletionHandler &done) { openCatalogueEntryForm(table, {}, done); }),
+                     {createAddAction([=](const CompletionHandler &done) {
+                          const QVariant noRow;
+                          openCatalogueEntryForm(table, noRow, done);
+                      }),
                       createModifyAction([=](const QVariant &row, const CompletionHandler &done) {
                           openCatalogueEntryForm(table, row, done);
                       }),
                       createReturnToHomeScreenAction()},
-                     "modify_label")
+                     "modify_label") // the action for Enter and a double click
     {}
 
 private:
@@ -186,6 +192,43 @@ private:
         operateRental(isNew ? "add" : "update", kind, item, saved);
     }
 
+    static QVariantMap rowToFormValues(const QVariant &row, const QList<FormField> &fields)
+    {
+        QVariantMap item;
+        if (const auto id = value(row, "id"); id.isValid())
+            item["id"] = id;
+        for (const auto &field : fields)
+            item[field.name] = value(row, field.name);
+        return item;
+    }
+
+    static RecordStore<QVariantMap> createEntryStore(const Table &table, const QList<FormField> &fields)
+    {
+        using EntrySaved = RecordStore<QVariantMap>::SaveCallback;
+        const auto findCurrentEntry = [=](const QVariantMap &record,
+                                          const Callback<std::optional<QVariantMap>> &current) {
+            const auto passFirstRow = [=](const Container &rows) {
+                if (rows.results.isEmpty())
+                    current(std::nullopt);
+                else
+                    current(rowToFormValues(rows.results.first(), fields));
+            };
+            const ListQuery query{.condition = bindSqlValues(QString(table.recordIdSqlCondition), {record["id"]}),
+                                  .page = 1,
+                                  .pageSize = 1};
+            table.source(query, Callback<Container>{UserManager::sessionContext(), passFirstRow});
+        };
+        const auto addEntry = [kind = table.kind](const QVariantMap &item, const EntrySaved &saved) {
+            const QVariantMap noPreviousEntry;
+            saveCatalogueEntry(kind, item, noPreviousEntry, saved);
+        };
+        const auto updateEntry = [kind = table.kind](const QVariantMap &item, const QVariantMap &before,
+                                                     const EntrySaved &saved) {
+            saveCatalogueEntry(kind, item, before, saved);
+        };
+        return {.find = findCurrentEntry, .add = addEntry, .update = updateEntry};
+    }
+
     static void openCatalogueEntryForm(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
         const auto requiredRules = FieldRules{.check = required("not_is_null")};
@@ -194,34 +237,10 @@ private:
                                 {"descript", "descript", new QLineEdit, requiredRules},
                                 {"descript_en", "descript_en", new QLineEdit, requiredRules}};
         fields += table.createExtraFormFields();
-        const auto rowToFormValues = [fields](const QVariant &row) {
-            QVariantMap item;
-            if (const auto id = value(row, "id"); id.isValid())
-                item["id"] = id;
-            for (const auto &field : fields)
-                item[field.name] = value(row, field.name);
-            return item;
-        };
-        const auto saveEntry = [kind = table.kind](const QVariantMap &item, const QVariantMap &before,
-                                                   const RecordStore<QVariantMap>::SaveCallback &saved) {
-            saveCatalogueEntry(kind, item, before, saved);
-        };
-        const auto findCurrentEntry = [=](const QVariantMap &record,
-                                          const Callback<std::optional<QVariantMap>> &current) {
-            const auto returnCurrent = [=](const Container &rows) {
-                current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
-            };
-            const ListQuery query{.condition = bindSqlValues(QString(table.recordIdSqlCondition), {record["id"]}),
-                                  .page = 1,
-                                  .pageSize = 1};
-            table.source(query, Callback<Container>{UserManager::sessionContext(), returnCurrent});
-        };
-        const auto addEntry = [saveEntry](const QVariantMap &item, const auto &saved) { saveEntry(item, {}, saved); };
         const bool isExistingEntry = row.isValid();
-        auto *dialog =
-            new FormDialog(isExistingEntry ? table.editTitle : table.newEntryTitle, rowToFormValues(row), fields,
-                           RecordStore<QVariantMap>{.find = findCurrentEntry, .add = addEntry, .update = saveEntry});
-        dialog->fields->lock("saved", isExistingEntry);
+        auto *dialog = new FormDialog(isExistingEntry ? table.editTitle : table.newEntryTitle,
+                                      rowToFormValues(row, fields), fields, createEntryStore(table, fields));
+        dialog->fields->lock("saved", isExistingEntry); // the code can't be changed after saving
         dialog->open(done);
     }
 };

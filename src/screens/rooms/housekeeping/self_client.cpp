@@ -28,25 +28,30 @@ constexpr QLatin1String checkInRequest("CHECK_IN"), checkOutRequest("CHECK_OUT")
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
 bool isGuestRequestPending(const QVariant &row) { return fieldText(row, "sta") == pendingRequest; }
 
+Container numberGuestRequests(Container page)
+{
+    for (int i = 0; i < page.results.size(); ++i) {
+        auto row = toMap(page.results[i]);
+        row["rowNo"] = i + 1;
+        page.results[i] = row;
+    }
+    return page;
+}
+
 // Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
 void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
     const auto day = query.fields.value("day", today).toDateTime();
     const bool showsOnlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
-    const auto emptyFilter = QStringLiteral("");
-    const auto stateFilter = showsOnlyPending ? QString(pendingRequest) : emptyFilter;
+    const auto allStates = QStringLiteral(""), alwaysEmpty = QStringLiteral("");
+    const auto requestedState = showsOnlyPending ? QString(pendingRequest) : allStates;
     const int firstRow = query.pageSize * (query.page - 1);
-    const auto addRowNumbers = [show = Callback<Container>(answer)](Container page) {
-        for (int i = 0; i < page.results.size(); ++i) {
-            auto row = toMap(page.results[i]);
-            row["rowNo"] = i + 1;
-            page.results[i] = row;
-        }
-        show(page);
+    const auto showNumberedRows = [show = Callback<Container>(answer)](const Container &page) {
+        show(numberGuestRequests(page));
     };
-    findSelfService(emptyFilter, emptyFilter, stateFilter, DateUtils::shortDate(day), firstRow, query.pageSize,
-                    Callback<Container>{answer, addRowNumbers});
+    findSelfService(alwaysEmpty, alwaysEmpty, requestedState, DateUtils::shortDate(day), firstRow, query.pageSize,
+                    Callback<Container>{answer, showNumberedRows});
 }
 
 QVariant requestTypeText(const QVariant &row)
@@ -105,7 +110,7 @@ void checkInGuestAndTransferDeposit(const QVariant &row, const CompletionHandler
     };
     CheckIns::checkInReservedStays(value(row, "resrvId").toDouble(),
                                    {{fieldText(row, "masterId"), fieldText(row, "rmno"), fieldText(row, "name")}},
-                                   done.withReplyHandler(transferDeposit), done);
+                                   done.withReplyHandler(transferDeposit), done.failureCallback());
 }
 
 QString notPendingError(const QVariant &row)
@@ -170,8 +175,8 @@ SelfClient::SelfClient()
                   .rowNameFields = "rmno name",
                   .search = createSearchFields(),
                   .pageSize = 200},
-                 createGuestRequestActions(), "self_reservation")
-    // This check box is the only field without a name.
+                 createGuestRequestActions(), "self_reservation") // the action for Enter and a double click
+    // The check box for refreshing automatically is the only search field without a name.
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
     , requestPollingTask(defaultPollingSeconds, [this] { reloadListOfToday(); })
 {

@@ -50,7 +50,7 @@ public:
         new UnsavedChanges(this,
                            {.isModified = [this] { return isModified; }, .discard = [this] { isModified = false; }});
         bindShortcut(grid, Qt::Key_Delete, [this] { removeLineButton->click(); });
-        article->holdsFocusUntilLoaded = true;
+        article->holdsFocusUntilLoaded = true; // a line needs the article's record, not only its code
         num->setFixedWidth(Theme::size(60));
         price->setAutoWidth(80);
         grid->setRowIdentity("articleCode");
@@ -81,7 +81,7 @@ private:
             for (auto *input : std::initializer_list<QWidget *>{article, quantityCaption, num, priceCaption, price,
                                                                 addLineButton, removeLineButton})
                 input->hide();
-            removeLineButton->setEnabled(false);
+            removeLineButton->setEnabled(false); // the Delete key must have no effect either
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         }
         auto editorSizePolicy = sizePolicy();
@@ -147,7 +147,7 @@ private:
         num->setText({});
         price->setText({});
         article->setFocus(Qt::TabFocusReason);
-        focusAfterAction(article->textInput);
+        focusAfterAction(article->textInput); // a second Enter by accident has no effect there
     }
 
     SuggestDataInput *const article;
@@ -166,7 +166,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     const bool isEditable =
         receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
     auto *linesEditor = new ReceiptLinesEditor(receipt.articleReceiptDetails, isEditable);
-    // The lines that validateLines() has accepted. saveReceipt() saves these.
+    // validateLines() stores the accepted lines here, and saveReceipt() saves them.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
     const auto validateLines = [=](const QVariant &) {
         if (const auto error = linesEditor->addUnconfirmedLine(); !error.isEmpty())
@@ -174,6 +174,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
         *validatedLines = linesEditor->lines();
         return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };
+    // `startedAt` identifies this receipt, so that it isn't added twice if the reply is lost and the user saves again.
     const auto saveReceipt = [=, before = receipt.articleReceiptDetails, startedAt = createUniqueTimestamp()](
                                  ArticleReceiptDto receiptToSave,
                                  const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
@@ -187,6 +188,8 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     auto *readOnlyNote = new QLabel;
     setText(readOnlyNote, "article_not_today_modify");
     setStyleClass(readOnlyNote, "muted");
+    // The form only compares its own fields. It must also save the receipt if only the lines were edited.
+    const bool savesUnchangedFields = isEditable;
     const auto *existingReceiptTitle = isEditable ? "article_receipt_modify" : "article_storage";
     auto *dialog =
         new FormDialog(receipt.isNew() ? "add_article_receipt" : existingReceiptTitle, receipt,
@@ -205,7 +208,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                                                       .add = saveReceipt,
                                                       .update = saveReceipt,
                                                       .key = "articleReceiptMaster.id",
-                                                      .savesUnchangedRecords = isEditable},
+                                                      .savesUnchangedRecords = savesUnchangedFields},
                        TwoFieldsPerLine);
     dialog->fields->lockAllFields("earlier", !isEditable);
     dialog->open(saved);
