@@ -24,9 +24,14 @@ void fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &fou
 // for others.
 namespace CardFacadeService {
 inline constexpr auto destination = "cardFacadeService";
-inline constexpr QLatin1String alwaysF{"F"}; // the second argument of findPersonWithCardByCardNo()
 inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString alwaysF)> findPersonWithCardByCardNo{
     destination, "findPersonWithCardByCardNo"};
+inline void fetchCardAndHolder(const QString &cardNo, const Callback<std::optional<MemberWithCardDto>> &found,
+                               const Callback<Fault> &failed = {})
+{
+    const QString alwaysF("F");
+    findPersonWithCardByCardNo(cardNo, alwaysF, found, failed);
+}
 inline constexpr Remote<std::optional<CardBase>(Num innerCardNo)> findCardBaseById{destination, "findCardBaseById"};
 inline constexpr Remote<std::optional<CardInfoDto>(QString innerCardNo)> findCardInfoDtoByInnerCardNo{
     destination, "findCardInfoDtoByCardId"};

@@ -70,8 +70,7 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool keepsRa
         if (member && stay().masterBase.memberNo == request.cardNo)
             applyCardData(*member, request);
     };
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF,
-                                                  {this, pendingReplies.add(handleMember)});
+    CardFacadeService::fetchCardAndHolder(cardNo, {this, pendingReplies.add(handleMember)});
 }
 
 // Applies the data of the card's holder, and fetches the benefits of the card.
@@ -174,8 +173,7 @@ void Pricing::fetchCardHolderAndBenefits()
         }
         Q_EMIT rateFieldsRecalculated();
     };
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF,
-                                                  {this, pendingReplies.ignoreAfterReset(showHolder)});
+    CardFacadeService::fetchCardAndHolder(cardNo, {this, pendingReplies.ignoreAfterReset(showHolder)});
 }
 
 // Selects the day-use rate of the member's card, or the hotel's one for members. `isSelf` is "T" or "F", see

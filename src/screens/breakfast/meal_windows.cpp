@@ -125,8 +125,7 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
             const Money noShownAmount;
             verifyCardHolder(*member, PaymentKind::Points, noShownAmount, {points, closeAndPay});
         };
-        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, CardFacadeService::alwaysF,
-                                                      {points, checkPointsAndHolder}, done.failureCallback());
+        CardFacadeService::fetchCardAndHolder(payment.cardNo, {points, checkPointsAndHolder}, done.failureCallback());
     };
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},

@@ -91,8 +91,8 @@ void verifyHolderIfRequired(const ShownCard &shownCard, Money amount, const Call
         else
             CheckCardPwdWnd::open(*member, amount, passed);
     };
-    CardFacadeService::findPersonWithCardByCardNo(shownCard.card.cardBase.cardNo, CardFacadeService::alwaysF,
-                                                  {UserManager::sessionContext(), promptHolderSecret});
+    CardFacadeService::fetchCardAndHolder(shownCard.card.cardBase.cardNo,
+                                          {UserManager::sessionContext(), promptHolderSecret});
 }
 
 void sendAmountFreeze(const ShownCard &shownCard, const CardFormInput &input, const CompletionHandler &frozen)

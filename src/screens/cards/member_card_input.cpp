@@ -61,5 +61,5 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
         selectedMember = found.value_or(MemberWithCardDto());
     });
     const ActionCallScope delaySubmit({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
-    CardFacadeService::findPersonWithCardByCardNo(number, CardFacadeService::alwaysF, {this, storeMember});
+    CardFacadeService::fetchCardAndHolder(number, {this, storeMember});
 }

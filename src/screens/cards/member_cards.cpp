@@ -64,8 +64,7 @@ void fetchCardRows(const QStringList &cardNumbers, const ListCallback &answer, c
     };
     const Callback<Fault> skipCard{answer.owner(), [addFoundCard](const Fault &) { addFoundCard({}); }};
     for (const auto &number : cardNumbers)
-        CardFacadeService::findPersonWithCardByCardNo(number, CardFacadeService::alwaysF,
-                                                      {answer.owner(), addFoundCard}, skipCard);
+        CardFacadeService::fetchCardAndHolder(number, {answer.owner(), addFoundCard}, skipCard);
 }
 
 // Called if the normal search fails, for example because the server's list of member cards has other columns. Finds

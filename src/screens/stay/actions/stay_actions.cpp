@@ -368,8 +368,7 @@ void fetchCardAndPayNights(ShownStay &shownStay, const CompletionHandler &done)
             TheAlert::show(Language::text("card_unavailable"));
     };
     const auto cardNo = shownStay.loadedRecord().memberCardNumbers().value(0);
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF, {&shownStay, handleMember},
-                                                  done.failureCallback());
+    CardFacadeService::fetchCardAndHolder(cardNo, {&shownStay, handleMember}, done.failureCallback());
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights.

@@ -104,6 +104,5 @@ void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const st
         else
             TheAlert::show(Language::text("card_no_used", cardNo));
     };
-    CardFacadeService::findPersonWithCardByCardNo(cardNo, CardFacadeService::alwaysF,
-                                                  {this, latestMemberQuery(releaseAfter(delayToken, reportMember))});
+    CardFacadeService::fetchCardAndHolder(cardNo, {this, latestMemberQuery(releaseAfter(delayToken, reportMember))});
 }
