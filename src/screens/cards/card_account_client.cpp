@@ -89,35 +89,40 @@ void CardAccountClient::fetchAccounts(const ListCallback &answer) const
         "list_card_accountMaster_f", bindSqlValues(u" card_id = ?", {shownCard.card.cardBase.id.toId()}), answer);
 }
 
+// Returns an empty condition if no account is selected. The list of entries is empty then.
 QString CardAccountClient::entriesOfSelectedAccountCondition() const
 {
     const auto &account = shownCard.selectedAccount;
-    return account.isNew() ? QString() : bindSqlValues(u" accnt = ?", {account.id.toId()});
+    const bool isAccountSelected = !account.isNew();
+    return isAccountSelected ? bindSqlValues(u" accnt = ?", {account.id.toId()}) : QString();
 }
 
 // Fetches the selected account, because the list contains only a part of its data.
 void CardAccountClient::loadSelectedCardAccount()
 {
     const auto id = valueToText(value(accountListView->selected().value(0), "accnt"));
-    if (id != shownCard.selectedAccount.id.toString()) {
+    const bool isOtherAccountSelected = id != shownCard.selectedAccount.id.toString();
+    if (isOtherAccountSelected) {
         shownCard.selectedAccount = {};
         shownCard.selectedEntry = {};
         entryListView->clear();
         actions->refresh();
     }
+    latestAccountRequest.discardPending();
+    if (id.isEmpty())
+        return;
     const auto showAccount = latestAccountRequest([this](const std::optional<CardAccountMaster> &account) {
         shownCard.selectedAccount = account.value_or(CardAccountMaster());
         actions->refresh();
         entryListView->search();
     });
-    if (!id.isEmpty())
-        CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
+    CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
 }
 
 void CardAccountClient::reloadOrClearCardLists()
 {
     if (shownCard.isLoaded())
-        return accountListView->reload();
+        return accountListView->reload(); // the selected account then loads its entries
     shownCard.selectedAccount = {};
     accountListView->clear();
     entryListView->clear();

@@ -36,7 +36,7 @@ QObject *sessionContext() { return UserManager::sessionContext(); }
 QString cardRecordId(const ShownCard &shownCard) { return shownCard.card.cardBase.id.toString(); }
 QString accountRecordId(const ShownCard &shownCard) { return shownCard.selectedAccount.id.toString(); }
 
-constexpr AmountFormat prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
+constexpr AmountFormat moneyFormat, prepaidUseCountFormat{.floatFigure = 0, .isMoney = false};
 
 QList<CodeTransaction> offeredTopUpPaymentCodes()
 {
@@ -47,7 +47,7 @@ QList<CodeTransaction> offeredTopUpPaymentCodes()
 // of codes.
 QString defaultCashCode()
 {
-    constexpr auto duringStay = "In";
+    constexpr auto duringStay = "In"; // cards have no setting of their own
     const auto codeOrCategory = LocalDBUtil::getRMBWayItem(duringStay);
     for (const auto &code : offeredTopUpPaymentCodes()) {
         const bool isCash = code.code == codeOrCategory || code.categoryCode == codeOrCategory;
@@ -102,7 +102,7 @@ void sendBalanceDeduction(const ShownCard &shownCard, const CardFormInput &input
         charged();
         showToast(Language::text("card_charge_success", amountText));
     };
-    request({sessionContext(), showChargeSuccess}, charged);
+    request({sessionContext(), showChargeSuccess}, charged.failureCallback());
 }
 
 QString validateDeductionCode(const QVariant &chargeCode)
@@ -199,10 +199,8 @@ void sendBalanceAdjustment(const ShownCard &shownCard, const CardFormInput &inpu
     const auto reason = input.values["reason"].toString();
     auto request =
         shownCard.makeBalanceChangeRequest("card_adjustment_of", amountText, input.formOpenedAt, input.values);
-    if (countsUses)
-        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount);
-    else
-        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, input.amount);
+    const auto balanceChange = countsUses ? std::nullopt : std::optional<Money>(input.amount);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, balanceChange);
     request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
         const auto cardId = cardRecordId(shownCard), accountId = accountRecordId(shownCard);
         if (countsUses)
@@ -219,7 +217,7 @@ void openBalanceAdjustmentForm(const ShownCard &shownCard, const CompletionHandl
 {
     const auto formOpenedAt = createUniqueTimestamp();
     const bool countsUses = shownCard.selectedAccount.countsUses();
-    auto *differenceInput = new NumericTextinput(countsUses ? prepaidUseCountFormat : AmountFormat());
+    auto *differenceInput = new NumericTextinput(countsUses ? prepaidUseCountFormat : moneyFormat);
     auto *dialog = new FormDialog(
         "folio_adjust", QVariantMap(),
         {shownCard.createCardDescriptionField(),
@@ -262,8 +260,8 @@ void openMoneyTransferForm(const ShownCard &shownCard, const CompletionHandler &
             else
                 rejectField(targetCardInput, "card_target_missing");
         };
-        CardFacadeService::findCardAccountMasterBaseByCardId(targetCardInput->member().cardInfoDto.cardBase.innerCardNo,
-                                                             {targetCardInput, sendToAccount},
+        const auto &targetCardId = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
+        CardFacadeService::findCardAccountMasterBaseByCardId(targetCardId, {targetCardInput, sendToAccount},
                                                              transferred.failureCallback());
     };
     const auto availableAmount = shownCard.selectedAccount.balance() - shownCard.selectedAccount.freeze;
@@ -295,11 +293,12 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
     const auto uses = value(entry, "times_charge").toDouble() + value(entry, "times_pay").toDouble();
     const Money amount = charged != 0 ? charged : paid;
     const auto amountText = uses != 0 ? QString::number(uses) : amount.toString();
+    const double balanceChange = charged - paid; // the reversal gives back what was charged
     const auto sendReversal = [=](const QVariantMap &formValues, const CompletionHandler &reversed) {
         const auto entryId = valueToText(value(shownCard.selectedEntry, "id"));
         auto request =
             shownCard.makeBalanceChangeRequest("card_reversal_of", amountText, formOpenedAt, {{"entry", entryId}});
-        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, charged - paid);
+        request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, balanceChange);
         request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::strikeAccount(cardRecordId(shownCard), accountRecordId(shownCard), unusedText, entryId,
                                              unusedText, formValues["remark"].toString(), done, failed);
@@ -330,18 +329,18 @@ const RecordStore<CardAccountMaster> cardAccountStore{
 // Sets how much the account may be overdrawn.
 void openOverdraftLimitForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const bool isLimitInChargeLimit =
-        shownCard.selectedAccount.overdraftLimitField(shownCard.card.cardBase) == &CardAccountMaster::chargeLimit;
+    const auto limitField = shownCard.selectedAccount.overdraftLimitField(shownCard.card.cardBase);
+    const auto *limitFieldName = limitField == &CardAccountMaster::chargeLimit ? "chargeLimit" : "credit";
     const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limitInput = new NumericTextinput;
         const auto validateLimit = [limitInput](const QVariant &) {
             return limitInput->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
-        auto *dialog = new FormDialog("credit_label", account,
-                                      {shownCard.createCardDescriptionField(),
-                                       {isLimitInChargeLimit ? "chargeLimit" : "credit", "credit_label", limitInput,
-                                        FieldRules{.check = validateLimit}}},
-                                      cardAccountStore);
+        auto *dialog =
+            new FormDialog("credit_label", account,
+                           {shownCard.createCardDescriptionField(),
+                            {limitFieldName, "credit_label", limitInput, FieldRules{.check = validateLimit}}},
+                           cardAccountStore);
         dialog->open(done);
     };
     cardAccountStore.fetchCurrent(shownCard.selectedAccount, openEditForm);
@@ -356,6 +355,7 @@ bool isOpenMoneyAccount(const ShownCard &shownCard)
     return isAccountOpen(shownCard) && shownCard.selectedAccount.acceptsMoney();
 }
 bool isMainAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::BASE; }
+// Whether the account contains money that the hotel has given back to the guest.
 bool isTreatAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::TREAT; }
 bool canTopUpByPhone(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isTreatAccount(shownCard); }
 bool canCloseAccount(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isMainAccount(shownCard); }
@@ -392,18 +392,24 @@ void printSelectedCardEntry(const CardEntryPrintDefinition &definition, const QV
     printCardBill(isCredit ? definition.creditBillName : definition.debitBillName, valueToText(value(entry, "id")));
 }
 
+void printCardEntries(const CardEntryPrintDefinition &definition, const ShownCard &shownCard,
+                      const QVariantMap &formValues)
+{
+    if (formValues["what"] == selectedEntryOnly)
+        return printSelectedCardEntry(definition, shownCard.selectedEntry);
+    const bool isPeriodLimited = formValues["what"] == entriesOfPeriod;
+    ReportUtil::previewReportByCode(
+        definition.report,
+        {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(shownCard)},
+                                 {"BEGIN_DATE", isPeriodLimited ? formValues["begin"] : QVariant()},
+                                 {"END_DATE", isPeriodLimited ? formValues["end"] : QVariant()}}});
+}
+
 void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &shownCard)
 {
-    const auto print = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
-        printed();
-        if (formValues["what"] == selectedEntryOnly)
-            return printSelectedCardEntry(definition, shownCard.selectedEntry);
-        const bool isPeriodLimited = formValues["what"] != allEntries;
-        ReportUtil::previewReportByCode(
-            definition.report,
-            {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(shownCard)},
-                                     {"BEGIN_DATE", isPeriodLimited ? formValues["begin"] : QVariant()},
-                                     {"END_DATE", isPeriodLimited ? formValues["end"] : QVariant()}}});
+    const auto closeAndPrint = [=](const QVariantMap &formValues, const CompletionHandler &closeForm) {
+        closeForm();
+        printCardEntries(definition, shownCard, formValues);
     };
     const auto isPeriodShown = [](const FieldTable &form) { return form.text("what") == entriesOfPeriod; };
     auto *dialog = new FormDialog(
@@ -418,30 +424,31 @@ void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const 
          {"end", "end_date", new DateField,
           FieldRules{
               .check = required("card_select_dateEnd"), .rangeStartField = {"begin"}, .isShown = isPeriodShown}}},
-        print);
+        closeAndPrint);
     dialog->open();
 }
 
 } // namespace
 
-FieldRules requireAboveZero(const NumericTextinput *amount, const char *missing)
+FieldRules requireAboveZero(const NumericTextinput *amount, const char *errorIfZero)
 {
     return {.check = [=](const QVariant &) {
         if (amount->value() < 0)
             return "above_zero";
-        return amount->value() > 0 ? "" : missing;
+        return amount->value() > 0 ? "" : errorIfZero;
     }};
 }
-FieldRules requireNonZero(const NumericTextinput *amount, const char *missing)
+FieldRules requireNonZero(const NumericTextinput *amount, const char *errorIfZero)
 {
-    return {.check = errorUnless(missing, [amount] { return std::abs(amount->value()) > 0; })};
+    return {.check = errorUnless(errorIfZero, [amount] { return std::abs(amount->value()) > 0; })};
 }
-FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh)
+FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *errorIfNotAboveZero,
+                         const char *errorIfTooHigh)
 {
     return {.check = [=](const QVariant &) {
         if (!(amount->value() > 0))
-            return missing;
-        return Money(amount->value()) > maximum ? tooHigh : "";
+            return errorIfNotAboveZero;
+        return Money(amount->value()) > maximum ? errorIfTooHigh : "";
     }};
 }
 
@@ -466,8 +473,8 @@ Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, 
 
 void printCardBill(const char *billCode, const QString &id)
 {
-    constexpr auto selectedByParameters = "-1";
-    BillUtil::print({.code = billCode, .printedRecordId = selectedByParameters, .parameters = {{"id", id}}});
+    constexpr auto noRecordId = "-1"; // the bill finds the record by its parameters
+    BillUtil::print({.code = billCode, .printedRecordId = noRecordId, .parameters = {{"id", id}}});
 }
 
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition)
@@ -506,7 +513,7 @@ FieldRules createTopUpPaymentMethodRules()
 QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
-    constexpr auto noOtherRight = "";
+    constexpr auto noUserRightRequired = "";
     return {
         addCardPermissionChecks(
             TopUp, "member!allowPay",
@@ -540,7 +547,7 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .execute = checkAndOpenEntryReversalForm,
                                  .successMessage = "comm_rush_success"}),
         addCardPermissionChecks(
-            FreezeAmount, noOtherRight,
+            FreezeAmount, noUserRightRequired,
             {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = openFrozenAmountsWindow}),
         addCardPermissionChecks(ManageAccounts, "member!accountNew",
                                 {.caption = "card_new_accnt",

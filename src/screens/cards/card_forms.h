@@ -24,10 +24,10 @@ struct CardEntryPrintDefinition
 void printCardBill(const char *billCode, const QString &id);
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 
-// Reject an amount of zero with the error `missing`. requireAboveZero() also rejects negative amounts.
-FieldRules requireAboveZero(const NumericTextinput *amount, const char *missing);
-FieldRules requireNonZero(const NumericTextinput *amount, const char *missing);
-// Rejects an amount that isn't above zero with the error `missing`, and an amount above `maximum` with `tooHigh`.
-FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *missing, const char *tooHigh);
+// Each error is the key of a text.
+FieldRules requireAboveZero(const NumericTextinput *amount, const char *errorIfZero);
+FieldRules requireNonZero(const NumericTextinput *amount, const char *errorIfZero);
+FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *errorIfNotAboveZero,
+                         const char *errorIfTooHigh);
 FormField createTargetCardField(MemberCardInput *target, const ShownCard &shownCard);
 Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, const QString &screen);

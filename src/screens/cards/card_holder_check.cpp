@@ -13,7 +13,8 @@ namespace {
 
 using SecretVerifier = std::function<void(const QString &secret, const Callback<bool> &answer)>;
 
-void promptCardSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money money,
+// Asks for the card's password or the member's pay code.
+void promptCardSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money amount,
                       const SecretVerifier &verify, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
@@ -29,10 +30,10 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
         };
         verify(secretInput->text(), {secretInput, acceptOrReject});
     };
-    const auto isAmountShown = [money] { return money.hasValue(); };
+    const auto isAmountShown = [amount] { return amount.hasValue(); };
     auto *dialog = new FormDialog(title, QVariantMap(),
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
-                                   {{}, "money_colon", new QLabel(money.toString()), {.isShown = isAmountShown}},
+                                   {{}, "money_colon", new QLabel(amount.toString()), {.isShown = isAmountShown}},
                                    {"secret", caption, secretInput, {.check = required("edit_card_entry_password")}}},
                                   verifySecret);
     const CheckUserAuth::AffectedRecords affectedCard{.accounts = QStringList{card}, .guestNames = QStringList{name}};
@@ -45,7 +46,8 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
 void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money amount, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto;
-    if (!MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password))
+    const bool isCheckRequired = MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password);
+    if (!isCheckRequired)
         passed();
     else if (kind == PaymentKind::StoredValue && isOptionOn("member", "use_pay_code_validate"))
         EditVerifyCardPayCodeWnd::open(member, amount, passed);
@@ -53,21 +55,21 @@ void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money a
         CheckCardPwdWnd::open(member, amount, passed);
 }
 
-void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
+void CheckCardPwdWnd::open(const MemberWithCardDto &member, Money amount, const Callback<> &passed)
 {
     // The password can be compared here, because the card's data contains it.
-    const auto verifyPassword = [password = vipDto.cardInfoDto.cardBase.password](const QString &enteredPassword,
+    const auto verifyPassword = [password = member.cardInfoDto.cardBase.password](const QString &enteredPassword,
                                                                                   const Callback<bool> &answer) {
         answer(enteredPassword == password);
     };
-    promptCardSecret("check_card_pwd", "basic:password", vipDto, money, verifyPassword, passed);
+    promptCardSecret("check_card_pwd", "basic:password", member, amount, verifyPassword, passed);
 }
 
-void EditVerifyCardPayCodeWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
+void EditVerifyCardPayCodeWnd::open(const MemberWithCardDto &member, Money amount, const Callback<> &passed)
 {
-    const auto verifyPayCode = [memberId = vipDto.memberInfoDto.memberBase.id](const QString &enteredCode,
+    const auto verifyPayCode = [memberId = member.memberInfoDto.memberBase.id](const QString &enteredCode,
                                                                                const Callback<bool> &answer) {
         CardFacadeService::findAndCheckCardPayCodeByMemberId(memberId, enteredCode, answer);
     };
-    promptCardSecret("card_holder_check", "card_pay_code", vipDto, money, verifyPayCode, passed);
+    promptCardSecret("card_holder_check", "card_pay_code", member, amount, verifyPayCode, passed);
 }

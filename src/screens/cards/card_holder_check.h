@@ -10,10 +10,10 @@ void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money a
 
 // Asks for the card's password.
 namespace CheckCardPwdWnd {
-void open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed);
+void open(const MemberWithCardDto &member, Money amount, const Callback<> &passed);
 }
 
 // Asks for the member's pay code, which the server checks.
 namespace EditVerifyCardPayCodeWnd {
-void open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed);
+void open(const MemberWithCardDto &member, Money amount, const Callback<> &passed);
 }

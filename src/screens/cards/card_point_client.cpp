@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr auto voidedPointsSource = "IN";
+constexpr auto voidedPointsSource = "IN"; // the value of `src` for points that have become invalid
 
 // Returns the sum of a field of all entries, or only of those with this `source`.
 ListSummaryDefinition createPointSummaryDefinition(const char *caption, const char *field, const char *source = nullptr)
@@ -38,8 +38,10 @@ CardPointClient::CardPointClient()
                  cardPointActions())
 {
     const auto createCardCondition = [this] {
-        const auto &card = shownCard.card.cardBase;
-        return shownCard.isLoaded() ? bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()}) : QString();
+        if (!shownCard.isLoaded())
+            return QString();
+        const auto innerCardNo = shownCard.card.cardBase.innerCardNo.toLongLong(); // in this list, it is called card_no
+        return bindSqlValues(u" cp.card_no = ?", {innerCardNo});
     };
     createEntryList({.serverList = "ListCardPoint_f",
                      .hotelField = "cp.hotel_id",

@@ -61,14 +61,14 @@ void openAdjustPointsForm(const ShownCard &shownCard, const CompletionHandler &d
     dialog->open(done);
 }
 
-void sendPointTransfer(const ShownCard &shownCard, const QString &targetCardNo, const CardFormInput &input,
+void sendPointTransfer(const ShownCard &shownCard, const QString &targetInnerCardNo, const CardFormInput &input,
                        const CompletionHandler &transferred)
 {
     const auto amountText = Money(input.amount).toString();
     auto request = shownCard.makeBalanceChangeRequest("card_points_of", amountText, input.formOpenedAt, input.values);
     request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, -input.amount);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        CardFacadeService::transferPoint(shownCard.card.cardBase.innerCardNo, targetCardNo, amountText, unusedText,
+        CardFacadeService::transferPoint(shownCard.card.cardBase.innerCardNo, targetInnerCardNo, amountText, unusedText,
                                          input.values["remark"].toString(), DateUtils::bizDate, done, failed);
     };
     sendBalanceChange(request, transferred);
@@ -110,12 +110,13 @@ void sendPointExchange(const ShownCard &shownCard, const QVariant &article, int 
     exchange.channel = formValues["channel"].toString();
     exchange.addr = formValues["addr"].toString();
     exchange.remark = formValues["remark"].toString();
-    exchange.disHotel = "";
+    exchange.disHotel = ""; // always empty, but not null
     auto request =
         shownCard.makeBalanceChangeRequest("card_points_of", requiredPoints.toString(), formOpenedAt, formValues);
     request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, -requiredPoints);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        CardFacadeService::pointExchange(exchange, "front", done, failed);
+        constexpr auto scene = "front";
+        CardFacadeService::pointExchange(exchange, scene, done, failed);
     };
     sendBalanceChange(request, exchanged);
 }
@@ -127,10 +128,10 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
         new SuggestDataInput(exchangeArticleListDefinition, createServerListSource("exchange_item_list_f"));
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     auto *requiredPointsLabel = new QLabel;
-    const auto requiredPoints = [=] {
+    const auto calculateRequiredPoints = [=] {
         return Money(value(articleInput->selectedItem(), "point").toDouble() * countInput->value());
     };
-    const auto showRequiredPoints = [=] { requiredPointsLabel->setText(requiredPoints().toString()); };
+    const auto showRequiredPoints = [=] { requiredPointsLabel->setText(calculateRequiredPoints().toString()); };
     QObject::connect(articleInput, &SuggestDataInput::selectedItemChanged, requiredPointsLabel, [=] {
         countInput->setValue(1);
         showRequiredPoints();
@@ -140,7 +141,7 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
         const bool isCountEntered = countInput->value() > 0;
         if (!isCountEntered)
             return "exchange_entry_number";
-        return requiredPoints() > balance ? "card_point_not_enough" : "";
+        return calculateRequiredPoints() > balance ? "card_point_not_enough" : "";
     };
     auto *dialog = new FormDialog(
         "jifeng_exchange", QVariantMap{{"count", 1}},
@@ -154,8 +155,8 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
          {"addr", "exchange_address_label", new QLineEdit},
          {"remark", "remark", new QLineEdit}},
         [=](const QVariantMap &formValues, const CompletionHandler &exchanged) {
-            sendPointExchange(shownCard, articleInput->selectedItem(), int(countInput->value()), requiredPoints(),
-                              formOpenedAt, formValues, exchanged);
+            sendPointExchange(shownCard, articleInput->selectedItem(), int(countInput->value()),
+                              calculateRequiredPoints(), formOpenedAt, formValues, exchanged);
         });
     dialog->open(done);
 }

@@ -62,7 +62,10 @@ CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *descrip
             .formValues = formValues};
 }
 
-void sendBalanceChange(const CardBalanceChangeRequest &request, const CompletionHandler &done) { request(done, done); }
+void sendBalanceChange(const CardBalanceChangeRequest &request, const CompletionHandler &done)
+{
+    request(done, done.failureCallback());
+}
 
 Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *right, Action<ShownCard> action)
 {
@@ -115,6 +118,7 @@ void CardScreen::createHeaderLayout()
     }
 }
 
+// Receives the card that the screen will show when it opens. Without one, it shows the previous card again.
 void CardScreen::dealWithData(const QVariant &row)
 {
     if (row.isValid())
@@ -131,7 +135,7 @@ void CardScreen::closed()
 {
     latestCardRequest.discardPending();
     entryListView->searchBar->reset();
-    shownCard = {.cardListRow = shownCard.cardListRow};
+    shownCard = {.cardListRow = shownCard.cardListRow}; // the card is loaded again when the screen opens
     showCardHeader();
     reloadOrClearCardLists();
 }

@@ -19,7 +19,7 @@ struct ShownCard
 
     bool isLoaded() const { return card.hasNumberTypeAndLevel(); }
     QString cardDescription() const;
-    QStringList names() const { return {cardDescription()}; }
+    QStringList names() const { return {cardDescription()}; } // for the questions of actions
     FormField createCardDescriptionField() const;
     // Returns the request for a change that the user entered in a form. `descriptionKey` is the key of a text with
     // placeholders for the amount and the card number.

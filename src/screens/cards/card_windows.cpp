@@ -99,8 +99,9 @@ void sendAmountFreeze(const ShownCard &shownCard, const CardFormInput &input, co
 {
     const auto amountText = Money(input.amount).toString();
     auto request = shownCard.makeBalanceChangeRequest("card_freeze_of", amountText, input.formOpenedAt, input.values);
-    request.resultingEntryQuery = {
-        "ListCardAccountFreeze_f", frozenAmountsCondition(shownCard.selectedAccount), {{"amount", input.amount}}};
+    request.resultingEntryQuery = {.listCode = "ListCardAccountFreeze_f",
+                                   .listCondition = frozenAmountsCondition(shownCard.selectedAccount),
+                                   .expectedValues = {{"amount", input.amount}}};
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         CardFacadeService::saveAccountFreeze(unusedText, unusedText, shownCard.card.cardBase.cardNo,
                                              shownCard.selectedAccount.id.toString(), amountText,

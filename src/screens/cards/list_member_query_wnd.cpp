@@ -14,12 +14,12 @@ namespace {
 
 struct MemberSearchWnd : AbstractWnd
 {
-    explicit MemberSearchWnd(const QString &wndType)
+    explicit MemberSearchWnd(const QString &purpose)
         : AbstractWnd("list_mem_title")
-        , wndType(wndType)
+        , purpose(purpose)
     {
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
-        if (wndType == MemberSearchPurpose::ShowCard)
+        if (purpose == MemberSearchPurpose::ShowCard)
             addScreenActions();
         else
             addSelectionButtons();
@@ -35,7 +35,7 @@ struct MemberSearchWnd : AbstractWnd
 
     void addSelectionButtons()
     {
-        const bool asksIfGuestIsHolder = wndType.isEmpty() || wndType == MemberSearchPurpose::UseCard;
+        const bool asksIfGuestIsHolder = purpose.isEmpty() || purpose == MemberSearchPurpose::UseCard;
         auto *cancelButton = createCancelButton();
         auto *acceptCardButton = createPushButton(asksIfGuestIsHolder ? "list_mem_charge_self_label" : "okLabel", this,
                                                   [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsHolder); });
@@ -64,7 +64,7 @@ struct MemberSearchWnd : AbstractWnd
         QString error;
         if (!selectedCard.isValid())
             error = Language::text("list_mem_card_prompt");
-        else if (wndType != MemberSearchPurpose::UseCoupon)
+        else if (purpose != MemberSearchPurpose::UseCoupon)
             error = MivoUtil::memberCardUseError(selectedCard, DateUtils::serverTime());
         if (error.isEmpty())
             closeWithResult(result, selectedCard);
@@ -73,15 +73,15 @@ struct MemberSearchWnd : AbstractWnd
     }
     void closeWithResult(const QString &result, const QVariant &card = {})
     {
-        const auto callback = std::exchange(selectionCallback, {});
+        const auto reportSelection = std::exchange(selectionCallback, {}); // each search has only one result
         dismiss();
-        callback(result, card);
+        reportSelection(result, card);
     }
 
     ListView::Table createSearchTableDefinition()
     {
         auto table = memberCardSearchTableDefinition(searchInput);
-        if (wndType == MemberSearchPurpose::PayWithMoney)
+        if (purpose == MemberSearchPurpose::PayWithMoney)
             table.filterOrSortRows = removeCardsWithoutStoredValue;
         return table;
     }
@@ -91,7 +91,7 @@ struct MemberSearchWnd : AbstractWnd
         return cards;
     }
 
-    const QString wndType;
+    const QString purpose; // one of MemberSearchPurpose
     QLineEdit *searchInput = new QLineEdit;
     ListView *memberList = new ListView(createSearchTableDefinition());
     ListMemberQueryWnd::SelectionCallback selectionCallback;
@@ -100,14 +100,14 @@ struct MemberSearchWnd : AbstractWnd
 } // namespace
 
 Popup *ListMemberQueryWnd::open(const QString &searchStr, const SelectionCallback &handleSelection,
-                                const QString &wndType)
+                                const QString &purpose)
 {
     static QPointer<MemberSearchWnd> window;
-    if (!window || !window->isOpen() || window->wndType != wndType)
-        window = new MemberSearchWnd(wndType);
+    if (!window || !window->isOpen() || window->purpose != purpose)
+        window = new MemberSearchWnd(purpose);
     window->selectionCallback = handleSelection;
     window->searchInput->setText(searchStr.trimmed());
-    window->AbstractWnd::open();
+    window->open();
     if (!searchStr.trimmed().isEmpty())
         window->memberList->submitSearch();
     return window;

@@ -20,9 +20,10 @@ inline constexpr QLatin1String ShowCard{"list"};    // offers actions that open 
 namespace ListMemberQueryWnd {
 // The first argument is one of the following texts, and the second one is the selected card.
 using SelectionCallback = Callback<QString, QVariant>;
-inline constexpr QLatin1String guestIsHolder{"self"}, guestIsNotHolder{"notSelf"};
+inline constexpr QLatin1String guestIsHolder{"self"}; // also if the window doesn't ask
+inline constexpr QLatin1String guestIsNotHolder{"notSelf"};
 inline constexpr QLatin1String closedWithoutCard{"close"};
 
-// Opens the window. If `searchStr` isn't empty, the search starts immediately. `wndType` is one of MemberSearchPurpose.
-Popup *open(const QString &searchStr, const SelectionCallback &handleSelection, const QString &wndType = {});
+// Opens the window. If `searchStr` isn't empty, the search starts immediately. `purpose` is one of MemberSearchPurpose.
+Popup *open(const QString &searchStr, const SelectionCallback &handleSelection, const QString &purpose = {});
 } // namespace ListMemberQueryWnd

@@ -60,6 +60,8 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
     const auto storeMember = latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
         selectedMember = found.value_or(MemberWithCardDto());
     });
-    const ActionCallScope delaySubmit({}, createSubmitDelayToken(this)); // the form waits until the member has loaded
+    const Callback<Fault> noFailureCallback;
+    // The form waits until the member has loaded.
+    const ActionCallScope delaySubmit(noFailureCallback, createSubmitDelayToken(this));
     CardFacadeService::fetchCardAndHolder(number, {this, storeMember});
 }

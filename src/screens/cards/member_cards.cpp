@@ -76,7 +76,7 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
         for (const auto &member : members)
             cardNumbers << member.cardNo;
         if (cardNumbers.isEmpty())
-            cardNumbers << searchText;
+            cardNumbers << searchText; // may itself be a card number
         fetchCardRows(cardNumbers, answer, originalFault);
     };
     MemberQueryDto query;
@@ -84,27 +84,32 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
     FMemberFacadeService::listByMemberQueryDto(query, {answer.owner(), fetchCardsOfMembers});
 }
 
-// If a member has several cards, asks whether to open the member's log or the card's.
+void askForMemberOrCardLog(const QString &memberId, const QVariant &card)
+{
+    const auto openSelectedLog = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            ChangeLog::open(StaticConst::MEMBER_LOG, memberId);
+        else if (pressed == TheAlert::NO)
+            ChangeLog::open(StaticConst::CARD_LOG, valueToText(value(card, "inner_card_no")));
+    };
+    TheAlert::show(Language::text("member_log_whose"), Language::text("log"),
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   {UserManager::sessionContext(), openSelectedLog},
+                   {.defaultButtonFlag = TheAlert::YES,
+                    .yesLabel = Language::text("mem_gridColumn"),
+                    .noLabel = value(card, "card_no").toString()});
+}
+
 void openMemberLog(const QVariant &card)
 {
-    const auto member = valueToText(value(card, "memberId"));
-    const auto openMemberOrCardLog = [=](const QVariantList &cards) {
-        if (cards.size() < 2)
-            return ChangeLog::open(StaticConst::MEMBER_CARD_LOG, member);
-        const auto openSelectedLog = [=](TheAlert::Button pressed) {
-            if (pressed == TheAlert::YES)
-                ChangeLog::open(StaticConst::MEMBER_LOG, member);
-            else if (pressed == TheAlert::NO)
-                ChangeLog::open(StaticConst::CARD_LOG, valueToText(value(card, "inner_card_no")));
-        };
-        TheAlert::show(Language::text("member_log_whose"), Language::text("log"),
-                       TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {UserManager::sessionContext(), openSelectedLog},
-                       {.defaultButtonFlag = TheAlert::YES,
-                        .yesLabel = Language::text("mem_gridColumn"),
-                        .noLabel = value(card, "card_no").toString()});
+    const auto memberId = valueToText(value(card, "memberId"));
+    const auto openLogOrAsk = [=](const QVariantList &cardsOfMember) {
+        if (cardsOfMember.size() > 1)
+            askForMemberOrCardLog(memberId, card);
+        else
+            ChangeLog::open(StaticConst::MEMBER_CARD_LOG, memberId);
     };
-    CardFacadeService::listCardByMemberId(member, {UserManager::sessionContext(), openMemberOrCardLog});
+    CardFacadeService::listCardByMemberId(memberId, {UserManager::sessionContext(), openLogOrAsk});
 }
 
 } // namespace

@@ -81,19 +81,19 @@ void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Cal
 // `prefilledValues`, the values that the form contains without the user's edits.
 void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, const ScannedGuest &document)
 {
-    auto enteredMember = toRecord<MasterGuest>(prefilledValues);
+    auto knownPerson = toRecord<MasterGuest>(prefilledValues);
     const auto enteredName = fields->text("name");
-    if (enteredName != enteredMember.name) {
-        enteredMember = {}; // the other data belongs to the previous name
-        enteredMember.name = enteredName;
+    if (enteredName != knownPerson.name) {
+        knownPerson = {}; // the other data belongs to the previous name
+        knownPerson.name = enteredName;
     }
-    if (fields->text("idNo") != enteredMember.idNo)
-        enteredMember.idNo.clear(); // the user has removed or corrected a wrong number
+    if (fields->text("idNo") != knownPerson.idNo)
+        knownPerson.idNo.clear(); // the user has removed or corrected a wrong number
     const auto documentRow = GuestMatching::scannedGuestToRow(document);
     const auto documentHolder = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
-    const bool isOtherPerson = !GuestMatching::isSameName(enteredMember, documentHolder) ||
-                               GuestMatching::areDifferentPeople(enteredMember, documentHolder);
-    if (!enteredMember.name.isEmpty() && isOtherPerson)
+    const bool isOtherPerson = !GuestMatching::isSameName(knownPerson, documentHolder) ||
+                               GuestMatching::areDifferentPeople(knownPerson, documentHolder);
+    if (!knownPerson.name.isEmpty() && isOtherPerson)
         return;
     // Also replaces what the user has typed, such as a wrong ID number.
     const auto documentValues = GuestMatching::factsFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
@@ -140,8 +140,11 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     };
     const auto registerEnteredMember = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return typed[field].toString(); };
-        NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
-                         text("salesman")};
+        NewMember member{.person = toRecord<MasterGuest>(typed),
+                         .cardType = text("cardType"),
+                         .cardLevel = text("cardLevel"),
+                         .src = text("src"),
+                         .salesman = text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
         confirmAndRegister(member, idNoInput, registered, done);

@@ -43,8 +43,8 @@ QString phonePaymentsToCardCondition(const ShownCard &shownCard, const QString &
         if (provider.isEmpty() || provider == QLatin1String(candidate.code))
             for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate))
                 payCodes << code;
-    return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
-                         {shownCard.card.cardBase.innerCardNo.toLongLong(), QVariant(payCodes)});
+    const auto cardId = shownCard.card.cardBase.innerCardNo.toLongLong();
+    return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)", {cardId, QVariant(payCodes)});
 }
 
 // The reply consists of a status, a comma and a text. If the guest still has to confirm the payment on the phone, its
@@ -63,6 +63,9 @@ void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid,
     failed(fault);
 }
 
+// Returns the number of a phone payment, which the server stores as the remark.
+QString phonePaymentNumber(const QVariant &payment) { return value(payment, "ta_remark").toString(); }
+
 void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Money refundableAmount,
                          const CompletionHandler &done)
 {
@@ -71,8 +74,9 @@ void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Mo
     const auto sendRefund = [=](const QVariantMap &, const CompletionHandler &refunded) {
         const auto amountText = Money(amountInput->value()).toString();
         auto request = shownCard.makeBalanceChangeRequest("card_refund_of", amountText, formOpenedAt);
-        request.resultingEntryQuery = {
-            "listScanPayForCard", phonePaymentsToCardCondition(shownCard), {{"pay", -amountInput->value()}}};
+        request.resultingEntryQuery = {.listCode = "listScanPayForCard",
+                                       .listCondition = phonePaymentsToCardCondition(shownCard),
+                                       .expectedValues = {{"pay", -amountInput->value()}}};
         request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveReturnScanPay(valueToText(value(payment, "id")), amountText, done, failed);
         };
@@ -93,8 +97,7 @@ void refundPhonePayment(const ShownCard &shownCard, const QVariant &payment, con
     const auto openRefundForm = [=](Num refundableAmount) {
         openPhoneRefundForm(shownCard, payment, refundableAmount.orZero(), done);
     };
-    CardFacadeService::getRemainFee(value(payment, "ta_remark").toString(),
-                                    {UserManager::sessionContext(), openRefundForm});
+    CardFacadeService::getRemainFee(phonePaymentNumber(payment), {UserManager::sessionContext(), openRefundForm});
 }
 
 void openPhonePaymentsWindow(const ShownCard &shownCard, const CompletionHandler &done)
@@ -134,24 +137,27 @@ void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const
                       const QDateTime &formOpenedAt, const CompletionHandler &paid)
 {
     const auto &card = shownCard.card.cardBase;
+    // The form has checked that the code exists.
     const auto payCode = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOfProvider(provider));
     const auto amountText = Money(amount).toString();
     CardAccount entry;
     entry.cardNo = card.cardNo;
     entry.cardId = card.innerCardNo;
     entry.taCode = payCode.code;
-    entry.taRemark = QStringLiteral("扫码支付");
+    entry.taRemark = QStringLiteral("扫码支付"); // "payment by scanned code"
     entry.taNo = "";
     entry.taDescript = payCode.descript;
     entry.taDescriptEn = payCode.descriptEn;
     entry.genDate = formOpenedAt;
     entry.pay = amount;
+    // "Wallet payment", with the hotel's name and code.
     const auto paymentDescription =
         QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
     auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, formOpenedAt);
     request.isPhonePayment = true;
-    request.resultingEntryQuery = {
-        "listScanPayForCard", phonePaymentsToCardCondition(shownCard, provider), {{"pay", amount}}};
+    request.resultingEntryQuery = {.listCode = "listScanPayForCard",
+                                   .listCondition = phonePaymentsToCardCondition(shownCard, provider),
+                                   .expectedValues = {{"pay", amount}}};
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto handleReply = [=](const QString &reply) { handlePhonePaymentReply(reply, done, failed); };
         CardFacadeService::saveScanAccountForCard(entry, provider, guestCode, paymentDescription, unusedText,
@@ -162,7 +168,7 @@ void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const
         paid();
         showToast(Language::text("alert_pay_success"));
     };
-    request({UserManager::sessionContext(), showPaymentSuccess}, paid);
+    request({UserManager::sessionContext(), showPaymentSuccess}, paid.failureCallback());
 }
 
 void openPhonePaymentToMemberCardForm(const ShownCard &shownCard, const CompletionHandler &done)
@@ -211,6 +217,20 @@ void openPhonePaymentToMainAccount(const ShownCard &shownCard, const CompletionH
         shownCard.card.cardBase.innerCardNo, {UserManager::sessionContext(), openForm}, done.failureCallback());
 }
 
+void checkPhonePaymentNotRefunded(const QVariant &payment, const Callback<> &notRefunded, const Callback<Fault> &failed)
+{
+    const auto paid = Money(value(payment, "pay").toDouble());
+    const auto checkRefundableAmount = [=](Num refundableAmount) {
+        const bool isFullyRefundable = paid > Money(0) && Money(refundableAmount.orZero()) == paid;
+        if (isFullyRefundable)
+            notRefunded();
+        else
+            TheAlert::show(Language::text("card_phone_refunded"));
+    };
+    CardFacadeService::getRemainFee(phonePaymentNumber(payment), {UserManager::sessionContext(), checkRefundableAmount},
+                                    failed);
+}
+
 } // namespace
 
 void openCardTopUpByPhonePayment(const ShownCard &shownCard, const CompletionHandler &done)
@@ -235,17 +255,10 @@ void checkPaymentNotRefunded(const ShownCard &shownCard, const Callback<> &notRe
         };
         const auto payment = std::ranges::find_if(phonePayments, isSelectedPayment);
         const bool isPaidByPhone = payment != phonePayments.end();
-        if (!isPaidByPhone)
-            return notRefunded();
-        const auto checkRefundableAmount = [=, paid = Money(value(*payment, "pay").toDouble())](Num refundableAmount) {
-            const bool isFullyRefundable = paid > Money(0) && Money(refundableAmount.orZero()) == paid;
-            if (isFullyRefundable)
-                notRefunded();
-            else
-                TheAlert::show(Language::text("card_phone_refunded"));
-        };
-        CardFacadeService::getRemainFee(value(*payment, "ta_remark").toString(),
-                                        {UserManager::sessionContext(), checkRefundableAmount}, failed);
+        if (isPaidByPhone)
+            checkPhonePaymentNotRefunded(*payment, notRefunded, failed);
+        else
+            notRefunded();
     };
     FCommonFacadeService::listBySyslistMeta("listScanPayForCard", phonePaymentsToCardCondition(shownCard),
                                             {UserManager::sessionContext(), checkSelectedPayment}, failed);

@@ -24,6 +24,8 @@
 
 namespace {
 
+constexpr QLatin1String allRows{"1=1"}; // an SQL condition that is always true
+
 QString rowFieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
 bool isMemberCardSelected(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
@@ -87,6 +89,7 @@ struct CouponBuyerFields
                                                    const QVariantMap &expectedValues = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
+        // The prefix separates coupons from changes of the card's balance.
         return {.cardNumber = "coupon " + buyerName,
                 .description = Language::text("coupon_sale_of", item, buyerName),
                 .formOpenedAt = formOpenedAt,
@@ -163,9 +166,10 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
         request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             const bool isMember = card.isValid();
             constexpr auto alwaysF = "F", scene = "CP_SALE";
+            const auto saleName = QStringLiteral("礼包销售"); // "sale of a package"
             CouponFacadeService::saveSalesCouponPacksPromotion(
                 card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), unusedValue, unusedValue, price, isMember,
-                alwaysF, scene, QStringLiteral("礼包销售"), unusedText, unusedText, done, failed);
+                alwaysF, scene, saleName, unusedText, unusedText, done, failed);
         };
         sendBalanceChange(request, sold);
     };
@@ -233,7 +237,7 @@ struct CouponSaleScreen : ListScreen<>
     {
         const auto storeKindsAndFetchTypes = [this, answer](const QVariantList &kinds) {
             couponKinds = kinds;
-            FCommonFacadeService::listBySyslistMeta("couponList", "1=1", answer);
+            FCommonFacadeService::listBySyslistMeta("couponList", allRows, answer);
         };
         FCommonFacadeService::listBySyslistMeta("couponConfig", "", {answer, storeKindsAndFetchTypes});
     }
@@ -243,9 +247,9 @@ struct CouponSaleScreen : ListScreen<>
         const auto selectedType = list->selected().value(0);
         if (!selectedType.isValid())
             return answer(QVariantList());
-        const auto typeCondition =
-            bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
-                          {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()});
+        const QString typeCondition =
+            allRows + bindSqlValues(u" and a.coupon_code = ? and a.sale_hotel_id = ?",
+                                    {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()});
         FCommonFacadeService::listBySyslistMeta("couponDetailList", typeCondition + " and " + query.condition, answer);
     }
 
@@ -298,26 +302,28 @@ struct CouponPackageSaleScreen : ListScreen<>
 
     static void fetchPackagesIfPermitted(const ListCallback &answer)
     {
-        const auto fetchPackages = [answer] { FCommonFacadeService::listBySyslistMeta("couponPacksList", {}, answer); };
+        const auto fetchPackages = [answer] {
+            const QString noCondition;
+            FCommonFacadeService::listBySyslistMeta("couponPacksList", noCondition, answer);
+        };
         CheckUserAuth::check("coupon!seeCouponPack", {}, {UserManager::sessionContext(), fetchPackages});
     }
 
     static void openSaleForm(const QVariant &row, const CompletionHandler &done)
     {
-        const auto fetchCouponsAndOpenSale = [done](const std::optional<CouponPacks> &pack) {
+        const auto openSale = [done](const std::optional<CouponPacks> &pack) {
             if (pack)
-                fetchCouponsInPackage(*pack, {UserManager::sessionContext(), [=](const QVariantList &coupons) {
-                                                  openSaleIfValid(*pack, coupons, done);
-                                              }});
+                fetchCouponsAndOpenSale(*pack, done);
         };
-        CouponFacadeService::findCouponPacksById(value(row, "id"),
-                                                 {UserManager::sessionContext(), fetchCouponsAndOpenSale});
+        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), openSale});
     }
 
-    static void fetchCouponsInPackage(const CouponPacks &pack, const Callback<QVariantList> &found)
+    static void fetchCouponsAndOpenSale(const CouponPacks &pack, const CompletionHandler &done)
     {
+        const auto openSale = [=](const QVariantList &coupons) { openSaleIfValid(pack, coupons, done); };
         FCommonFacadeService::listBySyslistMeta("couponPacksDetailList",
-                                                bindSqlValues(u"cpd.coupon_pack_code = ?", {pack.code}), found);
+                                                bindSqlValues(u"cpd.coupon_pack_code = ?", {pack.code}),
+                                                {UserManager::sessionContext(), openSale});
     }
 
     static void openSaleIfValid(const CouponPacks &pack, const QVariantList &couponsInPackage,
@@ -387,7 +393,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
 
     static void fetchCoupons(const ListQuery &query, const MemberCardInput *card, const ListCallback &answer)
     {
-        QStringList conditions{"1=1"};
+        QStringList conditions{allRows};
         if (!query.condition.isEmpty())
             conditions << query.condition;
         if (!card->text().isEmpty())
@@ -466,11 +472,12 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         const auto areRoomFieldsShown = [isRoomCoupon] { return isRoomCoupon; };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
             const QString anyDay;
+            constexpr auto kindOfUse = "BACKUSE";
             CouponFacadeService::saveCouponUse(
                 couponNumbers, rowFieldText(firstCoupon, "coupon_code"), rowFieldText(firstCoupon, "sale_card_no"),
                 StringUtils::nullToEmpty(formValues["rmtype"].toString()),
                 StringUtils::nullToEmpty(formValues["ratecode"].toString()), anyDay,
-                StringUtils::nullToEmpty(formValues["remark"].toString()), unusedText, unusedText, "BACKUSE", redeemed);
+                StringUtils::nullToEmpty(formValues["remark"].toString()), unusedText, unusedText, kindOfUse, redeemed);
         };
         auto *dialog = new FormDialog(
             "coupon_use", QVariantMap(),
@@ -518,18 +525,12 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
     }
 };
 
-template <class Page>
-QWidget *createPageOfType()
-{
-    return new Page;
-}
-
 } // namespace
 
 CouponClient::CouponClient()
-    : TabbedScreen({{"coupon", createPageOfType<CouponSaleScreen>},
-                    {"coupon_uses", createPageOfType<CouponRedemptionScreen>},
-                    {"coupon_package", createPageOfType<CouponPackageSaleScreen>}})
+    : TabbedScreen({{"coupon", [] { return new CouponSaleScreen; }},
+                    {"coupon_uses", [] { return new CouponRedemptionScreen; }},
+                    {"coupon_package", [] { return new CouponPackageSaleScreen; }}})
 {}
 
 void CouponClient::opened() { tabs->open(0); }

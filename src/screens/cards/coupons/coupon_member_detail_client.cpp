@@ -57,6 +57,7 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
                      createChoiceTextColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100}},
+         // These are names of the query's fields instead of SQL conditions.
          .search =
              {{.caption = "card_no", .field = cardFilterInput, .conditionTemplate = "card", .searchesOnEdit = true},
               {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponCodeHotelList")),
