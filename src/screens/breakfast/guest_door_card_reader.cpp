@@ -55,7 +55,7 @@ void GuestDoorCardReader::stopReading()
 
 void GuestDoorCardReader::handleConnectionFailure(const QString &error)
 {
-    replyDeadline = {};
+    allowNextReading();
     Q_EMIT statusChanged(error);
     if (!isReadingContinuously())
         Q_EMIT cardRejected(error);
@@ -63,7 +63,7 @@ void GuestDoorCardReader::handleConnectionFailure(const QString &error)
 
 void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
 {
-    replyDeadline = {};
+    allowNextReading();
     if (!isReplyExpected)
         return;
     isReplyExpected = false;
@@ -112,7 +112,8 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
 
 void GuestDoorCardReader::handleRoomOfLock(const std::optional<DoorcardMap> &lock)
 {
-    reportGuestOrRejectCard(lock ? lock->rmno : QString(), {});
+    const QString unknownStay;
+    reportGuestOrRejectCard(lock ? lock->rmno : QString(), unknownStay);
     // After the first card, this option replaces the interval until reading stops.
     const std::chrono::seconds nextInterval(optionValue("package", "auto_read_card_delay_set").toInt());
     if (lock && nextInterval.count() > 0 && isReadingContinuously())

@@ -33,6 +33,7 @@ Q_SIGNALS:
     void statusChanged(const QString &text);
 
 private:
+    void allowNextReading() { replyDeadline = {}; } // an empty deadline has expired
     void handleConnectionFailure(const QString &error);
     void handleCardReply(const DeviceReply &reply);
     void handleUnreadableCard(const DeviceReply &reply);

@@ -14,8 +14,8 @@
 
 namespace {
 
-// Calls `closedAfterFailure` if the user closes the dialog after a failed request. The server may have executed the
-// request nevertheless.
+// If a request fails and the user then closes the dialog, `closedAfterFailure` is called, too. The server may have
+// executed the request nevertheless.
 void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelled,
                                   const Callback<> &closedAfterFailure = {})
 {
@@ -24,6 +24,31 @@ void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelle
     const auto ignoreSuccess = [] {}; // the functions of the dialogs handle the result themselves
     const CompletionHandler done(session, ignoreSuccess, [closedAfterFailure](const Fault &) { closedAfterFailure(); });
     dialog->open(done);
+}
+
+// Reports the settings that the server has stored. The reply to a save may have been lost.
+void reportStoredStation(const Callback<PosBfStation> &saved, const Callback<> &cancelled)
+{
+    const auto handleStation = [=](const std::optional<PosBfStation> &storedStation) {
+        const bool isStored = storedStation && !storedStation->taCode.isEmpty();
+        if (isStored)
+            saved(*storedStation);
+        else
+            cancelled();
+    };
+    PosInterfaceQuellanFacadeService::bfStationget({UserManager::sessionContext(), handleStation});
+}
+
+void checkPointsAndHolder(const std::optional<MemberWithCardDto> &member, NumericTextinput *pointsInput,
+                          Money requiredPoints, const Callback<> &passed)
+{
+    const bool hasEnoughPoints = member && member->cardInfoDto.cardBase.points() >= requiredPoints;
+    if (!hasEnoughPoints) {
+        rejectField(pointsInput, "card_point_not_enough");
+        return;
+    }
+    const Money noShownAmount;
+    verifyCardHolder(*member, PaymentKind::Points, noShownAmount, passed);
 }
 
 } // namespace
@@ -56,18 +81,7 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
                          {PosBfStation::SoundFiles, "meal_sound_file"},
                          {PosBfStation::RoomNumber, "meal_sound_room"}})}},
         saveStation);
-
-    const auto handleStoredStation = [=](const std::optional<PosBfStation> &storedStation) {
-        const bool isStored = storedStation && !storedStation->taCode.isEmpty();
-        if (isStored)
-            saved(*storedStation);
-        else
-            cancelled();
-    };
-    const auto fetchStoredStation = [=] {
-        PosInterfaceQuellanFacadeService::bfStationget({session, handleStoredStation});
-    };
-    openDialogWithCancelCallback(dialog, cancelled, {session, fetchStoredStation});
+    openDialogWithCancelCallback(dialog, cancelled, {session, [=] { reportStoredStation(saved, cancelled); }});
 }
 
 void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToConsume>> &consume,
@@ -115,17 +129,10 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
             done();
             pay(payment);
         };
-        const auto checkPointsAndHolder = [=](const std::optional<MemberWithCardDto> &member) {
-            const bool hasEnoughPoints =
-                member && member->cardInfoDto.cardBase.points() >= Money(payment.points.toDouble());
-            if (!hasEnoughPoints) {
-                rejectField(points, "card_point_not_enough");
-                return;
-            }
-            const Money noShownAmount;
-            verifyCardHolder(*member, PaymentKind::Points, noShownAmount, {points, closeAndPay});
+        const auto checkMember = [=](const std::optional<MemberWithCardDto> &member) {
+            checkPointsAndHolder(member, points, payment.points.toDouble(), {points, closeAndPay});
         };
-        CardFacadeService::fetchCardAndHolder(payment.cardNo, {points, checkPointsAndHolder}, done.failureCallback());
+        CardFacadeService::fetchCardAndHolder(payment.cardNo, {points, checkMember}, done.failureCallback());
     };
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
@@ -135,6 +142,6 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
          {"card", "card_no", new MemberCardNumberInput, FieldRules{.check = validateCard}}},
         checkCardAndPay);
     if (offersRoom)
-        dialog->addCloseLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
+        dialog->addCloseLink("meal_on_room", [pay] { pay({.chargesRoom = true}); });
     openDialogWithCancelCallback(dialog, cancelled);
 }

@@ -21,8 +21,8 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToC
 // How a guest pays for a breakfast: with points of a member's card, or by a charge to the room.
 struct MealPayment
 {
-    QString cardNo;
-    Num points;
+    QString cardNo{};
+    Num points{};
     bool chargesRoom = false;
 };
 

@@ -30,11 +30,11 @@ ListView::Table withRowsLoadedWhenOpened(ListView::Table table)
 
 PackagesBlendClient::PackagesBlendClient()
     : roomNumberInput(new SelectAllInput)
-    , packagesSearchMode(new QCheckBox)
+    , packagesSearchMode(new QCheckBox) // whether a check also uses a portion
     , stationBtn(new QPushButton)
     , timerBt(createPushButton("vuz_cycle_readcard", this,
                                [this] { setContinuousReading(!doorCardReader->isReadingContinuously()); }))
-    , timeTi(new CusNumericStepper(1, 60))
+    , timeTi(new CusNumericStepper(1, 60)) // seconds between two cards
     , sign(new QLabel)
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
@@ -58,7 +58,7 @@ PackagesBlendClient::PackagesBlendClient()
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
             openStationSettings(stationSettings.value_or(createRecordWithHotelIds<PosBfStation>()));
     });
-    // A question interrupts the user in the next room number. They type it again, so it replaces the first digits.
+    // After a question, the user types the interrupted room number again. It replaces the digits in the field.
     Popup::connectToPopupChanges(this, [this] {
         if (Popup::isCoveredByModalPopup(this))
             roomNumberInput->selectAll();
@@ -169,8 +169,8 @@ void PackagesBlendClient::loadStationSettings()
     const auto applyOrPromptSettings = [this](const std::optional<PosBfStation> &found) {
         if (!found || found->taCode.isEmpty())
             return openStationSettings(found.value_or(createRecordWithHotelIds<PosBfStation>()));
-        const bool areNewMealsLoaded = applyStationSettings(*found);
-        if (!areNewMealsLoaded)
+        const bool areMealsAlreadyRebuilt = applyStationSettings(*found);
+        if (!areMealsAlreadyRebuilt)
             rebuildTodaysMealEntitlements();
     };
     bfStationget({contextWhileOpen(), applyOrPromptSettings});
@@ -181,7 +181,7 @@ void PackagesBlendClient::closed()
     setContinuousReading(false);
     soundPlayer.stop();
     serverTimeoutTimer.stop();
-    ++currentMealCheckId;
+    ++currentMealCheckId; // pending replies now belong to an earlier check
     currentMealCheck.reset();
     waitingMealChecks.clear();
 }
@@ -276,7 +276,8 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
     tabs->open(singleRoomTab);
     showCheckResult(InfoOnly, guest.rmno);
     const auto handleMeals = [this](const QList<PackageBfDetail> &meals) {
-        currentMealCheck->meals = shownMeals = meals;
+        shownMeals = meals;
+        currentMealCheck->meals = meals;
         if (currentMealCheck->onlyShowsMeals)
             continueMealCheck();
         else
@@ -531,7 +532,8 @@ void PackagesBlendClient::showCheckResult(MealCheckResult result, const QString 
 {
     const auto firstLine = text.section(u'\n', 0, 0), explanation = text.section(u'\n', 1);
     // The guest reads short explanations. Long ones are for the receptionist, so they are smaller.
-    const bool isForReceptionist = explanation.size() >= 40;
+    constexpr int longTextSize = 40;
+    const bool isForReceptionist = explanation.size() >= longTextSize;
     if (isForReceptionist) {
         sign->setTextFormat(Qt::RichText);
         sign->setText(QStringLiteral("<div>%1</div><div style='font-size:%2px'>%3</div>")
@@ -600,9 +602,10 @@ void PackagesBlendClient::loadRoomData()
 void PackagesBlendClient::loadDayTotals()
 {
     const IgnoreFailuresScope backgroundCallScope;
-    breakFastHeardGet({contextWhileOpen(), [this](const std::optional<BreakFastNumDto> &totals) {
-                           showDayTotals(totals.value_or(BreakFastNumDto()));
-                       }});
+    const auto showTotals = [this](const std::optional<BreakFastNumDto> &totals) {
+        showDayTotals(totals.value_or(BreakFastNumDto()));
+    };
+    breakFastHeardGet({contextWhileOpen(), showTotals});
 }
 
 void PackagesBlendClient::showDayTotals(const BreakFastNumDto &totals)
