@@ -19,6 +19,7 @@ namespace AttachedFiles {
 
 void list(const QString &kind, Num id, const Callback<QVariantList> &files)
 {
+    // fromatSql() fills in the ids of the hotel.
     FCommonFacadeService::listBySql(
         bindSqlValues(
             fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
@@ -95,7 +96,8 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
         "download");
     auto reportChangedCount = [=, lastCount = std::optional<int>()]() mutable {
         const int count = int(fileList->fetchedRows().size());
-        const bool isChanged = lastCount && *lastCount != count;
+        const bool isFirstCount = !lastCount;
+        const bool isChanged = !isFirstCount && *lastCount != count;
         lastCount = count;
         if (isChanged)
             countChanged(count);

@@ -54,7 +54,7 @@ const CodeListDefinition &CompanyInput::listDefinition()
                      {"name|descriptEn", "descript_name_gridColumn", 200},
                      {"sys_cat", "clazz", 130,
                       [](const QVariant &company) -> QVariant { return kindTextOfCompany(company); }}}},
-        .acceptsNamesWithoutNameColumn = true,
+        .acceptsNamesWithoutNameColumn = true, // the user can type Chinese names
         .isServerSearch = true,
         .inputHidesCode = true,
         .translate = MivoUtil::companyName,
@@ -73,7 +73,10 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isFo
     , isForNewBookings(isForNewBookings)
 {
     acceptsSingleMatch = true;
-    preOpenWndFunction = [this] { showFilterCheckBoxesForRateKind(); };
+    preOpenWndFunction = [this] {
+        showDetailsWhenRowIsHighlighted();
+        showFilterCheckBoxesForRateKind();
+    };
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showHighlightedCompany);
     connect(this, &DropField::dropDownClosed, this, &CompanyInput::clearFilterCheckBoxes);
 }
@@ -106,10 +109,15 @@ QWidget *CompanyInput::createFilterCheckBoxes()
     return filterBar;
 }
 
-void CompanyInput::showFilterCheckBoxesForRateKind()
+// Connects the list when it opens, because it is created only then.
+void CompanyInput::showDetailsWhenRowIsHighlighted()
 {
     connect(panel()->findChild<Grid *>(), &Grid::rowSelectionChanged, this, &CompanyInput::showHighlightedCompany,
             Qt::UniqueConnection);
+}
+
+void CompanyInput::showFilterCheckBoxesForRateKind()
+{
     const QLatin1String searchableTypes(rateKindOfStay().otherSearchableProfileTypes);
     for (const auto &[profileType, box] : std::as_const(profileTypeCheckBoxes))
         box->setVisible(searchableTypes.contains(profileType));
@@ -118,7 +126,7 @@ void CompanyInput::showFilterCheckBoxesForRateKind()
 // Clears the check boxes, so that the next search starts with the default type of profile.
 void CompanyInput::clearFilterCheckBoxes()
 {
-    delete companyDetailsLabel;
+    delete companyDetailsLabel; // a QPointer, so it becomes null
     const auto clear = [](QCheckBox *box) {
         const QSignalBlocker signalBlocker(box); // otherwise, this would start a search
         box->setChecked(false);
@@ -158,7 +166,8 @@ void CompanyInput::showHighlightedCompany()
     if (!companyDetailsLabel)
         createDetailsLabel();
     companyDetailsLabel->setText(companySummaryHtml(highlightedCompany));
-    panel()->parentWidget()->installEventFilter(this);
+    auto *dropDown = panel()->parentWidget();
+    dropDown->installEventFilter(this);
     moveDetailsBesideList();
     companyDetailsLabel->show();
     companyDetailsLabel->raise();
@@ -179,7 +188,8 @@ void CompanyInput::createDetailsLabel()
 // Moves the details beside the drop-down list, to the first position where they fit and don't cover the field.
 void CompanyInput::moveDetailsBesideList()
 {
-    const QRect fieldArea(mapTo(window(), QPoint()), size()), listArea = panel()->parentWidget()->geometry();
+    const auto *dropDown = panel()->parentWidget();
+    const QRect fieldArea(mapTo(window(), QPoint()), size()), listArea = dropDown->geometry();
     QRect detailArea = companyDetailsLabel->rect();
     const QPoint rightOfList(listArea.right() + 1, listArea.y()),
         leftOfList(listArea.x() - detailArea.width(), listArea.y()), belowList(listArea.x(), listArea.bottom() + 1),

@@ -29,6 +29,7 @@ private:
     static const CodeListDefinition &listDefinition();
     // Creates the bar above the list, with check boxes for further types of profiles and for the whole group.
     QWidget *createFilterCheckBoxes();
+    void showDetailsWhenRowIsHighlighted();
     void showFilterCheckBoxesForRateKind();
     void clearFilterCheckBoxes();
     void searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer);
@@ -44,6 +45,6 @@ private:
         QCheckBox *box;
     };
     QList<ProfileTypeCheckBox> profileTypeCheckBoxes;
-    QCheckBox *isGroupSearchBtn = nullptr;
+    QCheckBox *isGroupSearchBtn = nullptr; // whether to search the whole hotel group
     QPointer<QLabel> companyDetailsLabel;
 };

@@ -59,7 +59,8 @@ QString validateCompanyNameFormat(const QVariant &value)
 QString validateMobile(const QVariant &value)
 {
     const auto mobile = value.toString();
-    return !mobile.isEmpty() && !StringUtils::isMobileNO(mobile) ? "edit_vip_mobile_error" : "";
+    const bool isValid = mobile.isEmpty() || StringUtils::isMobileNO(mobile);
+    return isValid ? "" : "edit_vip_mobile_error";
 }
 
 QString validateSalespersonNotEmpty(const QVariant &value)
@@ -191,7 +192,7 @@ using CompanySaveCallback = RecordStore<CompanyProfileDto>::SaveCallback;
 void updateCompany(CompanyProfileDto company, const CompanySaveCallback &saved)
 {
     if (company.companyPrefer)
-        company.companyPrefer->companyId = company.companyBase.id;
+        company.companyPrefer->companyId = company.companyBase.id; // new preferences don't contain it yet
     CompanyProfileFacadeService::updateCompanyProfile(company, saved);
 }
 
@@ -242,6 +243,7 @@ private:
     void limitContractBegin();
     QString companyKindInForm() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void checkForExistingCompany(const QString &name);
+    void copyCompanyFromGroup(const QString &companyId);
     void fetchNextNumber();
 };
 
@@ -261,7 +263,7 @@ CompanyClient::CompanyClient()
 void CompanyClient::handleFieldEdited(const QByteArray &field)
 {
     if (field == "companyBase.name") {
-        switchBackToNewProfile();
+        switchBackToNewProfile(); // if the previous name was that of an existing company
         if (form->shownRecord().isNew())
             checkForExistingCompany(form->fields->text(field));
     } else if (field == "companyType.sysCat") {
@@ -291,6 +293,7 @@ ListView::Table CompanyClient::createListDefinition()
 {
     const auto hotelId = HotelIds().hotel.toString();
     auto condition = "a.hotel_id = " + hotelId;
+    // In `strict`, "." and an id mean that only this hotel may see the company.
     const bool isLimitedToOwnCompanies = isOptionOn("profile", "search_limited");
     if (isLimitedToOwnCompanies)
         condition += bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId});
@@ -323,7 +326,7 @@ ListView::Table CompanyClient::createListDefinition()
                                {"profile_created_until",
                                 new DateField,
                                 "date(a.create_datetime) <= date(?)",
-                                {.rangeStartField = {createdFromCondition}}}},
+                                {.rangeStartField = {createdFromCondition}}}}, // the field with this condition
             .loadsWhenOpened = true,
             .pageSize = 20};
 }
@@ -402,42 +405,48 @@ void CompanyClient::checkForExistingCompany(const QString &name)
 {
     if (name.isEmpty())
         return;
-    const auto selectCopiedCompany = [this](const std::optional<CompanyProfileDto> &copied) {
-        if (copied)
-            selectProfileInList(*copied);
-    };
-    const auto copyCompanyFromGroup = [this, selectCopiedCompany](const QVariantMap &found) {
-        CompanyProfileFacadeService::copyGroupToHotel(found["companyId"].toString(), {this, selectCopiedCompany});
-    };
     const ExistingProfileHandling handling{
         .matchedFieldName = "companyBase.name",
         .editPermission = "company!m",
         .foundInHotelMessage = "arg_this_hotel_existed",
         .foundInGroupMessage = "arg_group_existed_name_click_ok",
         .toProfile = [](const QVariantMap &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
-        .copyFromGroupCallback = copyCompanyFromGroup};
+        .copyFromGroupCallback =
+            [this](const QVariantMap &found) { copyCompanyFromGroup(found["companyId"].toString()); }};
     const IgnoreFailuresScope backgroundCallScope;
     CompanyProfileFacadeService::findCompanyByName(name, createExistingProfileHandler(name, handling));
 }
 
-void openReceivableAccountOfCompany(const CompanyProfileDto &company)
+void CompanyClient::copyCompanyFromGroup(const QString &companyId)
 {
-    auto *session = UserManager::sessionContext();
+    const auto selectCopiedCompany = [this](const std::optional<CompanyProfileDto> &copied) {
+        if (copied)
+            selectProfileInList(*copied);
+    };
+    CompanyProfileFacadeService::copyGroupToHotel(companyId, {this, selectCopiedCompany});
+}
+
+void fetchAndOpenReceivableAccount(const QString &accountId)
+{
     const auto openAccount = [](const QList<ArAccountDto> &found) {
         if (!found.isEmpty())
             Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
     };
-    const auto fetchFirstAccount = [=](const QVariantList &accounts) {
-        if (accounts.isEmpty()) {
+    ArAccountFacade::findArAccountInfo(accountId, {UserManager::sessionContext(), openAccount});
+}
+
+void openReceivableAccountOfCompany(const CompanyProfileDto &company)
+{
+    const auto openFirstAccount = [](const QVariantList &accounts) {
+        if (accounts.isEmpty())
             TheAlert::show(Language::text("scan_log_no_receivable"));
-            return;
-        }
-        ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")), {session, openAccount});
+        else
+            fetchAndOpenReceivableAccount(valueToText(value(accounts[0], "id")));
     };
     FCommonFacadeService::listBySyslistMeta(
         "findMasterAr_f",
         bindSqlValues(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
-        {session, fetchFirstAccount});
+        {UserManager::sessionContext(), openFirstAccount});
 }
 
 void openCompanyLog(const CompanyProfileDto &company)
@@ -524,7 +533,7 @@ private:
         const auto storeFileCount = [type = company.companyType.id](int fileCount) {
             constexpr auto fileCountPosition = "1";
             CompanyProfileFacadeService::updateExtraFlag(type.toString(), fileCountPosition, QString::number(fileCount),
-                                                         HotelIds().group, HotelIds().hotel, {});
+                                                         HotelIds().group, HotelIds().hotel);
         };
         AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, storeFileCount});
     }

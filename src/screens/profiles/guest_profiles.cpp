@@ -180,6 +180,7 @@ private:
     static ListView::Table createListDefinition();
     Form::Table createFormDefinition();
     void checkForExistingGuest(const QString &idNo);
+    void copyGuestFromGroup(Num guestId);
 };
 
 GuestClient::GuestClient()
@@ -193,7 +194,7 @@ GuestClient::GuestClient()
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
-        switchBackToNewProfile();
+        switchBackToNewProfile(); // if the previous number was that of an existing guest
         fillFieldsFromIdNo(form->fields, "guestBase.", form->fields);
         if (form->shownRecord().isNew())
             checkForExistingGuest(form->fields->text(field));
@@ -268,25 +269,27 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
 {
     if (idNo.isEmpty())
         return;
-    const auto copyGuestFromGroup = [this](const QVariantMap &found) {
-        GuestInfoFacadeService::copyGroupToHotel(
-            found["guestId"].toDouble(), {this, [this](const GuestInfoDto &copied) { selectProfileInList(copied); }});
-    };
     const ExistingProfileHandling handling{
         .matchedFieldName = "guestBase.idNo",
         .editPermission = "profile!edit",
         .foundInHotelMessage = "arg_this_hotel_existed_no_guest_file",
         .foundInGroupMessage = "this_group_existed_no_guest_file_yes_down",
         .toProfile = [](const QVariantMap &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
-        .copyFromGroupCallback = copyGuestFromGroup};
+        .copyFromGroupCallback = [this](const QVariantMap &found) { copyGuestFromGroup(found["guestId"].toDouble()); }};
     const IgnoreFailuresScope backgroundCallScope;
     GuestInfoFacadeService::findGuestProfileByIdNo(idNo, createExistingProfileHandler(idNo, handling));
+}
+
+void GuestClient::copyGuestFromGroup(Num guestId)
+{
+    const auto selectCopiedGuest = [this](const GuestInfoDto &copied) { selectProfileInList(copied); };
+    GuestInfoFacadeService::copyGroupToHotel(guestId, {this, selectCopiedGuest});
 }
 
 MasterGuest toStayGuest(const GuestFile &file)
 {
     auto person = GuestMatching::guestFromSource(GuestDataSource::Profile, QVariant::fromValue(file));
-    person.idNo = file.guestBase.idNo;
+    person.idNo = file.guestBase.idNo; // guestFromSource() leaves it out
     return person;
 }
 
@@ -301,7 +304,8 @@ bool canGuestBecomeMember(const GuestFile &file) { return isEligibleNonMember(fi
 void openGuestLog(const GuestFile &file) { ChangeLog::open("GuestInfo", file.guestBase.id.toString()); }
 void openMemberCards(const GuestFile &file)
 {
-    ListMemberQueryWnd::open(file.guestType.membershipNo, {}, MemberSearchPurpose::ShowCard);
+    const ListMemberQueryWnd::SelectionCallback ignoreSelection;
+    ListMemberQueryWnd::open(file.guestType.membershipNo, ignoreSelection, MemberSearchPurpose::ShowCard);
 }
 
 class GuestDetailClient : public ProfileDetailScreen<GuestFile>
@@ -328,6 +332,7 @@ public:
         });
     }
 
+    // Other screens pass the profile as the server sends it, without the fields that GuestFile adds for forms.
     void dealWithData(const QVariant &data) override
     {
         if (data.canConvert<GuestInfoDto>())

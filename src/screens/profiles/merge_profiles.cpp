@@ -100,7 +100,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
         TheAlert::confirm(
             Language::text("profile_merge_question", profileSummaryText(keptRow), profileSummaryText(duplicateRow)) +
                 blacklistEntryLossWarning(duplicateRow, kept.guestBase.idNo),
-            {duplicateProfileInput, bindToCallContext(mergeProfiles)});
+            {duplicateProfileInput, bindToCallContext(mergeProfiles)}); // so that the form also handles failures
     };
     auto *dialog = new FormDialog(
         "merge_files", QVariantMap{{"kept", profileSummaryText(keptRow)}, {"duplicate", QString()}},
@@ -108,7 +108,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
           "profile_that_goes",
           duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-         {"kept", "profile_that_stays", new QLabel}}, // second row, because the list of the first field opens upwards
+         {"kept", "profile_that_stays", new QLabel}}, // below the list of duplicates, which opens upwards
         confirmMerge);
     dialog->open(done);
 }

@@ -64,7 +64,7 @@ public:
                                   .save = saveThenRun});
         connect(profileActions, &ActionList::actionFinished, this, [this] { refresh(); });
         connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
-                [this] { reloadProfile({}, KeepEdits); });
+                [this] { reloadProfile(KeepEdits); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
@@ -80,12 +80,12 @@ public:
         showStepWithActions();
         stepForms.last()->focusFirstField(); // StepContainer moves the focus only if another step was selected
         if (!profile.isNew())
-            reloadProfile({}, KeepEdits); // the user may have edited the profile on another screen
+            reloadProfile(KeepEdits); // the user may have edited the profile on another screen
     }
     void closed() override { staysWidget->clearSearchAndList(); }
     void refresh() override
     {
-        reloadProfile({});
+        reloadProfile(DiscardEdits);
         staysWidget->reload();
     }
     QVariant returnHistroyData() override { return QVariant::fromValue(profile); }
@@ -125,13 +125,13 @@ protected:
             std::ranges::find_if(stepForms, [&](const FieldTable *form) { return form->control(field); });
         return found == stepForms.end() ? nullptr : *found;
     }
-    void reloadProfile(const Callback<> &done, UnsavedEdits edits = DiscardEdits)
+    void reloadProfile(UnsavedEdits edits, const Callback<> &done = {})
     {
         const auto showReloadedProfile = [=, this](const std::optional<T> &reloadedProfile) {
             if (reloadedProfile) {
                 showProfile(*reloadedProfile, edits);
                 const bool hasUserContinued = !UserActionId::current().isLatest() || TypeAhead::queuesNewInput();
-                if (edits == DiscardEdits && !hasUserContinued)
+                if (edits == DiscardEdits && !hasUserContinued) // the user may already work on another step
                     showStepWithActions();
             } else {
                 TheAlert::show(Language::text("find_fault_data_exists"));
@@ -195,7 +195,7 @@ private:
         const auto next = std::exchange(runAfterSave, {});
         const auto reloadAfterSave = [=, this](const T &) {
             done();
-            reloadProfile(next);
+            reloadProfile(DiscardEdits, next);
         };
         store.save(stepForms, {this, reloadAfterSave});
     }

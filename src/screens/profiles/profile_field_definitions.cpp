@@ -182,8 +182,8 @@ void connectLatinNameCompletion(FieldTable *fields, const QByteArray &profileKin
     QObject::connect(fields, &FieldTable::edited, fields, completeName);
 }
 
-static void fillFieldsFromIdNoReply(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm,
-                                    const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
+static void fillInBirthdaySexAndAddress(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm,
+                                        const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"}) {
         const bool hasUserEditedField = fields->value(fieldPrefix + field) != valuesBeforeRequest[field];
@@ -205,7 +205,7 @@ void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &fieldPrefix, Field
                                           {"sex", fields->value(fieldPrefix + "sex")}};
     const auto handleHolder = [=](const QVariantMap &holder) {
         if (fields->text(fieldPrefix + "idNo") == idNo)
-            fillFieldsFromIdNoReply(fields, fieldPrefix, addressForm, holder, valuesBeforeRequest);
+            fillInBirthdaySexAndAddress(fields, fieldPrefix, addressForm, holder, valuesBeforeRequest);
     };
     GuestInfoFacadeService::validateIdCardNo(idNo, {fields, handleHolder});
 }

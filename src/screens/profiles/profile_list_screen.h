@@ -13,8 +13,8 @@ public:
     using typename ListWithFormScreen<T>::Form;
     void opened() override
     {
-        const bool isUnchanged = form->isEditing() && !form->fields->isModified();
-        if (isUnchanged)
+        const bool isUnchangedSinceLastVisit = form->isEditing() && !form->fields->isModified();
+        if (isUnchangedSinceLastVisit)
             form->discardEdits();
         if (form->isEditing())
             form->fields->focusFirstField();
@@ -37,7 +37,8 @@ protected:
         pageSize = listDefinition.pageSize;
         lookupConditions = conditions;
         ListWithFormScreen<T>::createListAndForm(listDefinition, formDefinition);
-        form->bindToSelection(list->grid, "detail");
+        constexpr auto actionOnEnterOrDoubleClick = "detail";
+        form->bindToSelection(list->grid, actionOnEnterOrDoubleClick);
         this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] { updateSearchBar(); });
         this->connect(form, &ActionList::finishedWithUnknownOutcome, this, [this] { searchForUnconfirmedProfile(); });
         this->connect(form, &ActionList::actionFinished, this, [this](const QString &action) {
@@ -57,7 +58,7 @@ protected:
             return value(row, "id").toDouble() == id;
         };
         if (form->isEditing())
-            form->show(profile);
+            form->show(profile); // also ends the editing
         if (std::ranges::any_of(list->fetchedRows(), isSameProfile))
             return list->grid->selectMatchingRows(isSameProfile);
         searchAndSelectProfile(record);
@@ -99,7 +100,7 @@ protected:
         newProfileReplacedByExisting.reset();
         auto newProfile = QVariant::fromValue(replaced->newProfile);
         setValue(newProfile, replaced->field, enteredValue);
-        const QPointer<QWidget> focusedWidget = QApplication::focusWidget();
+        const QPointer<QWidget> focusedWidget = QApplication::focusWidget(); // edit() moves the focus
         form->edit(newProfile.template value<T>());
         if (focusedWidget)
             focusedWidget->setFocus(Qt::OtherFocusReason);
@@ -113,8 +114,8 @@ private:
     void updateSearchBar()
     {
         list->searchBar->setHidden(form->isEditing());
-        const bool isListStillEmpty = wasProfileNotFound;
-        if (isListStillEmpty && !form->isEditing()) {
+        const bool isEmptyListShown = wasProfileNotFound && !form->isEditing();
+        if (isEmptyListShown) {
             wasProfileNotFound = false;
             list->search();
         }
@@ -142,7 +143,7 @@ private:
         runAfterNextReload(selectSavedProfile);
     }
 
-    // Runs the function after the list has selected a row itself, so the call is queued.
+    // The call is queued, because the list first selects a row of its own.
     void runAfterNextReload(const std::function<void()> &function)
     {
         this->connect(list, &ListView::displayedRowsChanged, this, function,

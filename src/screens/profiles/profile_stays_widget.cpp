@@ -58,6 +58,7 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
                       {"end_date",
                        new DateField,
                        untilCondition,
+                       // `fromCondition` identifies the first field.
                        {.rangeStartField = {.field = fromCondition, .disablesDaysAfterEnd = true}}}},
            .loadsWhenOpened = true,
            .summaries = {
