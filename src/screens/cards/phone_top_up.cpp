@@ -63,7 +63,7 @@ void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid,
     failed(fault);
 }
 
-// Returns the number of a phone payment, which the server stores as the remark.
+// Returns the number of a phone payment. In the server's list, the remark contains it.
 QString phonePaymentNumber(const QVariant &payment) { return value(payment, "ta_remark").toString(); }
 
 void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Money refundableAmount,

@@ -52,11 +52,11 @@ void fetchDiscountLimit(const UserEntry &user, const Callback<std::optional<User
 // Adds the user's roles and discount limit, which are stored separately.
 void fetchUserDetails(const UserEntry &user, const Callback<std::optional<UserEntry>> &found)
 {
-    // If the user exists only in the hotel group, this hotel has no details.
+    // If the user exists only in the hotel group, the form shows a note instead of the user's data.
     if (user.sync != UserSynDto::AddedToHotel) {
-        UserEntry userWithoutDetails;
-        userWithoutDetails.sync = user.sync;
-        return found(userWithoutDetails);
+        UserEntry emptyUser;
+        emptyUser.sync = user.sync;
+        return found(emptyUser);
     }
     const auto addRoles = [user, found](const QList<UserRole> &roles) {
         QStringList ids;
@@ -74,7 +74,7 @@ User userEntryToUser(const UserEntry &entry)
     User user;
     copyMatchingFields(entry, user);
     if (user.cacheId.orZero() == 0)
-        user.cacheId = Num();
+        user.cacheId = Num(); // the server expects an unset number instead of 0
     return user;
 }
 
@@ -114,7 +114,7 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Add
 {
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
-        input.isFuncSpecial = "T";
+        input.isFuncSpecial = "T"; // says that the user's roles were changed
     const auto saveChangedDiscountLimit = [=](const UserEntry &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
         if (user.ratio == previousUser.ratio)
@@ -161,10 +161,11 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
             diffRoles(previousUser.roles, user.roles, filterRolesAvailableInHotel(userInputs.roles->suggestDatas()));
         saveUserWithRoles(user, previousUser, roles, saved);
     };
-    return {.find = refetchUser,
-            .add = [saveWithRoles](const UserEntry &input,
-                                   const UserSavedCallback &saved) { saveWithRoles(input, {}, saved); },
-            .update = saveWithRoles};
+    const auto addWithRoles = [saveWithRoles](const UserEntry &input, const UserSavedCallback &saved) {
+        const UserEntry noPreviousUser;
+        saveWithRoles(input, noPreviousUser, saved);
+    };
+    return {.find = refetchUser, .add = addWithRoles, .update = saveWithRoles};
 }
 
 QString userStatusQuestion(const UserEntry &user, const char *question)
@@ -175,8 +176,8 @@ QString userStatusQuestion(const UserEntry &user, const char *question)
 Action<UserEntry> createHaltUserAction(const RecordStore<UserEntry> &users)
 {
     const auto haltUser = [users](const UserEntry &shown, const CompletionHandler &done) {
-        users.modify(
-            shown, [](UserEntry &current) { current.isHalt = "T"; }, done);
+        const auto halt = [](UserEntry &current) { current.isHalt = "T"; };
+        users.modify(shown, halt, done);
     };
     return {
         .caption = "list_mem_halt_label",
@@ -193,8 +194,8 @@ Action<UserEntry> createHaltUserAction(const RecordStore<UserEntry> &users)
 Action<UserEntry> createReactivateUserAction(const RecordStore<UserEntry> &users)
 {
     const auto reactivateUser = [users](const UserEntry &shown, const CompletionHandler &done) {
-        users.modify(
-            shown, [](UserEntry &current) { current.isHalt = "F"; }, done);
+        const auto reactivate = [](UserEntry &current) { current.isHalt = "F"; };
+        users.modify(shown, reactivate, done);
     };
     return {.caption = "renew",
             .icon = "unlock",
@@ -209,7 +210,7 @@ UserEntry createDefaultUserRecord(SexButtonBar *sexButtons)
 {
     auto user = createRecordWithHotelIds<UserEntry>();
     user.sync = UserSynDto::AddedToHotel;
-    user.isFuncSpecial = "T";
+    user.isFuncSpecial = "T"; // a new user's roles count as changed
     user.isHalt = "F";
     sexButtons->setCode({});
     user.sex = sexButtons->code(); // one button is always selected

@@ -17,9 +17,9 @@ namespace {
 
 constexpr auto billCodesServerListName = "billCodeList", billsPerScreenServerListName = "list_bill_sceneCode_yun";
 
-FieldRules createRulesForMandatoryCodeField(const char *missing, const std::function<void()> &onEdited = {})
+FieldRules createRulesForMandatoryCodeField(const char *missingCodeError, const std::function<void()> &onEdited = {})
 {
-    return {.check = required(missing),
+    return {.check = required(missingCodeError),
             .unknownCodeError = "catalogue_not_valid",
             .onEdited = onEdited,
             .takesWholeRow = true};
@@ -52,15 +52,18 @@ void savePrintersOfBill(BillPrinter bill, const RecordStore<BillPrinter>::SaveCa
         BillFacadeService::updateData(bill, saved);
 }
 
+void fetchPrintersOfAllBills(const BillPrinter &, const ListCallback &bills)
+{
+    const auto convertRows = [bills](QVariantList rows) {
+        for (auto &row : rows)
+            row = QVariant::fromValue(rowToBillPrinter(row));
+        bills(rows);
+    };
+    FCommonFacadeService::listBySyslistMeta("list_bill_printer", {}, {UserManager::sessionContext(), convertRows});
+}
+
 const RecordStore<BillPrinter> billPrinterRecordStore{
-    .find = createFetchRecordFromListFunction<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
-        const auto handleRows = [bills](QVariantList rows) {
-            for (auto &row : rows)
-                row = QVariant::fromValue(rowToBillPrinter(row));
-            bills(rows);
-        };
-        FCommonFacadeService::listBySyslistMeta("list_bill_printer", {}, {UserManager::sessionContext(), handleRows});
-    }),
+    .find = createFetchRecordFromListFunction<BillPrinter>(fetchPrintersOfAllBills),
     .add = savePrintersOfBill,
     .update = savePrintersOfBill};
 
@@ -91,7 +94,8 @@ void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &do
 BillPrinter createBillPrinterRecord()
 {
     BillPrinter bill;
-    bill.listOrder = "100";
+    constexpr auto defaultPosition = "100";
+    bill.listOrder = defaultPosition;
     bill.isHalt = "F";
     return bill;
 }
@@ -127,6 +131,7 @@ QVariantMap addTemplateOfBill(QVariantMap link, const QVariantList &bills)
     return link;
 }
 
+// The server calls a screen that prints bills a "scene".
 RecordStore<QVariantMap> createBillSceneLinkStore(const QVariantList &bills)
 {
     const auto refetchLink = [bills](const QVariantMap &link, const Callback<std::optional<QVariantMap>> &current) {
@@ -195,7 +200,7 @@ QWidget *createBillPrintersTab()
                   bill.id = value(row, "id").toDouble();
                   BillFacadeService::deleteData(bill, done);
               }}},
-        settingActionOnEnter);
+        modifyRowOnEnter);
 }
 
 QWidget *createBillsPerScreenTab()
@@ -225,5 +230,5 @@ QWidget *createBillsPerScreenTab()
                   };
                   FCommonFacadeService::listBySyslistMeta(billCodesServerListName, {}, {done, openForm});
               }}},
-        canEditBills ? settingActionOnEnter : nullptr);
+        canEditBills ? modifyRowOnEnter : nullptr);
 }

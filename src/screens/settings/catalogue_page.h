@@ -16,7 +16,7 @@ extern const QList<GridColumn> defaultColumns;
 // says if the code belongs to the hotel group.
 FormField createPermissionNote(bool showsGroupNote);
 FieldRules createRulesForCodeField();
-QList<FormField> createCodeAndNameFields(const char *noDescription = "input_descript");
+QList<FormField> createCodeAndNameFields(const char *missingDescriptionError = "input_descript");
 QList<FormField> createSortAndHaltFields();
 SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
@@ -36,16 +36,6 @@ Action<T> createDeleteAction(std::function<void(const T &, const Callback<> &)> 
                 [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
                     remove(code, createToastCallback("delete_successs", done));
                 }};
-}
-
-template <class T>
-T createRecordWithHotelIds()
-{
-    T code;
-    const HotelIds hotel;
-    code.hotelGroupId = hotel.group;
-    code.hotelId = hotel.hotel;
-    return code;
 }
 
 using CodeSource = std::function<void(const CodeCatalogue &, const ListCallback &)>;

@@ -26,7 +26,8 @@ CodeCatalogueView::CodeCatalogueView()
 
 void CodeCatalogueView::opened()
 {
-    openCatalogue(0);
+    constexpr int firstCatalogue = 0;
+    openCatalogue(firstCatalogue);
     catalogueSelectionGrid->setFocus();
 }
 

@@ -23,5 +23,5 @@ private:
     Grid *catalogueSelectionGrid;
     QStackedWidget *pageStack;
     int shownCatalogueIndex = 0;                   // index in codeCatalogues()
-    std::array<class CodePage *, 8> pagesByKind{}; // created when needed
+    std::array<class CodePage *, 8> pagesByKind{}; // one for each CodeCatalogue::Kind, created when needed
 };

@@ -24,7 +24,7 @@ const QList<CodeCatalogue> &codeCatalogues()
         {"code_rmtype", "catalogue_room_type", CodeCatalogue::RoomTypes},
         {"room_feature", "catalogue_feature", CodeCatalogue::CodeBases},
         {"code_rmno", "catalogue_room", CodeCatalogue::Rooms},
-        // The arrange codes of payments begin with 9.
+        // The arrange codes of payments begin with 9. In the sort order, "9%" comes before all of them.
         {"code_charge", "catalogue_charge", CodeCatalogue::Transactions, "arrange_code < '9%'"},
         {"code_pay", "catalogue_pay", CodeCatalogue::Transactions, "arrange_code > '9%'"},
         {"market_code", "catalogue_market", CodeCatalogue::CodeBases},
@@ -40,10 +40,10 @@ const QList<CodeCatalogue> &codeCatalogues()
     return catalogues;
 }
 
-QVariantList excludeRoomFeeCodes(QVariantList codes, const QString &option)
+QVariantList excludeRoomFeeCodes(QVariantList codes, const QString &roomFeeCodes)
 {
     QStringList excludedCodes;
-    for (const auto &code : option.split(u',', Qt::SkipEmptyParts))
+    for (const auto &code : roomFeeCodes.split(u',', Qt::SkipEmptyParts))
         excludedCodes << code.trimmed();
     codes.removeIf([&](const QVariant &row) { return excludedCodes.contains(value(row, "code").toString()); });
     return codes;
@@ -69,10 +69,10 @@ FieldRules Catalogue::createRulesForCodeField()
     return FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}};
 }
 
-QList<FormField> Catalogue::createCodeAndNameFields(const char *noDescription)
+QList<FormField> Catalogue::createCodeAndNameFields(const char *missingDescriptionError)
 {
     return {{"code", "code", new QLineEdit, createRulesForCodeField()},
-            {"descript", "descript", new QLineEdit, FieldRules{.check = required(noDescription)}},
+            {"descript", "descript", new QLineEdit, FieldRules{.check = required(missingDescriptionError)}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
 
@@ -152,6 +152,7 @@ QList<FormField> createGeneralCodeTableFields(const Catalogue::Page<CodeBase> *p
     const auto isMarketPage = [page] { return page->showsCatalogueWithCode("market_code"); };
     const auto isSourcePage = [page] { return page->showsCatalogueWithCode("src_code"); };
     constexpr auto invalidCodeError = "catalogue_not_valid";
+    // Markets and sources use `codeCategory` for different things, so only one of its two fields is shown.
     return Catalogue::createCodeAndNameFields() +
            QList<FormField>{
                {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createMarketFlagChoices),
@@ -266,7 +267,7 @@ CodePage *createSimpleCodePage(const char *list)
             .fields = Catalogue::createCodeAndNameFields() + Catalogue::createSortAndHaltFields(),
             .save = saveCode<T>,
             .actions = {createDeleteCodeAction<T>()},
-            .createRecord = Catalogue::createRecordWithHotelIds<T>,
+            .createRecord = createRecordWithHotelIds<T>,
         };
     });
 }
@@ -282,7 +283,7 @@ Catalogue::Page<CodeBase>::Config createGeneralCodeTablePageConfig(const Catalog
             .actions = {createDeleteCodeAction<CodeBase>()},
             .createRecord =
                 [page] {
-                    auto code = Catalogue::createRecordWithHotelIds<CodeBase>();
+                    auto code = createRecordWithHotelIds<CodeBase>();
                     code.parentCode = QString::fromLatin1(page->catalogueCode());
                     return code;
                 }};
@@ -291,15 +292,14 @@ Catalogue::Page<CodeBase>::Config createGeneralCodeTablePageConfig(const Catalog
 Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const Catalogue::Page<CodeTransaction> *page)
 {
     const auto fetchCodes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
-        const Callback<QVariantList> show = answer;
-        const auto showWithoutRoomFees = [show](const QVariantList &rows) {
-            show(excludeRoomFeeCodes(rows, optionValue("audit", "ta_code_for_room_fee")));
+        const auto answerWithoutRoomFees = [answer](const QVariantList &rows) {
+            answer(excludeRoomFeeCodes(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
         FCommonFacadeService::listBySyslistMeta("transaction_code_yun", catalogue.sqlCondition,
-                                                {show, showWithoutRoomFees});
+                                                {answer, answerWithoutRoomFees});
     };
     const auto createTransaction = [page] {
-        auto code = Catalogue::createRecordWithHotelIds<CodeTransaction>();
+        auto code = createRecordWithHotelIds<CodeTransaction>();
         code.codeType = ""; // not null
         if (page->showsCatalogueWithCode("code_pay")) {
             code.arrangeCode = "98"; // a payment
@@ -316,7 +316,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
             .save =
                 [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
                     if (input.codeTag.isEmpty())
-                        input.codeTag = "0000"; // one digit per payment method
+                        input.codeTag = "0000"; // one digit per payment method; 0 means that the code isn't for it
                     saveCode(input, before, createServerJournalRulesUpdater(input, saved));
                 },
             .actions = {createHaltTransactionCodeAction(), createReactivateTransactionCodeAction(),
@@ -329,8 +329,7 @@ Catalogue::Page<InterfaceMap>::Config createInterfacePageConfig(const Catalogue:
     return {
         .fetchCodes =
             [](const CodeCatalogue &, const ListCallback &answer) {
-                InterfaceMapFacadeService::listInterfaceMap(Catalogue::createRecordWithHotelIds<InterfaceMap>(),
-                                                            answer);
+                InterfaceMapFacadeService::listInterfaceMap(createRecordWithHotelIds<InterfaceMap>(), answer);
             },
         .fields = {{"bizpoint", "catalogue_point", new QLineEdit, FieldRules{.check = required("catalogue_no_point")}},
                    {"intCode", "catalogue_interface_code", new QLineEdit,
@@ -346,7 +345,7 @@ Catalogue::Page<InterfaceMap>::Config createInterfacePageConfig(const Catalogue:
             [](const InterfaceMap &map) { return map.bizpoint; })},
         .createRecord =
             [] {
-                auto interfaceMap = Catalogue::createRecordWithHotelIds<InterfaceMap>();
+                auto interfaceMap = createRecordWithHotelIds<InterfaceMap>();
                 interfaceMap.isHalt = "F";
                 return interfaceMap;
             },

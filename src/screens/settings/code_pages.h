@@ -12,7 +12,7 @@ struct CodeCatalogue
     const char *code;
     const char *caption;
     Kind kind;
-    const char *sqlCondition = "1=1"; // SQL condition, necessary if several catalogues share a list
+    const char *sqlCondition = "1=1"; // selects the catalogue's codes; by default, all codes of the server's list
 };
 const QList<CodeCatalogue> &codeCatalogues();
 
@@ -27,6 +27,5 @@ public:
     virtual void reload() = 0;
 };
 
-// Removes the codes for room fees, because the night audit posts these fees. `option` contains the codes to remove,
-// separated by commas.
-QVariantList excludeRoomFeeCodes(QVariantList codes, const QString &option);
+// Removes the codes for room fees, because the night audit posts these fees. `roomFeeCodes` are separated by commas.
+QVariantList excludeRoomFeeCodes(QVariantList codes, const QString &roomFeeCodes);

@@ -38,8 +38,8 @@ const ChoiceBox::Choices yesNoChoices{{"T", "yesLabel"}, {"F", "noLabel"}};
 bool isBooleanOption(const SysOption &option)
 {
     const auto isYesOrNo = [](const QString &text) { return text == u"T" || text == u"F"; };
-    return isYesOrNo(option.setValue) &&
-           (isYesOrNo(option.defValue) || option.defValue.isEmpty() || option.defValue == storedEmptyText);
+    const bool hasNoDefault = option.defValue.isEmpty() || option.defValue == storedEmptyText;
+    return isYesOrNo(option.setValue) && (hasNoDefault || isYesOrNo(option.defValue));
 }
 
 // Selects the whole text when it gets the focus, because the user usually replaces the whole value.
@@ -147,5 +147,5 @@ QWidget *createOptionsTab()
              return value(row, "catalog").toString() + u'/' + value(row, "item").toString();
          },
          .search = {{.caption = "settings_find", .field = new QLineEdit, .matches = matchesOptionSearch}}},
-        {createModifyAction(openOptionForm, "interface!para")}, settingActionOnEnter);
+        {createModifyAction(openOptionForm, "interface!para")}, modifyRowOnEnter);
 }

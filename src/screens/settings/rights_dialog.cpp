@@ -13,6 +13,18 @@
 
 using namespace UserAuthCacheCustomFacadeService;
 
+static void saveUserRights(const User &user, const QString &rightCodes, const CompletionHandler &saved)
+{
+    auto userRights = createRecordWithHotelIds<UserAuthCacheCustom>();
+    userRights.userId = user.id;
+    userRights.authCacheStr = rightCodes;
+    const auto showSuccess = [saved] {
+        showToast(Language::text("users_rights_saved"));
+        saved();
+    };
+    saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), showSuccess});
+}
+
 static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto> &rights,
                                   const QVariantList &categories)
 {
@@ -21,24 +33,20 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
     rightsTree->setTreeMode(true);
     rightsTree->setRows(buildRightsTree(rights, categories));
     rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto checkedRightCodes = [=] { return userRightCodesToSave(rights, rightsTree->rows(), rights); };
-    const auto isModified = [checkedRightCodes, originalCodes = checkedRightCodes()] {
-        return checkedRightCodes() != originalCodes;
+    // Returns the codes of all rights. `latestRights` may contain the changes of a colleague.
+    const auto rightCodesToSave = [=](const QList<UserAuthAllowDto> &latestRights) {
+        return userRightCodesToSave(rights, rightsTree->rows(), latestRights);
+    };
+    const auto isModified = [=, originalCodes = rightCodesToSave(rights)] {
+        return rightCodesToSave(rights) != originalCodes;
     };
     const auto discardChanges = [=] { rightsTree->setRows(buildRightsTree(rights, categories)); };
     new UnsavedChanges(rightsTree, {.isModified = isModified, .discard = discardChanges});
 
     // Fetches the rights again first. If a colleague has removed a right meanwhile, it stays removed.
     const auto saveCheckedRights = [=](const QVariantMap &, const CompletionHandler &saved) {
-        const auto saveRights = [=](const QList<UserAuthAllowDto> &current) {
-            auto userRights = createRecordWithHotelIds<UserAuthCacheCustom>();
-            userRights.userId = user.id;
-            userRights.authCacheStr = userRightCodesToSave(rights, rightsTree->rows(), current);
-            const auto showSuccess = [saved] {
-                showToast(Language::text("users_rights_saved"));
-                saved();
-            };
-            saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), showSuccess});
+        const auto saveRights = [=](const QList<UserAuthAllowDto> &latestRights) {
+            saveUserRights(user, rightCodesToSave(latestRights), saved);
         };
         FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {rightsTree, saveRights});
     };

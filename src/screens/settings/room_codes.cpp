@@ -101,7 +101,8 @@ void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QStrin
     telephone.rmno = room.code;
     telephone.extno = extno;
     telephone.extnoLong = extnoLong;
-    telephone.extnoType = "A";
+    constexpr auto guestRoomExtension = "A";
+    telephone.extnoType = guestRoomExtension;
     telephone.siteName = QStringLiteral("客房"); // "guest room"
     PhoneExtnoFacadeService::saveOrUpdatePhoneExtnoByRmno(telephone, done,
                                                           createFaultThenContinueCallback("extension_number", done));
@@ -115,8 +116,9 @@ void clearLockAndExtensionNumbers(const QList<RoomNo> &rooms, const Callback<> &
     const auto room = rooms.first();
     const Callback<> clearRemainingRooms{UserManager::sessionContext(),
                                          [=] { clearLockAndExtensionNumbers(rooms.mid(1), done); }};
-    const auto clearLockNumber = [=] { saveLockNumber(room, "", clearRemainingRooms); };
-    saveExtensionNumbers(room, "", "", {UserManager::sessionContext(), clearLockNumber});
+    constexpr auto noNumber = "";
+    const auto clearLockNumber = [=] { saveLockNumber(room, noNumber, clearRemainingRooms); };
+    saveExtensionNumbers(room, noNumber, noNumber, {UserManager::sessionContext(), clearLockNumber});
 }
 
 void deleteRooms(const QVariantList &rows, const Callback<> &done)
@@ -168,7 +170,7 @@ void saveLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &before, con
     const auto lockNumberAndPlace = [](const RoomNoOthDto &record) {
         return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
     };
-    // Always true for a new room, because it has a building and a floor.
+    // The lock of a new room is always saved, because the room has a building and a floor.
     const bool isChanged = lockNumberAndPlace(room) != lockNumberAndPlace(before);
     if (isChanged)
         saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done);
@@ -186,7 +188,12 @@ void saveExtensionsIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &befor
         done();
 }
 
-// Saves the room first, then the telephone and the lock if they have changed.
+void saveExtensionsAndLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &before, const Callback<> &done)
+{
+    const auto saveLock = [=] { saveLockIfChanged(room, before, done); };
+    saveExtensionsIfChanged(room, before, {UserManager::sessionContext(), saveLock});
+}
+
 void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callback<> &done)
 {
     auto room = input;
@@ -194,9 +201,8 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
-    const Callback<> saveLock{UserManager::sessionContext(), [=] { saveLockIfChanged(room, before, done); }};
     const Callback<> saveExtensionsAndLock{UserManager::sessionContext(),
-                                           [=] { saveExtensionsIfChanged(room, before, saveLock); }};
+                                           [=] { saveExtensionsAndLockIfChanged(room, before, done); }};
     if (before.roomNo.isNew())
         RoomFacadeService::saveRoomNo(room.roomNo, saveExtensionsAndLock);
     else
@@ -208,7 +214,8 @@ void saveNewRooms(const MultiAddRoomNoDto &newRooms, const CompletionHandler &co
     const Callback<> done = completion;
     const auto markRoomsAsUsable = [done] {
         constexpr auto usable = "opean"; // the server expects this spelling
-        RoomFacadeService::updateRoomStautsDep(usable, "", HotelIds().hotel, done,
+        constexpr auto alwaysEmpty = "";
+        RoomFacadeService::updateRoomStautsDep(usable, alwaysEmpty, HotelIds().hotel, done,
                                                createFaultThenContinueCallback("house_status", done));
     };
     RoomFacadeService::updateMultiAddRoomNo(newRooms, {UserManager::sessionContext(), markRoomsAsUsable});
@@ -318,7 +325,7 @@ Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page
             .save = saveRoomType,
             .actions = {Catalogue::createDeleteAction<RoomType>(deleteRoomType,
                                                                 [](const RoomType &type) { return type.code; })},
-            .createRecord = Catalogue::createRecordWithHotelIds<RoomType>,
+            .createRecord = createRecordWithHotelIds<RoomType>,
             .savesUnchangedRecords = true,
             .showsNoteForGroupCodes = false}; // room types belong to the hotel, not to the group
 }

@@ -5,7 +5,7 @@
 class QWidget;
 class SuggestDataInput;
 
-inline constexpr auto settingActionOnEnter = "modify_label"; // also run by a double click
+inline constexpr auto modifyRowOnEnter = "modify_label"; // the action for Enter and for a double click
 
 // Create tabs for the settings screen. Each tab contains a list, and selected rows are edited in a dialog.
 QWidget *createWorkstationTab();

@@ -44,7 +44,27 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
     dialog->open(done);
 }
 
-// Fetches a page of the translations that the hotel group has defined.
+// `fromClause` is the SQL that selects the translations.
+void fetchPageOfTranslations(const QString &fromClause, const ListQuery &query, int totalRows,
+                             const Callback<Container> &show)
+{
+    const int rowsToFetch = query.pageSize > 0 ? query.pageSize : totalRows;
+    const int firstRow = (qMax(1, query.page) - 1) * rowsToFetch;
+    const auto showPage = [totalRows, show](const QVariantList &rows) {
+        Container page;
+        page.totalRows = totalRows;
+        page.results = rows;
+        show(page);
+    };
+    // Without sorting, two pages could contain the same translation.
+    const auto sortAndLimitClause = bindSqlValues(u" ORDER BY a.id limit ?, ?", {firstRow, rowsToFetch});
+    FCommonFacadeService::listBySql(
+        "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
+            sortAndLimitClause,
+        {show, showPage});
+}
+
+// Counts the translations that the hotel group has defined, and then fetches a page of them.
 void fetchTranslations(const ListQuery &query, const Callback<Container> &show)
 {
     // The list is also fetched after each change, and the cached translations are outdated then.
@@ -54,30 +74,17 @@ void fetchTranslations(const ListQuery &query, const Callback<Container> &show)
         condition += "AND " + query.condition;
     const QString fromClause =
         "FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND " + condition;
-    const auto fetchPageOfTranslations = [=](const QVariantList &count) {
+    const auto fetchPage = [=](const QVariantList &count) {
         const int totalRows = value(count.value(0), "num").toInt();
-        const int rowsToFetch = query.pageSize > 0 ? query.pageSize : totalRows;
-        const int firstRow = (qMax(1, query.page) - 1) * rowsToFetch;
-        const auto showPage = [totalRows, show](const QVariantList &rows) {
-            Container page;
-            page.totalRows = totalRows;
-            page.results = rows;
-            show(page);
-        };
-        // Without sorting, two pages could contain the same translation.
-        const auto sortAndLimitClause = bindSqlValues(u" ORDER BY a.id limit ?, ?", {firstRow, rowsToFetch});
-        FCommonFacadeService::listBySql(
-            "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
-                sortAndLimitClause,
-            {show, showPage});
+        fetchPageOfTranslations(fromClause, query, totalRows, show);
     };
-    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPageOfTranslations});
+    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPage});
 }
 
 Lang assignToHotelGroup(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
-    text.hotelId = 0;
+    text.hotelId = 0; // belongs to the whole group
     return text;
 }
 
@@ -131,7 +138,7 @@ QWidget *createScreenTextsTab()
                               .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
                               .permission = screenTextsPermission,
                               .execute = openScreenTextForm}},
-                            settingActionOnEnter);
+                            modifyRowOnEnter);
 }
 
 QWidget *createNameTranslationsTab()
@@ -148,5 +155,5 @@ QWidget *createNameTranslationsTab()
          createModifyAction([](const QVariant &row, const CompletionHandler &done) {
              openTranslationForm(assignToHotelGroup(toRecord<Lang>(row)), done);
          })},
-        settingActionOnEnter);
+        modifyRowOnEnter);
 }

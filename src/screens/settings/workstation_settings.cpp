@@ -42,7 +42,8 @@ QString settingValueText(const QVariant &row)
         const bool printsWithoutGateway = setting.value == u"N";
         return Language::text(printsWithoutGateway ? "setting_by_program" : "setting_by_gateway");
     }
-    return setting.value.isEmpty() ? setting.given : setting.value;
+    const auto &defaultValue = setting.given;
+    return setting.value.isEmpty() ? defaultValue : setting.value;
 }
 
 QWidget *createSettingEditor(const LocalSetting &setting)
@@ -52,7 +53,8 @@ QWidget *createSettingEditor(const LocalSetting &setting)
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
         return createPrinterInput({PrinterUtil::pdfPrinterName});
     auto *field = new QLineEdit;
-    field->setPlaceholderText(setting.given);
+    const auto &defaultValue = setting.given;
+    field->setPlaceholderText(defaultValue);
     return field;
 }
 
@@ -85,14 +87,15 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
     if (!setting.range.isEmpty())
         fields << FormField{"range", nullptr, rangeLabel,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
-    if (setting.travels)
+    const bool canBeSentToOtherWorkstations = setting.travels;
+    if (canBeSentToOtherWorkstations)
         fields << FormField{
             "receivers", "setting_receivers",
             new SuggestDataInput(SuggestMultWorkStations, createServerListSource("list_work_station_f")),
             FieldRules{.unknownCodeError = "catalogue_not_valid", .takesWholeRow = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveAndShareSetting);
-    // Updates the list even if the user cancels the dialog. The setting may already be stored on this workstation then:
-    // if other workstations couldn't be reached, the dialog stays open after the save.
+    // Also updates the list if the user cancels after a failed save. The setting may be stored on this workstation,
+    // although it couldn't be sent to others.
     QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
     dialog->open(done);
 }
@@ -120,7 +123,7 @@ public:
               {createModifyAction(openSettingForm, "interface!para"),
                createOpenFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
                createOpenFolderAction("setting_printed", "print", PrinterUtil::pdfOutputFolder)},
-              settingActionOnEnter)
+              modifyRowOnEnter)
         , workstationLabel(new QLabel)
     {
         constexpr int top = 0;
