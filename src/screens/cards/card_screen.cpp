@@ -144,16 +144,20 @@ void CardScreen::refresh()
 {
     const auto innerCardNo = valueToText(value(shownCard.cardListRow, "inner_card_no")),
                cardNo = value(shownCard.cardListRow, "card_no").toString();
-    const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
-        const bool isComplete = card && card->hasNumberTypeAndLevel();
-        shownCard.card = isComplete ? *card : CardInfoDto();
-        showCardHeader();
-        reloadOrClearCardLists();
-    });
+    const auto showCard =
+        latestCardRequest([this](const std::optional<CardInfoDto> &card) { showCardIfComplete(card); });
     if (!innerCardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});
     else if (!cardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByCardNo(cardNo, {contextWhileOpen(), showCard});
+}
+
+void CardScreen::showCardIfComplete(const std::optional<CardInfoDto> &card)
+{
+    const bool isComplete = card && card->hasNumberTypeAndLevel();
+    shownCard.card = isComplete ? *card : CardInfoDto();
+    showCardHeader();
+    reloadOrClearCardLists();
 }
 
 void CardScreen::showCardHeader()

@@ -86,6 +86,7 @@ protected:
 
 private:
     void createHeaderLayout();
+    void showCardIfComplete(const std::optional<CardInfoDto> &card);
     void showCardHeader();
 
     const QList<HeaderField> headerFieldDefinitions;

@@ -132,14 +132,9 @@ QString validateProvider(const QVariant &provider)
     return LocalDBUtil::getCodeTransactionScanpayByCode(payCode) ? "" : "card_phone_wrong_code";
 }
 
-// Sends a payment to a provider, which charges the guest. `guestCode` is the code on the guest's phone.
-void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const QString &guestCode, double amount,
-                      const QDateTime &formOpenedAt, const CompletionHandler &paid)
+CardAccount createPhonePaymentEntry(const CardBase &card, const CodeTransaction &payCode, double amount,
+                                    const QDateTime &paidAt)
 {
-    const auto &card = shownCard.card.cardBase;
-    // The form has checked that the code exists.
-    const auto payCode = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOfProvider(provider));
-    const auto amountText = Money(amount).toString();
     CardAccount entry;
     entry.cardNo = card.cardNo;
     entry.cardId = card.innerCardNo;
@@ -148,8 +143,19 @@ void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const
     entry.taNo = "";
     entry.taDescript = payCode.descript;
     entry.taDescriptEn = payCode.descriptEn;
-    entry.genDate = formOpenedAt;
+    entry.genDate = paidAt;
     entry.pay = amount;
+    return entry;
+}
+
+// Sends a payment to a provider, which charges the guest. `guestCode` is the code on the guest's phone.
+void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const QString &guestCode, double amount,
+                      const QDateTime &formOpenedAt, const CompletionHandler &paid)
+{
+    // The form has checked that the code exists.
+    const auto payCode = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOfProvider(provider));
+    const auto entry = createPhonePaymentEntry(shownCard.card.cardBase, payCode, amount, formOpenedAt);
+    const auto amountText = Money(amount).toString();
     // "Wallet payment", with the hotel's name and code.
     const auto paymentDescription =
         QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();

@@ -107,37 +107,42 @@ void saveRoles(const UserEntry &user, const AddedAndRemovedRoles &roles, const C
                                                         done, createFaultThenContinueCallback("users_roles", done));
 }
 
-// Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
-// remains saved.
+void saveDiscountLimitIfChanged(const UserEntry &user, const UserEntry &previousUser, const UserSavedCallback &saved)
+{
+    const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
+    if (user.ratio == previousUser.ratio)
+        done();
+    else
+        saveDiscountLimit(user, done);
+}
+
+void saveChangedRolesAndDiscountLimit(const UserEntry &user, const UserEntry &previousUser,
+                                      const AddedAndRemovedRoles &roles, const UserSavedCallback &saved)
+{
+    const auto saveLimit = [=] { saveDiscountLimitIfChanged(user, previousUser, saved); };
+    if (roles.isEmpty())
+        saveLimit();
+    else
+        saveRoles(user, roles, {UserManager::sessionContext(), saveLimit});
+}
+
+// Saves the user first. If saving the roles or the discount limit fails afterwards, the user remains saved.
 void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const AddedAndRemovedRoles &roles,
                        const UserSavedCallback &saved)
 {
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
         input.isFuncSpecial = "T"; // says that the user's roles were changed
-    const auto saveChangedDiscountLimit = [=](const UserEntry &user) {
-        const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
-        if (user.ratio == previousUser.ratio)
-            done();
-        else
-            saveDiscountLimit(user, done);
-    };
-    const auto saveChangedRolesAndDiscountLimit = [=](const UserEntry &user) {
-        if (roles.isEmpty())
-            saveChangedDiscountLimit(user);
-        else
-            saveRoles(user, roles, {UserManager::sessionContext(), [=] { saveChangedDiscountLimit(user); }});
-    };
     if (previousUser.isNew()) {
-        const auto addIdAndContinue = [=](const User &savedUser) {
+        const auto addIdAndSaveRest = [=](const User &savedUser) {
             auto user = input;
             user.id = savedUser.id;
-            saveChangedRolesAndDiscountLimit(user);
+            saveChangedRolesAndDiscountLimit(user, previousUser, roles, saved);
         };
-        saveUser(userEntryToUser(input), {UserManager::sessionContext(), addIdAndContinue});
+        saveUser(userEntryToUser(input), {UserManager::sessionContext(), addIdAndSaveRest});
     } else {
-        updateUser(userEntryToUser(input),
-                   {UserManager::sessionContext(), [=] { saveChangedRolesAndDiscountLimit(input); }});
+        const auto saveRest = [=] { saveChangedRolesAndDiscountLimit(input, previousUser, roles, saved); };
+        updateUser(userEntryToUser(input), {UserManager::sessionContext(), saveRest});
     }
 }
 
