@@ -17,7 +17,7 @@ QString EditRoomOverQuanWnd::percent(double overbookedRooms, double existingRoom
     return existingRooms > 0 ? Money(overbookedRooms * 100 / existingRooms).toString() + u'%' : QStringLiteral("-");
 }
 
-static QWidget *createIntegerEditor(QWidget *parent, const QVariant &)
+static QWidget *createIntegerEditor(QWidget *parent, const QVariant & /*row*/)
 {
     return new NumericTextinput({.floatFigure = 0}, parent);
 }
@@ -187,7 +187,7 @@ void EditRoomOverQuanWnd::updateAvailability()
     for (const auto &type : loadedOverbookingLimits.roomTypes)
         roomTypes += type.code + u',';
     if (!roomTypes.isEmpty())
-        RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomTypes, {});
+        RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomTypes);
 }
 
 void EditRoomOverQuanWnd::handleCloseRequest()

@@ -165,8 +165,8 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     const auto saveLimit = [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
         limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
         const auto updateAvailability = [roomType = limit.roomType, saved] {
-            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType, {});
-            saved(); // doesn't wait for the update, because this screen doesn't show the availability
+            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType);
+            saved(); // at once, because this screen doesn't show the availability
         };
         // The availability is also updated if the user has left the screen meanwhile.
         RoomFacadeService::saveOrUpdateRsvLimits(limit, {UserManager::sessionContext(), updateAvailability});

@@ -24,6 +24,7 @@ constexpr Theme::Colour defaultRoomStateColours[] = {
     Theme::TextMuted,       // OutOfService
     Theme::StayItem,        // Inspected
 };
+constexpr bool boldFont = true;
 constexpr int stateStripeWidth = 4; // of the stripe at the left edge of a tile, which has the colour of the state
 constexpr int tilePadding = 6;
 constexpr int maxMsBetweenKeys = 1500; // after a longer pause, typing starts a new room number
@@ -269,7 +270,7 @@ void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, Roo
     }
     if (text.isEmpty())
         return;
-    auto font = Theme::font(Theme::Secondary, true);
+    auto font = Theme::font(Theme::Secondary, boldFont);
     const int characterCount = std::max(5, int(text.size())); // short room numbers don't get a larger font
     // A digit is about two thirds as wide as the font size.
     const int sizeForHeight = area.height() * 2 / 3, sizeForWidth = area.width() * 3 / 2 / characterCount;
@@ -304,7 +305,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurre
     const int padding = Theme::size(tilePadding);
     const QRect content =
         tile.rect.adjusted(Theme::size(stateStripeWidth) + padding, Theme::size(3), -padding, -Theme::size(3));
-    auto numberFont = Theme::font(Theme::Body, true);
+    auto numberFont = Theme::font(Theme::Body, boldFont);
     const int configuredFontSize = tileStyle.lLblSize.toInt();
     numberFont.setPixelSize(Theme::size(std::clamp(configuredFontSize, 13, 16)));
     painter.setFont(numberFont);
@@ -314,7 +315,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurre
     painter.drawText(content, Qt::AlignLeft | Qt::AlignTop, room.rmno);
 
     // Letters show the state to users who can't distinguish the colours.
-    painter.setFont(Theme::font(Theme::Secondary, true));
+    painter.setFont(Theme::font(Theme::Secondary, boldFont));
     const auto stateLetters = Language::text(stateShortNameTextKey(stateOf(room)));
     const int badgeWidth = painter.fontMetrics().horizontalAdvance(stateLetters) + padding;
     const int iconLineHeight = Theme::size(13);
@@ -404,7 +405,7 @@ void ChartContainer::paintEvent(QPaintEvent *event)
     // The part of the board that has to be painted again. It may contain only a single tile.
     const auto updatedRegion = event->region().translated(0, scrollOffset);
     painter.translate(0, -scrollOffset);
-    painter.setFont(Theme::font(Theme::Secondary, true));
+    painter.setFont(Theme::font(Theme::Secondary, boldFont));
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (const auto &heading : std::as_const(floorHeadings))
         if (updatedRegion.intersects(heading.rect))

@@ -58,8 +58,9 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connectPricing();
     // Selected rooms alone don't count as unsaved input.
     const auto hasUnsavedInput = [this] {
-        return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
-                               std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited));
+        const bool isGuestEntered = !vipInput->text().isEmpty() || !companyInput->text().isEmpty();
+        const bool isRateEdited = std::ranges::any_of(roomTypeRateEditors, &RoomRateEditor::isRateEdited);
+        return isVisible() && (isGuestEntered || isRateEdited);
     };
     new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
     connect(cancel, &QPushButton::clicked, this, &QuickBookingPanel::stopWaitingForMember);
@@ -405,7 +406,7 @@ void QuickBookingPanel::stopWaitingForMember()
 
 void QuickBookingPanel::applyActionToSelectedRooms()
 {
-    // It opens when the user leaves the member field, for example with Enter.
+    // Leaving the member field, for example with Enter, may have opened the search for members.
     const bool isMemberSearchOpen = Popup::isCoveredByModalPopup(this);
     if (isMemberSearchOpen)
         return;
@@ -457,7 +458,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
     if (i == roomTypeRateEditors.size())
         return validateHoursAndCheckIn();
     const auto validateNextRate = [this, i] { validateRatesAndCheckIn(i + 1); };
-    // The keys that wait meanwhile are meant for the guest's name on the next screen.
+    // Pauses the input during the check, because the next keys are meant for the guest's name on the next screen.
     roomTypeRateEditors[i]->validateRate(
         {contextWhileOpen(), releaseAfter(TypeAhead::pauseInput(parentWidget()), validateNextRate)});
 }

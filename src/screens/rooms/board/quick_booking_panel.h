@@ -93,7 +93,7 @@ private:
     };
     std::weak_ptr<MemberLookup> pendingMemberLookup; // empty after the reply
 
-    MemberCardNumberInput *vipInput;
+    MemberCardNumberInput *vipInput;        // number of the member's card
     SingleChoiceButtonBar *rsvClassSuggest; // nights or hours
     SingleChoiceButtonBar *guestType;
     QLabel *stayLengthFieldCaption;

@@ -179,6 +179,7 @@ void RoomStatusView::createActionButtons()
         button->setIcon(icon(picture));
         return button;
     };
+    // Quick bookings: a check-in, and a reservation.
     auto *EditMasterFast =
         createActionButton("quick_reg_model", "key", [this] { startQuickBooking(QuickBookingPanel::CheckIn); });
     auto *EditR =
@@ -203,7 +204,8 @@ void RoomStatusView::createActionButtons()
 
 void RoomStatusView::openPoliceCheckIn()
 {
-    auto *checkInWindow = new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromRoomBoard, {});
+    const QString anyRoom;
+    auto *checkInWindow = new MasterCheckInByPolice(MasterCheckInByPolice::OpenedFromRoomBoard, anyRoom);
     // Updates the states of the rooms, because the user may have checked in guests in this window.
     connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRoomsInBackground(); });
     checkInWindow->open();
@@ -276,7 +278,8 @@ void RoomStatusView::loadFilterLists()
             if (category == QLatin1String(Filter::Floor))
                 showFloorNames(rows);
         };
-        FCommonFacadeService::listBySyslistMeta(list, {}, {contextWhileOpen(), showOptions});
+        const QString noCondition;
+        FCommonFacadeService::listBySyslistMeta(list, noCondition, {contextWhileOpen(), showOptions});
     }
 }
 
@@ -487,7 +490,9 @@ void RoomStatusView::fetchAndShowRoomToolTip(const QString &rmno)
     const auto showToolTip = [this, rmno](const RoomToopTip &answer) {
         const auto *room = roomBoardWidget->findRoomByNumber(rmno);
         const auto tileArea = roomBoardWidget->tileRect(rmno);
-        if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
+        const bool isRoomVisible = room && !tileArea.isEmpty();
+        const bool isStillRequested = toolTipRoomNumber == rmno;
+        if (!isRoomVisible || !isStillRequested)
             return;
         const auto boardPosition = roomBoardWidget->viewport()->mapTo(this, QPoint());
         roomToolTip->show(*room, answer, tileArea.translated(boardPosition),

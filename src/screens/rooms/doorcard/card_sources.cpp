@@ -68,10 +68,11 @@ void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &load
 void fetchCardForEncoderWithoutGateway(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     const auto passCard = [stay, loaded](const std::optional<DoorcardMakeDto> &card) {
+        const QList<DoorcardMakeDto> noCards;
         if (card)
             getLiveMakeCardDto(stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
         else
-            loaded({});
+            loaded(noCards);
     };
     getMasterMakeCardDto(stay.id.toString(), {UserManager::sessionContext(), passCard});
 }

@@ -501,9 +501,10 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
     modifyCardsOnAllTabs([&](const DoorCardTab &tab, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
             return;
-        if (isCardMade && (isNewCard || row.id == card.id))
+        const bool isSameGuest = row.id == card.id;
+        if (isCardMade && (isNewCard || isSameGuest))
             row.cardType = false; // the next card is a copy
-        if (row.id != card.id)
+        if (!isSameGuest)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
         // A tab for a single guest keeps the selection, so that the user can make another card.
@@ -623,6 +624,7 @@ void DoorCardMake::openValidityForm()
             });
     };
     auto *begin = new DateTimeField, *end = new DateTimeField;
+    // The buttons have neither a field of the card nor a caption.
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
                      {{}, nullptr, createAddHoursButton("door_card_hour_earlier", begin, -1)},

@@ -245,7 +245,8 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
         }
         const auto showSuccess = [self, reply, title = successTitle(reply.operation)] {
             TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-            if (self && self->openFlag() && reply.operation != EncoderReply::ReadCard)
+            const bool isCardCountChanged = reply.operation != EncoderReply::ReadCard;
+            if (self && self->openFlag() && isCardCountChanged)
                 self->updatePeriodAndCardCount();
         };
         logStaffCardOperation(card, rules, reply, {UserManager::sessionContext(), showSuccess});

@@ -87,10 +87,12 @@ struct CleaningLogListScreen : ListScreen<>
                            {"taRemark", "remark", 180},
                            {"createUser", "create_user", 90},
                            {"createDatetime", "datetime", 130, GridColumn::Text, DateUtils::dateAndTimeMask}},
-               .search =
-                   {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
-                    {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
-                    {"house_keeper", createHousekeeperInput(housekeeperListDefinition), "houseKeeper"}}},
+               .search = {{.caption = "begin_date",
+                           .field = new DateField,
+                           .conditionTemplate = "beginDate",
+                           .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
+                          {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
+                          {"house_keeper", createHousekeeperInput(housekeeperListDefinition), "houseKeeper"}}},
               {createAddAction([](const CompletionHandler &done) {
                    openLogEntryForm(createRecordWithHotelIds<HouseKeepingLog>(), done);
                }),
@@ -238,7 +240,9 @@ struct CleaningScoreRuleListScreen : ListScreen<>
 private:
     static void fetchScoreRules(const ListCallback &answer)
     {
-        FCommonFacadeService::listBySyslistMeta("list_house_keeping_scores", {}, createColumnRenamingCallback(answer));
+        const QString noCondition;
+        FCommonFacadeService::listBySyslistMeta("list_house_keeping_scores", noCondition,
+                                                createColumnRenamingCallback(answer));
     }
 
     static void deleteScoreRule(const QVariant &row, const CompletionHandler &done)
