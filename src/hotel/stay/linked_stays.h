@@ -11,10 +11,11 @@ struct BatchModifyDto : Record
     FIELD(QString, name) // names of all guests in the room
     FIELDS(QDateTime, arr, dep)
     FIELDS(QString, market, src, rateCode, rateCodeCateGory)
-    FIELD(Money, realReat)
+    FIELD(Money, realReat) // price per night
     FIELD(Num, rsvId)
     FIELDS(Money, charge, pay)
-    FIELDS(QString, rmtype, rmno, rsvClass, sta, crsNo)
+    FIELDS(QString, rmtype, rmno, rsvClass, sta)
+    FIELD(QString, crsNo) // number of the reservation at the booking centre
 
     // Returns rows for the stay and for all rooms linked with it that can be changed.
     static QList<BatchModifyDto> createRowsForLinkedStays(const FMasterDto &stay);

@@ -12,9 +12,9 @@ struct FMasterDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(MasterBase, masterBase)
     FIELD(MasterGuest, masterGuest)
-    FIELD(MasterStalog, masterStalog)
-    FIELD(MasterSub, masterSub)
-    FIELD(MasterDes, masterDes)
+    FIELD(MasterStalog, masterStalog)                  // who has reserved, checked in and checked out, and when
+    FIELD(MasterSub, masterSub)                        // origin of a booking from the web or an agency
+    FIELD(MasterDes, masterDes)                        // descriptions of the stay's codes, sent by the server
     FIELD(Num, serialVersionUID, createUniqueSerial()) // identifies the stay as long as it has no id
     FIELD(QString, ratecodeFlag)                       // the code of a rate category, not its flag
     FIELD(Num, liveDayNum, 1)                          // number of nights
@@ -22,9 +22,10 @@ struct FMasterDto : Record
     FIELD(QString, discountNo, QStringLiteral(""))     // number of a promotion
     FIELD(QString, msType)                             // "history" for a closed stay, which can only be viewed
     FIELD(QString, fromCrs)                            // not used by this program
-    FIELD(QVariant, value) // input from another screen: selected rooms, a member or a refused deposit
-    FIELD(QString, selectedStepName)
+    FIELD(QVariant, value)           // input from another screen: selected rooms, a member or a refused deposit
+    FIELD(QString, selectedStepName) // step of the form to show first
     FIELD(bool, isTray) // whether the stay is in the list of open forms, from which the user can return to it
+    // Descriptions of the stay's codes, to show in forms.
     FIELDS(QString, rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
            channelDes, salemanDes, cmsCodeDes, rsvTypeDes, cardName)
     FIELD(QString, locked) // "T" if the booking centre controls the reservation's dates, rooms and rates
@@ -39,14 +40,16 @@ struct FMasterDto : Record
     QString roomAndGuestName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
+    // A reservation's own record has its own id as `rsvId`. The stay of a main guest has its own id as `masterId`.
     bool isWholeReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
     bool isMainGuest() const { return !isNew() && masterBase.masterId == masterBase.id; }
     bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }
-    // For these kinds of orders, see MasterSub.
+    // Orders from an online marketplace are paid after the departure. There are two kinds of them.
     bool isTaobaoface() const { return masterSub.isTaobaoface(); }
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
-    bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }
+    bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); } // one of these two kinds
+    // An order of the booking portal HRS. Its dates can't be changed.
     bool isHrs8Tp() const { return masterSub.isHrs8Tp(); }
     // Returns the card numbers of the guest and the sharers.
     QStringList memberCardNumbers() const;

@@ -4,19 +4,24 @@
 #include "base/record.h"
 #include "hotel/reservation/reservation.h"
 
-// Search criteria for lists of stays and reservations. `gname` is the name of the guest.
+// Search criteria for lists of stays and reservations.
 struct MasterQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(Num, id)
-    FIELDS(QString, rsvSta, sta, gname, rsvUser, rmno)
-    FIELDS(QDateTime, arr, arrEnd, dep, depEnd)
+    FIELD(QString, rsvSta) // status of the reservation
+    FIELD(QString, sta)    // status of the stay, one of StaySta
+    FIELD(QString, gname)  // name of the guest
+    FIELDS(QString, rsvUser, rmno)
+    FIELDS(QDateTime, arr, arrEnd, dep, depEnd) // earliest and latest arrival and departure
     FIELD(Num, companyId)
-    FIELDS(QString, companyName, memberNo, rsvClass, rateCodeCategory, market, src, channel, salesMan, rsvNo,
-           isRsvMaster, isRsvRmnoMaster, isSecret, isPayResrv)
-    FIELD(Num, payMoney)
-    FIELDS(QString, mobile, rmtype, filterSql1, filterSql2, otaRsvNo)
+    FIELDS(QString, companyName, memberNo, rsvClass, rateCodeCategory, market, src, channel, salesMan, rsvNo)
+    FIELDS(QString, isRsvMaster, isRsvRmnoMaster, isSecret, isPayResrv) // not used by this program
+    FIELD(Num, payMoney)                                                // not used by this program
+    FIELDS(QString, mobile, rmtype)
+    FIELDS(QString, filterSql1, filterSql2) // SQL conditions, which the server adds to its two queries
+    FIELD(QString, otaRsvNo)                // order number of an online travel agency
 };
 
 // Search criteria for the stay in a room, or for an account.
@@ -26,7 +31,7 @@ struct CRSQueryDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(Num, hotelGroupId, hotelId)
     FIELDS(QString, hotelGroupCode, hotelCode)
-    FIELD(Num, masterId)
+    FIELD(Num, masterId) // id of the stay
     FIELDS(QString, rmno, sta)
 };
 
@@ -34,17 +39,21 @@ struct CRSQueryDto : Record
 struct ResrvListDto : BaseDto
 {
     Q_GADGET
-    FIELDS(QString, type, sta)
-    FIELD(Num, rsvId)
-    FIELDS(QString, masterRsvSrcId, rmtype) // `masterRsvSrcId` is the id of the block
+    FIELD(QString, type) // "detail" for a room
+    FIELD(QString, sta)
+    FIELD(Num, rsvId)              // id of the reservation
+    FIELD(QString, masterRsvSrcId) // id of the block
+    FIELD(QString, rmtype)
     FIELD(Money, realRate)
-    FIELDS(QString, rmnumDisplay, rmnum, rmno, name) // `rmnum` is the number of rooms, and `rmno` the room number
+    FIELDS(QString, rmnumDisplay, rmnum) // number of rooms
+    FIELD(QString, rmno)                 // room number
+    FIELD(QString, name)
     FIELDS(QDateTime, arr, dep)
-    FIELDS(int, stayDays, breakfrast)
-    FIELD(bool, isselect)
+    FIELDS(int, stayDays, breakfrast) // numbers of nights and breakfasts
+    FIELD(bool, isselect)             // whether the user has selected the row
     FIELDS(Money, charge, pay)
     FIELD(Num, credit)
-    FIELD(QVariantMap, valueMap)
+    FIELD(QVariantMap, valueMap) // further values for the server, such as the ids of police records
 };
 
 // A member found by a search.
@@ -52,11 +61,13 @@ struct VipGuestInfoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, name, idCode, idNo, email, mobile, nation, innerCardNo, cardNo, sex, address, rateCode, market, src)
+    FIELDS(QString, name, idCode, idNo, email, mobile, nation)
+    FIELD(QString, innerCardNo) // id of the card on the server
+    FIELDS(QString, cardNo, sex, address, rateCode, market, src)
     FIELD(QDateTime, birth)
     FIELDS(QString, salesman, cardLevel)
     FIELD(QVariant, cardLevelDes)
-    FIELD(bool, isSelf)
+    FIELD(bool, isSelf) // whether the guest is the card's holder
 };
 
 // A code that an online travel agency uses, such as that of a payment method.
@@ -64,7 +75,10 @@ struct CodeRuleDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, code, langCode, ota, type, name, descript)
+    FIELDS(QString, code, langCode)
+    FIELD(QString, ota)  // code of the agency
+    FIELD(QString, type) // what the code stands for; "PM" is a payment method
+    FIELDS(QString, name, descript)
 };
 
 // An online travel agency.
@@ -72,7 +86,7 @@ struct MetaOtaDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, langCode, ota, name, descript)
+    FIELDS(QString, langCode, ota, name, descript) // `ota` is the agency's code
 };
 
 // A type of reservations, from the hotel's codes.
@@ -80,12 +94,14 @@ struct CodeRsvType : OperationInfo
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
+    // What this type requires of the guest. Not used by this program.
     FIELDS_WITH_DEFAULT(QString, "F", isDefinite, mustArr, mustCreditcard, mustDeposit)
-    FIELDS_WITH_DEFAULT(QString, "", expS1, expS2, expS3, expS4, expS5, categoryCode)
-    FIELD(QString, isHalt, "F")
+    FIELDS_WITH_DEFAULT(QString, "", expS1, expS2, expS3, expS4, expS5) // spare fields
+    FIELD(QString, categoryCode, "")
+    FIELD(QString, isHalt, "F") // "T" if the type can't be selected any more
     FIELD(QString, listOrder, "0")
     FIELDS_WITH_DEFAULT(QString, "", codeType, groupCode)
-    FIELD(QString, isGroup, "F")
+    FIELD(QString, isGroup, "F") // "T" if the type belongs to the whole hotel group
 };
 
 // A page of reservation blocks. Not used by this program.
