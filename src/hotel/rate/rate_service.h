@@ -8,7 +8,7 @@ struct CodeRatecodeDetailAdjustDto;
 struct CodeRatecodeDetailAdjustSub;
 
 // Rate codes and their prices. The rate codes of the hotel group have the hotel id 0. Parameters such as `codes` can
-// contain several codes, separated by commas. The meaning of parameters without a name isn't known.
+// contain several codes, separated by commas.
 namespace RatecodeFacadeService {
 inline constexpr auto destination = "superRatecodeFacadeService";
 
@@ -17,31 +17,26 @@ inline constexpr Remote<QList<CodeRatecode>(HotelIds)> listCodeRatecodeByHotelId
 inline constexpr Remote<QVariantList(QString codes, Num hotel)> listRateCodeByCodes{destination, "listRateCodeByCodes"};
 inline constexpr Remote<std::optional<CodeRatecode>(QString code, HotelIds)> findCodeRatecode{destination,
                                                                                               "findCodeRatecode"};
-inline constexpr Remote<QVariant(CodeRatecode, QVariantList)> listCodeRatecode{destination, "listCodeRatecode"};
 inline constexpr Remote<void(CodeRatecode)> saveOrUpdateCodeRatecode{destination, "saveOrUpdateCodeRatecode"},
     deleteCodeRatecode{destination, "deleteCodeRatecode"};
-// Asks the hotel group to manage this rate code from now on. The int is always 1.
-inline constexpr Remote<void(CodeRatecode, int)> updateControllerCodeRateCode{destination,
-                                                                              "updateControllerCodeRateCode"};
-inline constexpr Remote<QVariant(CodeRatecode, QString)> saveCopyCodeRatecode{destination, "saveCopyCodeRatecode"};
+// Asks the hotel group to manage this rate code from now on.
+inline constexpr Remote<void(CodeRatecode, int alwaysOne)> updateControllerCodeRateCode{destination,
+                                                                                        "updateControllerCodeRateCode"};
 
-// Prices; `one` is always "1".
-inline constexpr Remote<void(CodeRatecodeDetailDtoS, QString one)> saveOrUpdateCodeRatecodeDetail{
+// Prices.
+inline constexpr Remote<void(CodeRatecodeDetailDtoS, QString alwaysOne)> saveOrUpdateCodeRatecodeDetail{
     destination, "saveOrUpdateCodeRatecodeDetail"};
-inline constexpr Remote<void(QString rmtype, Num rate, QString one, HotelIds)> updateRackRateCodeDetail{
+inline constexpr Remote<void(QString rmtype, Num rate, QString alwaysOne, HotelIds)> updateRackRateCodeDetail{
     destination, "updateRackRateCodeDetail"};
-inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin, QDateTime end, QString rmtypes, int,
-                                                  Num, Num)>
-    findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"}; // usually called with 1, {}, {} at the end
-inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", ReadOnly};
+inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin, QDateTime end, QString rmtypes,
+                                                  int alwaysOne, Num alwaysUnset, Num alsoUnset)>
+    findByCodeAndDateAndRmtypes{destination, "findByCodeAndDateAndRmtypes"};
 inline constexpr Remote<QVariantList(HotelIds, bool byRoomType, QDateTime begin, QDateTime end)> listPriceChart{
     destination, "listPriceChart"};
 
 // Requests for price adjustments, which another user has to approve.
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, HotelIdTexts)>
     listCodeRatecodeDetailAdjustSub{destination, "listCodeRatecodeDetailAdjustSub"};
-inline constexpr Remote<void(CodeRatecodeDetailAdjust)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
-    updateRatecodeAdjust{destination, "updateRatecodeAdjust"};
 // The adjustment itself contains one period. `periods` is a list of CodeRatecodeDetailAdjustSub with all others, or
 // null.
 inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRatecodeAdjustAndSub{
@@ -51,7 +46,12 @@ inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString is
     destination, "listRatecodeAdjustUnAudit"};
 inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", ReadOnly};
 
-// Requests for logs and overviews of rate codes.
+// Not called by this program. The meaning of parameters without a name isn't known.
+inline constexpr Remote<QVariant(CodeRatecode, QVariantList)> listCodeRatecode{destination, "listCodeRatecode"};
+inline constexpr Remote<QVariant(CodeRatecode, QString)> saveCopyCodeRatecode{destination, "saveCopyCodeRatecode"};
+inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", ReadOnly};
+inline constexpr Remote<void(CodeRatecodeDetailAdjust)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
+    updateRatecodeAdjust{destination, "updateRatecodeAdjust"};
 inline constexpr Remote<QVariant(QString, Num, Num)> findCodeRatecodeRecentLog{destination,
                                                                                "findCodeRatecodeRecentLog"},
     deleteCodeRateCodeDetailTempByHotelId{destination, "deleteCodeRateCodeDetailTempByHotelId"},
@@ -74,6 +74,7 @@ inline constexpr auto destination = "superRoomDayuseDefineFacadeService";
 inline constexpr Remote<void(QStringList rmtypes, RoomDayuseDefine)> saveRoomDayUseDefine{destination,
                                                                                           "saveRoomDayUseDefineList"};
 inline constexpr Remote<void(RoomDayuseDefine)> updateRoomDayuserDefine{destination, "updateRoomDayuserDefine"};
+// Not called by this program. The meaning of the parameter isn't known.
 inline constexpr Remote<QVariant(QString)> findOpenTime{destination, "findOpenTime"},
     findRoomDayuserDefineByIdNoLazy{destination, "findRoomDayuserDefineByIdNoLazy"};
 } // namespace RoomDayuseDefineFacadeService

@@ -6,8 +6,7 @@
 
 struct Accredit;
 
-// Stays and reservations. Functions that save a stay return the whole saved stay. In this file, the meaning of
-// parameters without a name isn't known. They are left empty, or belong to methods that the program doesn't call yet.
+// Stays and reservations. Functions that save a stay return the whole saved stay.
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
 
@@ -34,16 +33,15 @@ inline constexpr Remote<QVariantList(HotelIds, QVariantList guests)> listMasterG
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, CRSQueryDto)> findMasterBaseInHotel{
     destination, "findMasterBaseInHotel"};
 
-// Reservations. Parameters named `f` are always "F".
-inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString f)> saveReserve{destination,
-                                                                                             "saveReserve"},
+// Reservations.
+inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString alwaysF)> saveReserve{destination,
+                                                                                                   "saveReserve"},
     updateReserve{destination, "updateReserve"};
+// Reserves the selected rooms. `rooms` are their numbers, each followed by a comma.
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString rooms)> saveReserveFixedRmnos{
     destination, "saveReserveFixedRmnos"};
 inline constexpr Remote<QVariant(HotelIds, Num reservation, QString alwaysNull, QString alsoNull, QString alwaysF)>
     cancelResrv{destination, "cancelResrv"};
-inline constexpr Remote<QVariant(HotelIds, QVariantList, QVariantList, FMasterDto, QString, QString)> cancelResrvDetail{
-    destination, "cancelResrvDetail"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay, TextOrNull alwaysNull, TextOrNull alsoNull)>
     cancelResrvDetailSingle{destination, "cancelResrvDetailSingle"};
 inline constexpr Remote<QVariant(HotelIds, Num reservation, QString alwaysF)> recoverResrv{destination, "recoverResrv"};
@@ -52,17 +50,12 @@ inline constexpr Remote<FMasterDto(HotelIds, Num block)> deleteRsvSrc{destinatio
 inline constexpr Remote<QList<RsvRate>(HotelIds, Num block, QString rmtype, QString ratecode)> listRsvRate{
     destination, "listRsvRate"};
 inline constexpr Remote<QVariant(HotelIds, QVariant rates)> updateRsvRateList{destination, "updateRsvRateList"};
-inline constexpr Remote<std::optional<MasterHung>(HotelIds, Num reservation)> findMasterHungByRsvId{
-    destination, "findMasterHungByRsvId"};
 
-// Requests for the marks, rooms and groups of stays. `position` is the index of a mark, see stay_marks.h.
-inline constexpr Remote<void(HotelIds, MasterBase stay, QString f)> updateAbstractMasterBase{
+// Requests for the rooms and groups of stays.
+inline constexpr Remote<void(HotelIds, MasterBase stay, QString alwaysF)> updateAbstractMasterBase{
     destination, "updateAbstractMasterBase"};
 inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUse{destination, "updateNormalToDayUse"},
     updateDayUseToNormal{destination, "updateDayUseToNormal"};
-inline constexpr Remote<QVariant(HotelIds, Num stay, MasterUpgradeDto)> changeRoom{destination, "changeRoom"};
-inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
-    destination, "updateMasterExtraFlag"};
 inline constexpr Remote<QVariant(HotelIds, Num stay)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
 inline constexpr Remote<QVariant(HotelIds, Num stay, Num other)> updateAddMasterLink{destination,
                                                                                      "updateAddMasterLink"},
@@ -75,17 +68,12 @@ inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpd
     destination, "saveOrUpdateArrangedRooms"};
 inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"};
 
-// Single stays. `group` and `hotel` are usually left empty.
+// Single stays.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
-inline constexpr Remote<std::optional<FMasterDto>(QVariant group, QVariant hotel, Num stay)> findHistoryByMasterId{
-    destination, "findHistoryByMasterId"},
-    findByMasterIdNoCusor{destination, "findByMasterId", NoBusyMask}; // doesn't show the busy cursor
-inline constexpr Remote<QVariant(QString)> findMasterLeaveTime{destination, "findMasterLeaveTime"};
+inline constexpr Remote<std::optional<FMasterDto>(QVariant groupOrNull, QVariant hotelOrNull, Num stay)>
+    findHistoryByMasterId{destination, "findHistoryByMasterId"};
 inline constexpr Remote<QVariantList(QString room)> findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
-inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByRoomNo{destination,
-                                                                                      "findRoomStaClassDtoByRoomNo"},
-    findRmnoName{destination, "findRmnoName"};
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
 // Lists. `list` is 1 to 4 for a list of the home screen, otherwise the result of StayLists::serverListNumber(). `page`
@@ -96,8 +84,6 @@ inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int p
     listReserve1WithBusyCursor{destination, "listReserve1"}; // shows the busy cursor
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
                                                             NoBusyMask | ReadOnly}; // counts of the home screen's lists
-inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
-inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
     destination, "listSumeryResrvListDtoByAccnt"},
     listDetailResrvListDtoByAccnt{destination, "listDetailResrvListDtoByAccnt"},
@@ -107,8 +93,25 @@ inline constexpr Remote<QList<ResrvListDto>(HotelIds, QStringList ids)> listDeta
     destination, "listDetailResrvListDtoByRsvSrcs"},
     listDetailResrvListDtoForMasterQuick{destination, "listDetailResrvListDtoForMasterQuick"};
 
-inline constexpr Remote<QVariant(QString, QString, Num, Num)> findRentalById{destination, "findRentalById"};
 inline constexpr Remote<QVariantList(HotelIds)> findCodeRentalPluAll{destination, "findCodeRentalPluAll"};
+
+// Not called by this program. The meaning of parameters without a name isn't known.
+inline constexpr Remote<QVariant(HotelIds, QVariantList, QVariantList, FMasterDto, QString, QString)> cancelResrvDetail{
+    destination, "cancelResrvDetail"};
+inline constexpr Remote<std::optional<MasterHung>(HotelIds, Num reservation)> findMasterHungByRsvId{
+    destination, "findMasterHungByRsvId"};
+inline constexpr Remote<QVariant(HotelIds, Num stay, MasterUpgradeDto)> changeRoom{destination, "changeRoom"};
+inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
+    destination, "updateMasterExtraFlag"};
+inline constexpr Remote<std::optional<FMasterDto>(QVariant group, QVariant hotel, Num stay)> findByMasterIdNoCusor{
+    destination, "findByMasterId", NoBusyMask};
+inline constexpr Remote<QVariant(QString)> findMasterLeaveTime{destination, "findMasterLeaveTime"};
+inline constexpr Remote<QVariant(QString room, HotelIds)> findRoomStaClassDtoByRoomNo{destination,
+                                                                                      "findRoomStaClassDtoByRoomNo"},
+    findRmnoName{destination, "findRmnoName"};
+inline constexpr Remote<QVariant(HotelIds)> countArrAndDep{destination, "countArrAndDep"};
+inline constexpr Remote<QVariantList(HotelIds, QString key)> listMasterByKey{destination, "listMasterByKey"};
+inline constexpr Remote<QVariant(QString, QString, Num, Num)> findRentalById{destination, "findRentalById"};
 inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName", ReadOnly};
 } // namespace FMasterFacadeService
 
@@ -122,30 +125,13 @@ inline constexpr Remote<QString(QString stay)> findRepeatCustomersByMasterBaseId
                                                                                  "findRepeatCustomersByMasterBaseId"};
 inline constexpr Remote<QString(QString stay)> updateMasterInfoStrByProc{destination, "updateMasterInfoStrByProc",
                                                                          NoBusyMask};
+// Changes a single mark of the stay. `position` is its index, see stay_marks.h.
 inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> updateMasterExtraFlag{
     destination, "updateMasterExtraFlag"};
-inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
-inline constexpr Remote<void(Num stay, QString appId, QString openId, QString unionId, QString memberNo, HotelIds)>
-    updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoBusyMask};
-// Replaces all marks of the stay, see stay_marks.h.
+// Replaces all marks of the stay.
 inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
                                                                                  "updateMasterBaseExtraFlag"};
-inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, int, Num)> updateMasterExtraFlagWithOutLogin{
-    destination, "updateMasterExtraFlagWithOutLogin"};
-inline constexpr Remote<QVariant(QString, QString)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
-inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{destination,
-                                                                            "updateMasterReCheckInByMasterId"},
-    findMasterById{destination, "findMasterById"};
-inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> updateMasterCreitById{
-    destination, "updateMasterCreitById"};
-
-// Requests that find stays by room number.
-inline constexpr Remote<QVariant(QString room)> findMasterAccntByRoomNo{destination, "findMasterAccntByRoomNo"},
-    findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
-inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> findMasterByRmno{destination,
-                                                                                                 "findMasterByRmno"};
-inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByRoomNo{destination,
-                                                                                      "findRoomStaClassDtoByRoomNo"};
+inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
 
 // Links two rooms. If `rsvClass` is that of a day use, sends the class of ordinary stays ("F") instead. The meaning of
 // `first` and `second` isn't known.
@@ -157,13 +143,31 @@ inline void addMasterLink(Num stay, Num other, bool first = false, bool second =
     call(stay, other, first, second, rsvClass == StayClass::DAY_USE ? QString(StayClass::ORDINARY) : rsvClass, done,
          failed);
 }
+
+// Pre-authorisations that are still open.
+inline constexpr Remote<QVariantList(QString stay, QString alwaysF)> listAccreditTagR{destination, "listAccreditTagR"};
+
+// Not called by this program. The meaning of parameters without a name isn't known.
+inline constexpr Remote<void(Num stay, QString appId, QString openId, QString unionId, QString memberNo, HotelIds)>
+    updateMasterSubInfoLink{destination, "updateMasterSubInfoLink", NoBusyMask};
+inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, int, Num)> updateMasterExtraFlagWithOutLogin{
+    destination, "updateMasterExtraFlagWithOutLogin"};
+inline constexpr Remote<QVariant(QString, QString)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
+inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{destination,
+                                                                            "updateMasterReCheckInByMasterId"},
+    findMasterById{destination, "findMasterById"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> updateMasterCreitById{
+    destination, "updateMasterCreitById"};
+inline constexpr Remote<QVariant(QString room)> findMasterAccntByRoomNo{destination, "findMasterAccntByRoomNo"},
+    findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> findMasterByRmno{destination,
+                                                                                                 "findMasterByRmno"};
+inline constexpr Remote<QVariant(QString room, Num, Num)> findRoomStaClassDtoByRoomNo{destination,
+                                                                                      "findRoomStaClassDtoByRoomNo"};
 inline constexpr Remote<QVariant(Num, bool, bool)> listMasterBaseLink1{destination, "listMasterBaseLink"};
 inline constexpr Remote<QVariant(QString)> loadVolumnMasterLink{destination, "loadVolumnMasterLink"};
 inline constexpr Remote<QVariant(QString, QString, bool, bool, bool, QString)> deleteMasterLinkForLive{
     destination, "deleteMasterLinkForLive"};
-
-// Pre-authorisations that are still open; `f` is "F".
-inline constexpr Remote<QVariantList(QString stay, QString f)> listAccreditTagR{destination, "listAccreditTagR"};
 inline constexpr Remote<QVariant(int, Accredit, QString, Num)> saveAccredit{destination, "saveAccredit"};
 inline constexpr Remote<QVariant(int, QString)> listAccredit{destination, "listAccredit"};
 inline constexpr Remote<QVariant(QString, Accredit, QString, int)> updateAccredit{destination, "updateAccredit"};
@@ -173,6 +177,7 @@ namespace MasterGuestFacadeService {
 inline constexpr auto destination = "masterGuestFacadeService";
 inline constexpr Remote<void(QString stay, QString file)> updateMasterGuestPicPhoto{destination,
                                                                                     "updateMasterGuestPicPhoto"};
+// Not called by this program. The meaning of the parameters isn't known.
 inline constexpr Remote<QVariant(QString, Num, QString, Num)> updateGuestSignAndPic{destination,
                                                                                     "updateGuestSignAndPic"};
 inline constexpr Remote<QVariant(Num, Num, Num, QString, QString, Num, QString, Num)> updateGuestSignAndPicWithOutLogin{
