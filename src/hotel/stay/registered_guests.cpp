@@ -30,9 +30,9 @@ void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
     row["idType"] = guest.idCode;
-    row["id"] = 0.;                 // the record's own id isn't that of a guest profile
-    const auto &stayAtQuery = stay; // not edited since
-    GuestMatching::applyFoundGuestData(stay, stayAtQuery, GuestDataSource::ScannedOrSelectedRow, row);
+    row["id"] = 0.; // the record's own id isn't that of a guest profile
+    // The second argument is the stay before the search for the guest. Here, it is still the same.
+    GuestMatching::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
     stay.masterBase.isSend = "T";
 }
@@ -51,10 +51,12 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
     const auto bookedBirthday = reserved.masterGuest.birth, birthday = edited.masterGuest.birth;
     const bool haveDifferentBirthdays =
         bookedBirthday.isValid() && birthday.isValid() && bookedBirthday.date() != birthday.date();
-    // The server removes the booked guest's ID number if the names are written differently. Then only the birthdays can
-    // show that it is another person with a similar name. If the booked birthday was wrong, the guest gets a second
-    // profile. That is the smaller mistake: profiles can be merged, but the data of two people can't be separated.
-    if (reserved.masterGuest.idNo.isEmpty() && haveDifferentBirthdays)
+    // If the names are spelt differently, the server has removed the booked guest's ID number. Different birthdays then
+    // mean another person with a similar name.
+    // If only the booked birthday was wrong, the guest gets a second profile. Two profiles can be merged later, but the
+    // mixed data of two people can't be separated.
+    const bool isIdNoRemovedByServer = reserved.masterGuest.idNo.isEmpty();
+    if (isIdNoRemovedByServer && haveDifferentBirthdays)
         return true;
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
@@ -126,11 +128,13 @@ QVariantList RegisteredGuests::toPoliceGuestLogs(const QList<ScannedGuest> &regi
     return guests;
 }
 
-RegisteredGuests::PoliceRecords RegisteredGuests::filterByCheckInStatusAndRoom(const PoliceRecords &all,
-                                                                               bool isCheckedIn, const QString &rmno)
+RegisteredGuests::PoliceRecords RegisteredGuests::guestsAlreadyCheckedIn(const PoliceRecords &all)
 {
-    if (isCheckedIn)
-        return filterGuests(all, hasCheckedIn);
+    return filterGuests(all, hasCheckedIn);
+}
+
+RegisteredGuests::PoliceRecords RegisteredGuests::guestsToCheckIn(const PoliceRecords &all, const QString &rmno)
+{
     return filterGuests(all, [&](const PoliceGuestLog &guest) {
         return !hasCheckedIn(guest) && (rmno.isEmpty() || guest.rmno == rmno);
     });
@@ -144,7 +148,8 @@ RegisteredGuests::PoliceRecords RegisteredGuests::guestsRegisteredForRoom(const 
 RegisteredGuests::PoliceRecords RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest,
                                                                           const PoliceRecords &others)
 {
-    if (guest.rmtype.isEmpty() || joinsOccupiedRoom(guest) || hasCheckedIn(guest))
+    const bool isRoomUnknown = guest.rmtype.isEmpty(); // the server fills in the type of each room that it knows
+    if (isRoomUnknown || joinsOccupiedRoom(guest) || hasCheckedIn(guest))
         return {};
     return filterGuests(guestsRegisteredForRoom(others, guest.rmno),
                         [&](const PoliceGuestLog &other) { return other.name != guest.name && !hasCheckedIn(other); });
@@ -254,6 +259,7 @@ ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &re
     room.name = edited.masterGuest.name;
     room.arr = value(reservedRoom, "arr").toDateTime();
     room.dep = value(reservedRoom, "dep").toDateTime();
+    // The form's nights can differ from the reserved ones.
     room.stayDays = int(edited.masterBase.arr.date().daysTo(edited.masterBase.dep.date()));
     room.valueMap = policeRecordIds({guest});
     return room;
@@ -261,11 +267,11 @@ ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &re
 
 FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker)
 {
-    // The check-in has already entered the guest's name, but the other data is still that of the reservation.
-    auto stayBeforeCheckIn = stay;
-    stayBeforeCheckIn.masterBase.sta = StaySta::RESERVED;
-    stayBeforeCheckIn.masterGuest.name = booker;
-    if (isOtherGuest(stayBeforeCheckIn, edited))
+    // The check-in has changed the status and the name. To compare the guest with the booker, both are changed back.
+    auto reservedStay = stay;
+    reservedStay.masterBase.sta = StaySta::RESERVED;
+    reservedStay.masterGuest.name = booker;
+    if (isOtherGuest(reservedStay, edited))
         replaceGuestDataInStay(stay, edited);
     copyFormDataToStay(stay, edited);
     auto &base = stay.masterBase;
@@ -280,10 +286,13 @@ FMasterDto RegisteredGuests::restoreBookedProfile(FMasterDto stay, const MasterG
 {
     auto &guest = stay.masterGuest;
     const bool hasProfile = guest.profileId > 0;
-    const bool hasSamePassportData = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode &&
-                                     !booked.nation.isEmpty() && guest.nation == booked.nation &&
-                                     booked.birth.isValid() && guest.birth.date() == booked.birth.date();
-    if (!hasProfile && hasSamePassportData && GuestMatching::isSameNameInOrder(guest.name, booked.name))
+    // Only a passport gets another number when it is renewed. A national ID keeps its number.
+    const bool hasPassportOfSameType = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode;
+    const bool hasSameNationality = !booked.nation.isEmpty() && guest.nation == booked.nation;
+    const bool hasSameBirthday = booked.birth.isValid() && guest.birth.date() == booked.birth.date();
+    const bool isSamePerson =
+        hasSameNationality && hasSameBirthday && GuestMatching::isSameNameInOrder(guest.name, booked.name);
+    if (!hasProfile && hasPassportOfSameType && isSamePerson)
         guest.profileId = booked.profileId;
     return stay;
 }
@@ -301,6 +310,7 @@ static void saveWithBookedProfile(const FMasterDto &stay, const Callback<FMaster
             reservation ? RegisteredGuests::restoreBookedProfile(stay, reservation->masterGuest) : stay;
         FMasterFacadeService::updateMaster(stayToSave, saved, failed);
     };
+    // bindToCallContext(): the save runs in the background if this request does.
     StayDesk::load(reservationId, {UserManager::sessionContext(), bindToCallContext(save)}, failed);
 }
 
@@ -310,6 +320,7 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
     const auto save = [=](const std::optional<FMasterDto> &current) {
         saveWithBookedProfile(replaceBookerData(current.value_or(checkedIn), edited, booker), saved, failed);
     };
+    // bindToCallContext(): the save runs in the background if this request does.
     StayDesk::load(checkedIn.masterBase.id, {UserManager::sessionContext(), bindToCallContext(save)}, failed);
 }
 

@@ -17,9 +17,9 @@ using PoliceRecords = QList<PoliceGuestLog>;
 // Converts guests from the police system to the parameter of listMasterGuestByPolice(), which returns their records.
 QVariantList toPoliceGuestLogs(const QList<ScannedGuest> &registered);
 
-// Returns the guests who have checked in, or those who haven't. `rmno` only limits the second list: if it isn't empty,
-// the guests must be registered for this room.
-PoliceRecords filterByCheckInStatusAndRoom(const PoliceRecords &all, bool isCheckedIn, const QString &rmno);
+PoliceRecords guestsAlreadyCheckedIn(const PoliceRecords &all);
+// Returns the guests who haven't checked in yet. If `rmno` isn't empty, they must be registered for this room.
+PoliceRecords guestsToCheckIn(const PoliceRecords &all, const QString &rmno);
 PoliceRecords guestsRegisteredForRoom(const PoliceRecords &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
 PoliceRecords findCompanionsToCheckIn(const PoliceGuestLog &guest, const PoliceRecords &others);

@@ -47,10 +47,9 @@ private Q_SLOTS:
 
     void onlyGuestsNotCheckedInAreListed()
     {
-        const bool isCheckedIn = true;
-        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, !isCheckedIn, "")), "Ann Bo Ann Di");
-        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, !isCheckedIn, "302")), "Di");
-        QCOMPARE(joinNames(filterByCheckInStatusAndRoom(all, isCheckedIn, "302")), "Cy");
+        QCOMPARE(joinNames(guestsToCheckIn(all, "")), "Ann Bo Ann Di");
+        QCOMPARE(joinNames(guestsToCheckIn(all, "302")), "Di");
+        QCOMPARE(joinNames(guestsAlreadyCheckedIn(all)), "Cy");
         QCOMPARE(joinNames(guestsRegisteredForRoom(all, "506")), "Ann Bo Ann Cy");
         QCOMPARE(joinNames(guestsRegisteredForRoom(all, "50")), "");
     }

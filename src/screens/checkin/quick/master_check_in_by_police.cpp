@@ -430,10 +430,13 @@ void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
 void MasterCheckInByPolice::showGuestList()
 {
     const auto typedRoomNumber = filterRmno->text().trimmed();
-    const auto guests =
-        typedRoomNumber.isEmpty()
-            ? RegisteredGuests::filterByCheckInStatusAndRoom(guestsWithServerData, is_done->isChecked(), rmno)
-            : RegisteredGuests::guestsRegisteredForRoom(guestsWithServerData, typedRoomNumber);
+    RegisteredGuests::PoliceRecords guests;
+    if (!typedRoomNumber.isEmpty())
+        guests = RegisteredGuests::guestsRegisteredForRoom(guestsWithServerData, typedRoomNumber);
+    else if (is_done->isChecked())
+        guests = RegisteredGuests::guestsAlreadyCheckedIn(guestsWithServerData);
+    else
+        guests = RegisteredGuests::guestsToCheckIn(guestsWithServerData, rmno);
     {
         const QSignalBlocker signalBlocker(guestGrid);
         guestGrid->setRows(guests);
