@@ -60,11 +60,11 @@ void SelectedStayLength::setArrivalAndKeepLength(StayPeriod &days, const QDateTi
                                                  QTime usualTime)
 {
     const bool wasPostponedBefore = days.dep.date() == postponedDeparture;
-    if (wasPostponedBefore)
-        days.dep = dateTimeAt(departureSelectedByUser, days.dep.time());
-    departureSelectedByUser = days.dep.date();
+    if (wasPostponedBefore) // the new arrival may be early enough for the original departure
+        days.dep = dateTimeAt(originalDeparture, days.dep.time());
+    originalDeparture = days.dep.date();
     days.setArrivalAndAdjustDeparture(arrival, now);
-    const bool isPostponedNow = days.dep.date() != departureSelectedByUser;
+    const bool isPostponedNow = days.dep.date() != originalDeparture;
     postponedDeparture = isPostponedNow ? days.dep.date() : QDate();
     const bool hasUserEnteredNights = nights != 0;
     if (hasUserEnteredNights)
@@ -102,16 +102,17 @@ QString pastDepartureDateError(const QDateTime &departure, const QDateTime &load
     // Before the night audit, yesterday is still the current business date.
     const auto today = DateUtils::serverTime().date(), businessDate = DateUtils::bizDate.value().date();
     const auto earliest = businessDate.isValid() ? std::min(businessDate, today) : today;
-    return departure.date() < earliest && departure.date() != loadedDeparture.date()
-               ? Language::text("departure_past", DateUtils::formatDate(departure))
-               : QString();
+    const bool isInPast = departure.date() < earliest;
+    const bool isEdited = departure.date() != loadedDeparture.date();
+    return isInPast && isEdited ? Language::text("departure_past", DateUtils::formatDate(departure)) : QString();
 }
 
 QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &loaded)
 {
     const auto hoursAndMinutes = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::timeMask); };
     const bool isTimeChanged = loaded.dep.isValid() && hoursAndMinutes(edited.dep) != hoursAndMinutes(loaded.dep);
-    return isTimeChanged && edited.sta == StaySta::IN_HOUSE && edited.dep < DateUtils::serverTime()
+    const bool isGuestOverdue = edited.sta == StaySta::IN_HOUSE && edited.dep < DateUtils::serverTime();
+    return isTimeChanged && isGuestOverdue
                ? Language::text("departure_over", DateUtils::format(edited.dep, DateUtils::dateAndTimeMask))
                : QString();
 }
@@ -139,7 +140,7 @@ bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
         const bool isRange = times.size() == 2;
-        if (!isRange) {
+        if (!isRange) { // allows any time, unless a valid window follows
             isAllowed = true;
             continue;
         }

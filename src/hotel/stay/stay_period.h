@@ -47,9 +47,9 @@ struct StayPeriod
 // The length of stay that the user has selected. If the arrival changes, the length stays the same.
 struct SelectedStayLength
 {
-    int nights = 0;                // number entered by the user; 0 if the user has selected a departure instead
-    QDate departureSelectedByUser; // departure that the user has selected, or that was loaded
-    QDate postponedDeparture;      // departure after a late arrival has moved it; invalid if it wasn't moved
+    int nights = 0;           // number entered by the user; 0 if the user has selected a departure instead
+    QDate originalDeparture;  // departure as selected or loaded, before a late arrival has moved it
+    QDate postponedDeparture; // departure after a late arrival has moved it; invalid if it wasn't moved
 
     bool operator==(const SelectedStayLength &) const = default;
     // Calls StayPeriod::setArrivalAndAdjustDeparture(), which moves the departure if the arrival is too late for it. If

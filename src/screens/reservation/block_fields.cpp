@@ -158,7 +158,7 @@ void BlockFields::connectFields()
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(departureDateText, &QLineEdit::textEdited, this, [this] {
         const auto shownDeparture = pricing.pricedFields().stayPeriod().dep.date();
-        currentBlock().length = {.departureSelectedByUser = shownDeparture};
+        currentBlock().length = {.originalDeparture = shownDeparture};
     });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
@@ -300,7 +300,7 @@ void BlockFields::handleDepartureEdited()
     StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
     const auto previousDays = pricing.pricedFields().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
-        currentBlock().length = {.departureSelectedByUser = days.dep.date()};
+        currentBlock().length = {.originalDeparture = days.dep.date()};
     // A stay without a night ends at 23:59 by default. That isn't the time at which the guest leaves on a later day.
     const bool isFirstNightAdded = previousDays.nights() == 0 && days.nights() > 0;
     if (isFirstNightAdded)
