@@ -48,6 +48,7 @@ void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const C
         answer(offer ? offer->price : Money());
     };
     const auto reportNoPrice = [answer](const Fault &) { answer(Money()); };
+    // Handles a fault of fetchPriceOffer(), which has no parameter for it.
     const BackgroundCallScope backgroundScope{Callback<Fault>(answer, reportNoPrice)};
     fetchPriceOffer(stay, wanted, {answer, reportPrice});
 }
@@ -94,6 +95,7 @@ static QStringList offeredRateCategoryFlags(const PricedStay &stay)
     using namespace RateFlag;
     const auto *guestType = stay.guestType();
     QStringList flags;
+    // The rates of long stays and day uses are the same for all types of guests.
     if (guestType && !stay.isLongStayOrDayUse())
         flags = {guestType->offeredRateCategoryFlags.begin(), guestType->offeredRateCategoryFlags.end()};
     else if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode)
@@ -114,6 +116,7 @@ static QStringList offeredRateCategories(const PricedStay &stay)
         categories.append(stay.pricedFields().ratecodeCategory);
         if (!stay.isBlock())
             return categories;
+        // For a block, other categories with the same flag are offered, too.
     }
     const auto flags = offeredRateCategoryFlags(stay);
     for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)) {
@@ -129,6 +132,8 @@ static QStringList offeredRateCategories(const PricedStay &stay)
 static RateCustomer findRateCustomer(const PricedStay &stay, const RateKind &rate)
 {
     const auto &record = stay.record();
+    // The user selects from the rate codes of all categories. So the member's own codes are included, but not those of
+    // a company.
     if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode)
         return {.rateCategoryFlag = RateFlag::MEMBER, .cardNo = record.masterBase.memberNo, .companyId = 0};
     return {.rateCategoryFlag = QChar(rate.categoryFlag),
@@ -146,8 +151,11 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
         return;
     }
     const auto fields = stay.pricedFields();
+    // The rates of long stays and day uses don't depend on who pays.
     const auto &rate = stay.isLongStayOrDayUse() ? stay.rateKind() : stay.payerRateKind();
-    if (rate.priceUnit == RateKind::Free && stay.rateSelectionCriterion() == PricedStay::SelectRateCategory) {
+    const bool isFreeCategorySelected =
+        rate.priceUnit == RateKind::Free && stay.rateSelectionCriterion() == PricedStay::SelectRateCategory;
+    if (isFreeCategorySelected) { // all its rate codes are offered, because none needs a price
         FCommonFacadeService::listBySyslistMeta(
             "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);
         return;

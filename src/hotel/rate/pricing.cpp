@@ -43,6 +43,7 @@ struct StayClassDefaults
     int nights;
 };
 constexpr StayClassDefaults stayClassDefaults[] = {
+    // class, category flag, option for the category, catalog and name of the option for the rate code, nights
     {StayClass::ORDINARY, RateFlag::RACK, "rate_code_category", "walkin", StaticConst::DEFAULT_CODERATE, 1},
     {StayClass::DAY_USE, RateFlag::DAY_USE, "rate_code_category_9", "ratecode", StaticConst::DAY_USE_RATECODE, 0},
     {StayClass::LONG_STAY, RateFlag::LONG_STAY, "", "walkin", StaticConst::DEFAULT_RATECODE_L,
@@ -138,12 +139,13 @@ void Pricing::setAutoFillFieldValue(const QByteArray &field, const QVariant &val
 
 Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
 {
-    return {this, pendingReplies.ignoreAfterReset([this, then](const Fault &fault) {
-                pendingReplies.removeFailed();
-                if (then)
-                    then();
-                Q_EMIT queryFailed(fault);
-            })};
+    const auto handleFailure = [this, then](const Fault &fault) {
+        pendingReplies.removeFailed();
+        if (then)
+            then();
+        Q_EMIT queryFailed(fault);
+    };
+    return {this, pendingReplies.ignoreAfterReset(handleFailure)};
 }
 
 void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
@@ -230,8 +232,11 @@ void Pricing::handleEditedRateFields()
     // In forms with a guest type, the user needn't select a rate code for a day use.
     const bool lacksHourlyRatecode = lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty();
     const bool hasHourlyProductChanged = !previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype;
-    if (usesGuestType() && lacksHourlyRatecode && hasHourlyProductChanged)
-        selectFirstMatchingHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
+    if (usesGuestType() && lacksHourlyRatecode && hasHourlyProductChanged) {
+        // Accepts any rate, unless the user has selected one while waiting for the reply.
+        const auto isStillMissing = [this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); };
+        selectFirstMatchingHourRate(isStillMissing);
+    }
     fetchAndApplyPrice();
     Q_EMIT rateFieldsRecalculated();
 }
@@ -248,6 +253,7 @@ void Pricing::resetForNewRateKind()
     currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
         autoFill.revertFieldsFilledBy(by);
+    // The packages of a member card belong to the previous rate.
     const QVariant noPackages;
     autoFill.apply("card", {{"packages", noPackages}});
     selectedCompany = {};
@@ -411,7 +417,8 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
         days.arr = byHour ? now : currentArrivalTime();
     if (byHour) {
         const int hoursSinceArrival = StayPeriod{days.arr, now}.hoursRoundedUp();
-        defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
+        const bool isGuestAlreadyHere = hoursSinceArrival > 0;
+        defaultHourCount = isGuestAlreadyHere ? 0 : 1; // the hours since the arrival aren't a default
         days.setHours(std::max(1, hoursSinceArrival));
     } else {
         days.dep = dateTimeAt(days.dep.date(), overnightDepartureTime);
@@ -451,6 +458,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
+        // If the user selects the rate code in this form, it doesn't depend on the company.
         const bool keepsRatecode = formRateSelectionCriterion == SelectRatecode;
         return applySelectedRatecode(keepsRatecode ? pricedFields().ratecode : QString());
     }
@@ -569,7 +577,9 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     if (usesGuestType())
         clearCardUnlessMemberPays(payerRateKind());
     QString market;
-    if (const auto category = fieldText("category"); usesGuestType() && !category.isEmpty() && !isLongStayOrDayUse()) {
+    const auto category = fieldText("category");
+    const bool followsCategoryOfRatecode = usesGuestType() && !category.isEmpty() && !isLongStayOrDayUse();
+    if (followsCategoryOfRatecode) {
         const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
         lastRateKind = &rateKind();
         assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QChar(lastRateKind->categoryFlag)));
@@ -602,11 +612,10 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    bool needsCheck = isNew();
-    if (isBlock())
-        needsCheck = isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) &&
-                     !StayFieldLocks(stay()).isRateLocked &&
-                     haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay);
+    const bool isBlockRateEdited = isBlock() && isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) &&
+                                   !StayFieldLocks(stay()).isRateLocked &&
+                                   haveBlockRateFieldsChanged(stay(), currentBlockIndex, loadedStay);
+    const bool needsCheck = isBlock() ? isBlockRateEdited : isNew();
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || !needsCheck)
         return allowed();

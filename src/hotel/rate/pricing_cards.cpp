@@ -112,7 +112,8 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
     const auto previousPackages = pricedFields().packages;
     const auto previousDepartureTime = pricedFields().dep.time();
-    if (stay().isNew() || (isBlock() && !hasBlockAssignedRooms()))
+    const bool isDepartureOpen = stay().isNew() || (isBlock() && !hasBlockAssignedRooms());
+    if (isDepartureOpen)
         applyAllowedDepartureTime(benefits.checkOutTime);
     if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
         const auto holdTime =
@@ -141,6 +142,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         return Q_EMIT ratecodeSelectionRequired(benefits.ratecodes);
     const auto defaultCode = isBlock() ? QString() : optionValue("ratecode", StaticConst::MEMBER_RATECODE);
     const auto code = benefits.ratecodes.value(0, defaultCode);
+    // A reservation in a multi-step form loses its rate code if there is none for the card.
     const bool isMultiStepReservation = isBlock() && !usesGuestType();
     if (!code.isEmpty() || isMultiStepReservation)
         applySelectedRatecode(code);
@@ -176,8 +178,8 @@ void Pricing::fetchCardHolderAndBenefits()
     CardFacadeService::fetchCardAndHolder(cardNo, {this, pendingReplies.ignoreAfterReset(showHolder)});
 }
 
-// Selects the day-use rate of the member's card, or the hotel's one for members. `isSelf` is "T" or "F", see
-// CardFacadeService.
+// Selects the day-use rate of the member's card, or the hotel's one for members. `isSelf` is "T" if the guest is the
+// card's holder, otherwise "F".
 void Pricing::selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isSelf)
 {
     const auto selectHourRate = [this, versionWhenSent = rateKindVersion](const QString &code) {
@@ -257,10 +259,11 @@ void Pricing::removeMember()
         selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
         return Q_EMIT rateFieldsRecalculated();
-    if (const auto previous = std::exchange(replacedTerms.beforeCard, {})) {
-        restoreRateTerms(previous->terms);
+    const auto termsBeforeCard = std::exchange(replacedTerms.beforeCard, {});
+    if (termsBeforeCard) {
+        restoreRateTerms(termsBeforeCard->terms);
         card = {};
-        lastPriceQuery = previous->priceQuery; // the room and the dates may have changed since
+        lastPriceQuery = termsBeforeCard->priceQuery; // the room and the dates may have changed since
         handleEditedRateFields();
         return Q_EMIT rateFieldsRecalculated();
     }

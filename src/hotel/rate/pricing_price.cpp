@@ -8,7 +8,8 @@
 PriceQuery Pricing::savedPriceQuery() const
 {
     const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
-        return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
+        const auto &paidRmtype = sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype;
+        return PriceQuery{sold.ratecode, paidRmtype, night, byHour};
     };
     const auto &base = loadedStay.masterBase;
     if (!isBlock())
@@ -34,6 +35,7 @@ void Pricing::resetPrice()
     savedPriceWithoutReason.reset();
     if (!isNew() && savedReason.isEmpty())
         savedPriceWithoutReason = savedRealRate;
+    // Whether the price in the form was offered after the record was saved.
     const bool hasNewOffer = isNew() || currentFields.negoRate != savedNegoRate;
     lastAcceptedPrice = hasNewOffer ? currentFields.negoRate : savedRealRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
@@ -197,8 +199,10 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
             currentFields.oldRate = currentFields.negoRate.toDouble();
     }
     const auto enteredPrice = currentFields.realRate;
-    if (rateKind().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice || !enteredPrice.hasValue())
-        return allowed(); // the form itself reports a missing price
+    const bool needsNoPermission = rateKind().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice;
+    const bool isMissing = !enteredPrice.hasValue(); // the form itself reports this
+    if (needsNoPermission || isMissing)
+        return allowed();
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
     std::optional<BackgroundCallScope> background;

@@ -12,7 +12,7 @@ namespace MivoUtil {
 std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag);
 std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code);
 
-// Returns the rate categories that are available for a new stay: for a group, for a long stay or for other guests.
+// Returns the rate categories that are available for a new stay. `individual` is false for a group.
 QList<CodeBase> getRateCodeCategroy(bool individual = true, bool longStay = false);
 
 // Returns the rows whose rate code belongs to the category. If `category` is empty, or the rows have no field for it,

@@ -8,6 +8,7 @@ const RateKind &RateKind::forCategoryFlag(const QString &flag)
 {
     constexpr auto letter = [](QLatin1String rateFlag) { return rateFlag.front().toLatin1(); };
     static constexpr RateKind kinds[] = {
+        // flag, suffix of options, partner, caption of the partner, its profile type, unit, other searchable types
         {letter(RateFlag::RACK), 'r'},
         {letter(RateFlag::GROUP), 'g', Company, "form_group_colon", ProfileType::TRAVEL_AGENT, PerNight, "CS"},
         {letter(RateFlag::COMPANY), 'c', Company, "cmp_colon", ProfileType::COMPANY, PerNight, "A"},

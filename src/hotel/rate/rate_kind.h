@@ -47,8 +47,8 @@ struct RateKind
     bool isLongStay() const { return categoryFlag == RateFlag::LONG_STAY.front(); }
 };
 
-// A stay can have a company, a travel agent and a booking centre. Returns the id of the one that pays for this kind of
-// rate, or 0 if none of them pays.
+// Returns the id of the company, travel agent or booking centre that pays for the stay. If the stay has several of
+// them, the one that suits the kind of rate takes precedence. Returns 0 if the guest pays.
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind);
 // Sets the company of a stay. `profileType` is one of ProfileType. Companies of the other types are removed.
 void setCompany(FMasterDto &stay, char profileType, double id);

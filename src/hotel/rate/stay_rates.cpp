@@ -32,7 +32,7 @@ RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer 
         const int remainingNights = DateUtils::dayDifference(businessDate, base.dep);
         query.arr = dateTimeAt(nextNight, DateUtils::serverTime().time());
         const bool isOverdue = remainingNights < 0;
-        query.dateDayCount = isOverdue ? 1 : remainingNights;
+        query.dateDayCount = isOverdue ? 1 : remainingNights; // an overdue guest may stay for another night
     }
     query.rmtypes = paidRmtype(stay);
     query.isGroupCompany = customer.isGroupCompany;

@@ -14,7 +14,7 @@ public:
     static DayUseShow &getInstance();
 
     void getDayUseRoomList();
-    // Clears the list, so that all stays are reported as new after the next login.
+    // Clears the list, so that the next user is notified of all stays in it.
     void clearEndingDayUses();
     const QVariantList &endingDayUses() const { return endingDayUseRows; }
     QString endingDayUseRoomNumbers() const;

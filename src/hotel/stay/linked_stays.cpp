@@ -38,6 +38,7 @@ QList<BatchModifyDto> BatchModifyDto::createRowsForLinkedStays(const FMasterDto 
             rows.append(createBatchFormRowForStay(other));
             continue;
         }
+        // Adds the name to the row of the sharer's main guest.
         const auto &sharer = other;
         for (auto &row : rows)
             if (row.accnt == sharer.masterBase.masterId)

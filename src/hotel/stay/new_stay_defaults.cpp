@@ -82,6 +82,7 @@ void setDefaultData(FMasterDto &stay)
     auto &base = stay.masterBase;
     auto &guest = stay.masterGuest;
     const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    // With this option, long stays are the default.
     const bool isLongStay = !isHouseAccount && isOptionOn("walkin", "room_long");
 
     if (const auto option = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
@@ -138,6 +139,7 @@ void setStayClassDefaults(FMasterDto &stay)
         {{"walkin", StaticConst::DEFAULT_SRC, base.src}, {"walkin", StaticConst::DEFAULT_CHANNEL, base.channel}});
     if (stay.isDayuse())
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
+                                  // Despite its name, this option contains a rate code.
                                   {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
     else if (RateKind::forCategoryCode(base.ratecodeCategory).isLongStay())
         fillStayFromHotelOptions({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
@@ -189,10 +191,12 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     const auto departureTime = defaultDepartureTime();
     const auto now = DateUtils::serverTime();
     const bool isForPreviousNight = isBeforePreviousNightCutoff(now) && DateUtils::dateEquals(DateUtils::bizDate, now);
-    if (isForPreviousNight)
-        setNightsAndDeparture(stay, departureTime.isValid() ? 0 : 1, departureTime);
+    const bool hasUsualDepartureTime = departureTime.isValid();
+    const QTime midnight(0, 0);
+    if (isForPreviousNight) // without a usual time of departure, a stay of 0 nights would end at its arrival
+        setNightsAndDeparture(stay, hasUsualDepartureTime ? 0 : 1, departureTime);
     else
-        setNightsAndDeparture(stay, 1, departureTime.isValid() ? departureTime : QTime(0, 0));
+        setNightsAndDeparture(stay, 1, hasUsualDepartureTime ? departureTime : midnight);
 }
 
 void setResrvDefaultData(FMasterDto &stay)

@@ -32,6 +32,7 @@ bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> i
 
 bool hasSameStayData(const FMasterDto &a, const FMasterDto &b)
 {
+    // Ignores fields that no user edits: the server or the program changes them.
     return isEqualExcept(a.masterBase, b.masterBase,
                          {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
            isEqualExcept(a.masterSub, b.masterSub) && isEqualExcept(a.masterGuest, b.masterGuest);
@@ -96,12 +97,15 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &n
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
-        const int assignedNow = countBlockRoomsWithGuestOrNumber(now, current),
-                  assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before);
-        const int editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block),
-                  loadedTotal = before.rmnum + assignedBefore, currentTotal = current.rmnum + assignedNow;
+        const int assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before);
+        const int assignedNow = countBlockRoomsWithGuestOrNumber(now, current);
+        const int loadedTotal = before.rmnum + assignedBefore;
+        const int currentTotal = current.rmnum + assignedNow;
+        const int editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
+        const bool hasUserChangedTotal = editedTotal != loadedTotal;
+        const bool hasColleagueChangedTotal = currentTotal != loadedTotal;
         const bool keepsEditedTotal =
-            editedTotal != loadedTotal && (preferred == MergePreference::Mine || currentTotal == loadedTotal);
+            hasUserChangedTotal && (preferred == MergePreference::Mine || !hasColleagueChangedTotal);
         merge(block, before, current, preferred);
         // A colleague has assigned the first rooms. They have their own nights and rates, so the user can't change
         // those of the block any more, except for the times of day.
@@ -207,14 +211,16 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     if (becomesHours)
         days.dep = std::min(days.dep, mainNow.dep);
     const bool isReserved = sharer.sta == StaySta::RESERVED;
-    const bool losesNights = isReserved && !mainNow.isDayuse() && sharerDays.nights() > 0 && days.nights() < 1;
-    if (days.dep < days.arr || losesNights)
+    const bool losesAllNights = sharerDays.nights() > 0 && days.nights() < 1;
+    const bool needsNight = isReserved && !mainNow.isDayuse();
+    if (days.dep < days.arr || (needsNight && losesAllNights))
         days = sharerDays;
     const auto dayAfterLastNight = [](const MasterBase &stay) {
         return std::max(stay.dep.date(), stay.arr.date().addDays(1));
     };
-    const bool hasMovedToOtherNights = isReserved && (mainNow.arr.date() >= dayAfterLastNight(mainBefore) ||
-                                                      dayAfterLastNight(mainNow) <= mainBefore.arr.date());
+    const bool isAfterOldNights = mainNow.arr.date() >= dayAfterLastNight(mainBefore);
+    const bool isBeforeOldNights = dayAfterLastNight(mainNow) <= mainBefore.arr.date();
+    const bool hasMovedToOtherNights = isReserved && (isAfterOldNights || isBeforeOldNights);
     const bool arrivesBeforeRoomIsAvailable =
         sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
     const bool needsDaysOfMainGuest = arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable);
@@ -328,8 +334,8 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loa
         auto merged = edited, before = loaded;
         prepareReplacedGuestsForMerge(merged, before, *now);
         mergeEditsWithServerStay(merged, before, *now, MergePreference::Mine);
-        // After an earlier attempt, the new sharers in the form are matched with those on the server when the stay is
-        // sent, see assignServerGuestIds().
+        // After an earlier attempt to save, the server may already have the form's new sharers. Then they are matched
+        // later, when the stay is sent.
         if (!wasCheckInSent(merged))
             addSharersFromServer(merged, *now);
         applyChangesToSharers(merged, *now);
@@ -450,7 +456,9 @@ void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDt
             stay->msType = QStringLiteral("history");
         loaded(stay);
     };
-    FMasterFacadeService::findHistoryByMasterId({}, {}, id, {UserManager::sessionContext(), markAsHistory}, failed);
+    const QVariant currentGroup, currentHotel; // null stands for those of the user
+    FMasterFacadeService::findHistoryByMasterId(currentGroup, currentHotel, id,
+                                                {UserManager::sessionContext(), markAsHistory}, failed);
 }
 
 FMasterDto StayDesk::createSharer(const FMasterDto &main)
@@ -508,9 +516,9 @@ QList<StayDesk::LinkedRoom> StayDesk::ownAndLinkedRooms(const FMasterDto &stay)
 int StayDesk::minNights(const FMasterDto &loaded)
 {
     const auto &base = loaded.masterBase;
-    const bool isForNights =
-        !loaded.isNew() && base.sta == StaySta::RESERVED && !loaded.isDayuse() && base.arr.date() < base.dep.date();
-    return isForNights ? 1 : 0;
+    const bool isReserved = !loaded.isNew() && base.sta == StaySta::RESERVED;
+    const bool isForNights = !loaded.isDayuse() && base.arr.date() < base.dep.date();
+    return isReserved && isForNights ? 1 : 0;
 }
 
 void StayDesk::fetchMainGuestStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded,
@@ -598,9 +606,9 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
         const bool hasDocumentChanged = !isNew && !hasSameDocument(*guestBefore, guest);
         if (isNew || hasDocumentChanged) {
+            const auto eventCode = isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN");
             if (guest.masterBase.sta != StaySta::RESERVED) // reserved guests are reported when they check in
-                todo.serverPoliceReports.append(
-                    {isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
+                todo.serverPoliceReports.append({eventCode, guest});
             if (hasDocument)
                 todo.guestsWithNewDocument.append(guest);
         }

@@ -104,13 +104,13 @@ std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                              const Callback<Fault> &failed);
-// Calls `found` with the server's stay if the stay in the form is already checked in, and with the form's data as
-// changes to that stay. This happens if the reply to the check-in got lost, and the program has found the stay on the
-// server since then. Otherwise, the first argument is empty.
+// If the reply to a check-in gets lost, the form still shows a new stay, although the program may have found the stay
+// on the server since. Then calls `found` with the server's stay, and with the form's data as changes to it. Otherwise,
+// calls it with nothing and with `edited`.
 void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                const Callback<Fault> &failed);
-// Fetches the saved version of the record in a form. `edited` may still be a new reservation although an earlier save
-// has reached the server. It is then searched by the guest's name, and may not be found.
+// Fetches the saved version of the record in a form, or nothing if there is none. A new reservation has one if an
+// earlier save has reached the server, but its reply got lost. It is then searched by the guest's name.
 void fetchSavedVersion(const FMasterDto &edited, const Callback<std::optional<FMasterDto>> &found);
 
 // Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.

@@ -9,6 +9,7 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const auto &base = stay.masterBase;
     const auto isOptionOff = [](const char *catalog, const char *item) { return optionValue(catalog, item) == u"F"; };
     const bool hasLeftOrIsCancelled = !stay.isNew() && base.sta != StaySta::RESERVED && base.sta != StaySta::IN_HOUSE;
+    // With this option off, only the booking centre can change the rates of its orders.
     const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
     // The booking centre locks a reservation until a user unlocks it.
     const bool isReservationLockedByCentre = stay.isWholeReservation() && stay.locked == u"T";
@@ -37,7 +38,7 @@ QString cancellationRefusalReason(const FMasterDto &stay)
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)
 {
-    const bool isTaobaoOrder = stay.isTaobaoface();
+    const bool needsExactArrival = stay.isTaobaoface(); // one of the marketplace's two kinds of orders
     const bool isEarly = stay.masterBase.arr.date() > DateUtils::localTime().date();
-    return isTaobaoOrder && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
+    return needsExactArrival && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
 }

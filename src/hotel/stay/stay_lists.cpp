@@ -10,8 +10,11 @@ namespace StayLists {
 
 std::optional<List> listForShortcutNumber(int number)
 {
-    static const QHash<int, List> lists{{0, ArrivesToday},       {1, LeavesToday},  {2, InHouseAndDeparted},
-                                        {3, InHouseAndDeparted}, {6, Reservations}, {7, InHouseAndDeparted}};
+    constexpr int numberForKeyF2 = 6, numberForKeyF3 = 7;
+    static const QHash<int, List> lists{
+        {FrontDesk::DueToArrive, ArrivesToday},   {FrontDesk::DueToLeave, LeavesToday},
+        {FrontDesk::Arrived, InHouseAndDeparted}, {FrontDesk::Departed, InHouseAndDeparted},
+        {numberForKeyF2, Reservations},           {numberForKeyF3, InHouseAndDeparted}};
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
 }
 
@@ -42,7 +45,7 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
 
 QVariantList sortByStatus(const QVariantList &rows)
 {
-    static const auto statusOrder = QStringLiteral("RIOSXWND"); // letters as in StaySta; other statuses come first
+    static const auto statusOrder = QStringLiteral("RIOSXWND"); // as in StaySta, and an unused "W"
     struct SortKey
     {
         int statusIndex;
@@ -54,6 +57,7 @@ QVariantList sortByStatus(const QVariantList &rows)
     std::vector<SortKey> keys;
     for (const auto &row : rows) {
         const auto sta = fieldText(row, "sta");
+        // Unknown statuses get -1, and come first.
         const int statusIndex = sta.size() == 1 ? int(statusOrder.indexOf(sta)) : -1;
         keys.push_back(
             {statusIndex, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
@@ -77,6 +81,7 @@ Money totalBalance(List list, const QVariantList &rows)
     Money sum(0);
     for (const auto &row : rows) {
         const auto reservation = fieldText(row, "rsvNo"), room = fieldText(row, "rmno");
+        // The list of reservations has "0" for a room without a number.
         const bool isMissingNumber = room.isEmpty() || (list == Reservations && room == u"0");
         if (byReservation && isMissingNumber && !reservation.isEmpty()) {
             if (countedReservations.contains(reservation))
@@ -91,8 +96,9 @@ Money totalBalance(List list, const QVariantList &rows)
 bool canCheckInStay(const QVariant &row)
 {
     const auto room = fieldText(row, "rmno");
-    return fieldText(row, "sta") == StaySta::RESERVED && value(row, "accnt").toDouble() > 0 && !room.isEmpty() &&
-           !room.contains(u'#');
+    const bool isReservedStay = fieldText(row, "sta") == StaySta::RESERVED && value(row, "accnt").toDouble() > 0;
+    const bool isPlaceholder = room.contains(u'#');
+    return isReservedStay && !room.isEmpty() && !isPlaceholder;
 }
 
 bool isReservationWithAssignedRooms(const QVariant &row)

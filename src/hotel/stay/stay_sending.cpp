@@ -74,7 +74,8 @@ FMasterDto assignServerGuestIds(const FMasterDto &existing, FMasterDto stay)
     matchNewSharers(isSamePerson);
     // If a new guest has no match, the user has changed the name since the earlier attempt. Such guests are matched
     // with the remaining ones in their order.
-    matchNewSharers([](const FMasterDto &, const FMasterDto &) { return true; });
+    const auto acceptAnySharer = [](const FMasterDto &, const FMasterDto &) { return true; };
+    matchNewSharers(acceptAnySharer);
     return stay;
 }
 
@@ -201,10 +202,12 @@ QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
     return sharers;
 }
 
-// Returns the request for a save that adds sharers. It contains the existing guests as they were before the save. If
-// the reply gets lost, the program compares them with the server's data to find the guests who have just checked in.
-// These must still be reported to the police, for example. The text of the request names the new guests. If the save
-// also checks in reserved guests (`isCheckIn`), it names them, too.
+// Returns the request for a save that adds sharers. In the request, the existing guests have their data from before the
+// save. If the reply gets lost, a comparison with the server's stay then shows who has just checked in, and must still
+// be reported to the police, for example.
+//
+// The text of the request names the new guests. If the save also checks in reserved guests (`isCheckIn`), it names
+// them, too.
 PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool isCheckIn)
 {
     auto stored = stay;
@@ -231,12 +234,12 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
 using SaveStayFunction =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
-// Returns a reply handler for the first of two requests. It sends `followUp`, which calls `finished`. If `followUp` is
-// empty, returns `finished`.
+// Returns the reply handler for the first of two requests. It sends the second one, `followUp`, which calls `finished`.
+// If there is no `followUp`, returns `finished`.
 //
-// If the server certainly refuses `followUp`, calls `refused` instead of `failed`. `failed` belongs to the SendOnce of
-// the first request, which has succeeded: the guests are already saved. With this fault, SendOnce would forget the
-// request, and the next attempt would create the guests again.
+// `refused` is for a `followUp` that the server certainly hasn't processed. Its fault must not reach `failed`, which
+// belongs to the first request: this request would count as refused, too, although its guests are saved. The next
+// attempt would then create them again.
 Callback<FMasterDto> makeReplyHandlerWithFollowUp(const SaveStayFunction &followUp,
                                                   const Callback<FMasterDto> &finished, const Callback<Fault> &failed,
                                                   const Callback<Fault> &refused)
@@ -438,7 +441,8 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
 const SendOnce<FMasterDto> newReservationFinder{.fetchSimilarRecords = fetchReservationsByName,
                                                 .matchRowWithRequest = fetchReservationMatchingRequest};
 
-// Registers these handlers, see LostRequestHandler.
+// After a restart, the program uses these handlers to check requests whose replies got lost. Their constructor
+// registers them.
 const LostRequestHandler lostReservationRequestHandlers[]{
     {newReservationSubjectPrefix, LostRequestHandler::NoAccount, newReservationFinder},
     {blocksSubjectPrefix, LostRequestHandler::NoAccount,
@@ -470,7 +474,8 @@ FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
     };
     matchNewBlocks([](const RsvSrc &known, const RsvSrc &block) { return known.rmtype == block.rmtype; });
     // If a block has no match, the user has changed its room type since.
-    matchNewBlocks([](const RsvSrc &, const RsvSrc &) { return true; });
+    const auto acceptAnyBlock = [](const RsvSrc &, const RsvSrc &) { return true; };
+    matchNewBlocks(acceptAnyBlock);
     return reservation;
 }
 
@@ -492,7 +497,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         if (const auto earlier = PendingRequest::find(subject)) {
             const auto created = findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing);
             stayWithBlockIds = assignCreatedBlockIds(stay, created.value_or(QList<RsvSrc>()));
-            earlier->deleteFromStore(); // complete: updateReservation() can send the next request
+            earlier->deleteFromStore(); // otherwise, updateReservation() would search for its blocks again
         }
         updateReservation(stayWithBlockIds, updated, updateFailed);
     };
@@ -506,7 +511,8 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 // Reserves the rooms that were selected on the room board, except for those whose block the user has deleted.
 void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    if (!stay.value.isValid())
+    const bool areRoomsSelected = stay.value.isValid();
+    if (!areRoomsSelected)
         return FMasterFacadeService::saveReserve(stay, QStringLiteral("F"), saved, failed);
     QString rooms;
     const auto selectedRooms = value(stay.value, "rmtypeMap").toMap(); // room numbers by room type
@@ -574,13 +580,13 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay 
     const auto finishAll = [=](const QList<ResrvListDto> &rooms) {
         for (const auto &request : requests) {
             const auto reply = makeCheckInReplyHandler(request.done, request.failed);
-            auto stay = request.stay;
-            const auto room = std::ranges::find(rooms, stay.masterBase.rmno, &ResrvListDto::rmno);
+            const auto room = std::ranges::find(rooms, request.stay.masterBase.rmno, &ResrvListDto::rmno);
             if (room == rooms.end()) {
                 reply(std::nullopt); // calls `failed`
             } else if (returned == ReturnedStay::FromServer) {
                 StayDesk::load(room->id, reply, request.failed);
             } else {
+                auto stay = request.stay;
                 stay.masterBase.id = room->id;
                 reply(stay);
             }
@@ -599,8 +605,8 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay 
 void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, ReturnedStay returned, const Callback<FMasterDto> &saved,
                   const Callback<Fault> &failed)
 {
-    // Each SendOnce adds its stay to this list. If a SendOnce tries again after the list was sent, it sends its stay
-    // alone.
+    // The `send` function of each SendOnce only adds the stay to this list, so that one request contains all stays. If
+    // a SendOnce calls it later, for example to try again, the stay is sent alone.
     struct CollectedRequests
     {
         QList<QuickCheckInRequest> requests;
@@ -802,7 +808,8 @@ void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loa
 {
     const bool hasSavedVersion = !edited.isNew() && !loaded.isNew();
     const bool isHouseAccount = edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT;
-    if (!hasSavedVersion || isHouseAccount) // saved without a merge
+    const bool needsMerge = hasSavedVersion && !isHouseAccount;
+    if (!needsMerge)
         return checkInOrSaveMergedStay(edited, loaded, saved, failed);
     auto *login = UserManager::sessionContext();
     const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {

@@ -32,6 +32,7 @@ void translatePageValues(FMasterDto &stay)
     for (const auto &[text, describeCode, group, code] : texts)
         text = isNotEmpty(code) ? describeCode(group, code) : QStringLiteral("");
 
+    // Travel agents and booking centres are companies, too.
     for (const Num id : {base.companyId, base.agentId, base.sourceId})
         if (id > 0) {
             stay.companyDes = translateToLocalLanguage("company_base", id.toString());
@@ -49,9 +50,11 @@ void translatePageValues(FMasterDto &stay)
 
 QString sharerNoticeNamingMainGuest(const FMasterDto &stay)
 {
+    if (!stay.isSharer())
+        return {};
     // Uses the room number if the main guest's name isn't known yet.
     const auto nameOrRoom = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
-    return stay.isSharer() ? Language::text("room_is_of", nameOrRoom) : QString();
+    return Language::text("room_is_of", nameOrRoom);
 }
 
 static Money parseAmount(const QString &text)
@@ -71,7 +74,7 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
     if (!scaledFactor || !rate.hasValue())
         return {};
     if (parts.size() != 3)
-        parts = {parts[0], "1", "1"};
+        parts = {parts[0], "1", "1"}; // rounds to the nearest whole number
     const auto &unitCode = parts[1], &direction = parts[2];
     qint64 unitCents = 100;
     if (unitCode == u"0") // tens
@@ -105,8 +108,10 @@ Money depositAffectedByCancellation(const FMasterDto &stay)
 
 QString appendDepositNotice(const QString &question, Money deposit)
 {
+    if (deposit == Money(0))
+        return question;
     const auto notice = Language::text("resrv_cancel_money", deposit);
-    return deposit == Money(0) ? question : (question + u'\n' + notice).trimmed();
+    return (question + u'\n' + notice).trimmed(); // `question` can be empty
 }
 
 // Returns the rate after a market activity has changed it, or nothing if the type of the activity is unknown.
@@ -117,8 +122,8 @@ static std::optional<Money> applyMarketActivity(Money rate, const QString &type,
         return parseAmount(rule);
     if (type == DIS_RMFEE_SCALE)
         return scaleAndRoundRate(rate, rule);
-    const bool isDeduction = type == DIS_RMFEE_AD;
-    if (!isDeduction && type != DIS_RMFEE_AP)
+    const bool isDeduction = type == DIS_RMFEE_AD, isSurcharge = type == DIS_RMFEE_AP;
+    if (!isDeduction && !isSurcharge)
         return {};
     // The rule of a deduction can be "50,8", of which only the first number counts.
     const auto change = parseAmount(isDeduction ? rule.section(u',', 0, 0) : rule);
@@ -135,7 +140,8 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
         if (!isTonight)
             continue;
         const auto type = value(row, "type").toString();
-        if (type == MarketActivityConstant::DIS_RMFEE) {
+        const bool isNormalRate = type == MarketActivityConstant::DIS_RMFEE;
+        if (isNormalRate) {
             result.realRate = Money(value(row, "realRate").toDouble());
         } else if (const auto rate = applyMarketActivity(result.realRate, type, value(row, "value").toString())) {
             result.realRate = *rate;
@@ -148,9 +154,10 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 bool isFMasterDtoPriceRight(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const bool isFree = base.ratecodeCategory == u"O", isGroupRate = base.ratecodeCategory == u"G";
+    constexpr auto freeCategory = u"O", groupCategory = u"G";
+    const bool isFreeOrGroup = base.ratecodeCategory == freeCategory || base.ratecodeCategory == groupCategory;
     const bool hasRoom = base.rsvClass != StayClass::HOUSE_ACCOUNT && isNotEmpty(base.rmtype);
-    return base.realRate != Money(0) || isFree || isGroupRate || !hasRoom;
+    return base.realRate != Money(0) || isFreeOrGroup || !hasRoom;
 }
 
 } // namespace MivoUtil

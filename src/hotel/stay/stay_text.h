@@ -30,8 +30,7 @@ struct TonightRate
 // for example by a discount, and are applied one after another.
 TonightRate getRealRateByMarketActivity(const QVariantList &rows);
 
-// Whether the rate of the stay is valid. A rate of 0 is only valid if the rate category is for free stays, or if the
-// stay has no room.
+// Whether the rate of the stay is valid. A rate of 0 is only valid for free stays, for groups, and without a room.
 bool isFMasterDtoPriceRight(const FMasterDto &stay);
 
 } // namespace MivoUtil
