@@ -204,8 +204,8 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
 }
 
 NightAuditView::NightAuditView()
-    : sna(new SubNightAuditStep)
-    , rightContainer(new QStackedWidget)
+    : sna(new SubNightAuditStep)         // the list of steps
+    , rightContainer(new QStackedWidget) // the page of the selected step
     , messageLabel(new QLabel)
     , progressPage(createProgressPage())
 {

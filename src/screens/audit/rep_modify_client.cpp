@@ -64,7 +64,7 @@ const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_c
 
 RepModifyClient::RepModifyClient()
     : selectedDate(new DateField)
-    , reDate(new DateField)
+    , reDate(new DateField) // the day whose reports are generated again
     , changesLabel(new QLabel)
     , dg(new AutoSaveSheet(
           {.source = [this](const QString &day, const ListCallback &show) { fetchRowsAndKeepOriginals(day, show); },

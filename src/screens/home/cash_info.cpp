@@ -99,8 +99,8 @@ void SwitchHotelPanel::opened() { hotelGrid->setRows(otherHotelsOnWorkstation())
 CashInfo::CashInfo()
     : takingsPanel(new QWidget)
     , hotel_logo(new QPushButton)
-    , cashierBtn(new QPushButton)
-    , imgBtn(new QPushButton)
+    , cashierBtn(new QPushButton) // opens or closes the cashier's books
+    , imgBtn(new QPushButton)     // opens the panel for the cash float
     , btnSwitch(createPushButton("to_change_hotel", this, [this] { shPanel->open(btnSwitch); }))
     , label_infoHotelName(new ElidedLabel)
     , label_credit(createAmountLabel())

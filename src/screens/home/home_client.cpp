@@ -90,6 +90,13 @@ private:
     QPushButton *retryButton;
 };
 
+static void warnAboutUnknownWalkInRateCategory()
+{
+    const auto walkInRateCategory = optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE);
+    if (!MivoUtil::getRatecodeCatagoryByCode(walkInRateCategory))
+        TheAlert::show(Language::text("home_rate_category_wrong"));
+}
+
 HomeClient::HomeClient()
     : downloadNotice(new CodeTableDownloadNotice([this] { downloadCodeTables(); }))
     , menu(new MivoMenuBar)
@@ -182,9 +189,7 @@ void HomeClient::handleCodeTablesDownloaded()
     refresh();
     if (isOptionOn("interface", "qrCode_check_link"))
         MessagingAccountLinkWindow::checkPopFirst(); // offers to link the user's messaging account
-    const auto walkInRateCategory = optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE);
-    if (!MivoUtil::getRatecodeCatagoryByCode(walkInRateCategory))
-        TheAlert::show(Language::text("home_rate_category_wrong"));
+    warnAboutUnknownWalkInRateCategory();
 }
 
 #include "home_client.moc"

@@ -23,10 +23,10 @@ QString messageTime(const QVariant &row)
 
 QString messageStatusText(const QVariant &row)
 {
-    const auto timeToLive = value(row, "timeToLive").toDouble();
-    if (timeToLive == AsyncMessage::Undelivered)
+    const auto state = value(row, "timeToLive").toDouble(); // special lifetimes stand for the state of the message
+    if (state == AsyncMessage::Undelivered)
         return Language::text("cover_not_label");
-    return Language::text(timeToLive == AsyncMessage::Done ? "readed" : "un_readed");
+    return Language::text(state == AsyncMessage::Done ? "readed" : "un_readed");
 }
 
 // Only the hotel's own messages may contain links. Text that users have entered for a guest is shown literally.

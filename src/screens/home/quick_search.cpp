@@ -195,7 +195,7 @@ void QuickSearch::moveSelection(int rows)
 
 void QuickSearch::keyPressEvent(QKeyEvent *event)
 {
-    const bool hasStartedSearch = isSearchKeyQueued;
+    const bool hasThisKeyStartedSearch = isSearchKeyQueued;
     isSearchKeyQueued = false;
     const int key = event->key();
     const bool isArrow = key == Qt::Key_Up || key == Qt::Key_Down;
@@ -204,7 +204,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     if (isArrow && areResultsOfTextShown)
         moveSelection(key == Qt::Key_Up ? -1 : 1);
     else if (isEnter && areResultsOfTextShown)
-        openSelectedResult(hasStartedSearch);
+        openSelectedResult(hasThisKeyStartedSearch);
     else if (isArrow || isEnter)
         searchAndQueueKeys(*event);
     else if (key == Qt::Key_Escape && !text().isEmpty()) // an open result list has already handled Esc

@@ -108,7 +108,8 @@ void TwoChart::opened()
     showView(prefersCharts ? RoomsByStatus : HouseStatus);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
-    periodicRefresh.setInterval(actualRefreshInterval(std::max(0, isNumber ? interval : defaultRefreshInterval)));
+    const int secondsBetweenRequests = isNumber ? std::max(0, interval) : defaultRefreshInterval;
+    periodicRefresh.setInterval(actualRefreshInterval(secondsBetweenRequests));
     periodicRefresh.start();
 }
 
@@ -165,6 +166,7 @@ void TwoChart::fetchDisplayedView()
 
 void TwoChart::showBody() { body->show(); }
 
+// Fetches the charts of the rooms by status.
 void TwoChart::getHousePre()
 {
     const auto showCounts = [this](const QVariantList &counts) {

@@ -35,7 +35,7 @@ private:
     void showView(View view);
     void scheduleChartRequest();
     void fetchDisplayedView();
-    void getHousePre(); // fetches the charts of the rooms by status
+    void getHousePre(); // the charts of the rooms by status
     void getHouseStatus();
     void fetchRateCategoryChart();
     void fetchRoomTypeChartForStatus();

@@ -44,11 +44,11 @@ LoginForm::LoginForm()
     , message(new QLabel)
     , userCode(new SelectAllInput)
     , password(new PasswordInput)
-    , cashier(new QComboBox)
+    , cashier(new QComboBox) // the cashier's shift
     , loginButton(new QPushButton)
     , trainingButton(new QPushButton)
     , passwordLoginPanel(new QWidget)
-    , tabBtn(new QToolButton)
+    , tabBtn(new QToolButton) // switches between the password and the phone
     , qrCode(new QrPane([this](const auto &code, const auto &failure) { fetchLoginQrCode(code, failure); },
                         QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
@@ -166,13 +166,12 @@ void LoginForm::opened()
     auto &loginManager = LoginManager::getInstance(); // `isAuto` if the command line contains a user and a password
     hotel = selectedHotel();
     userCode->setText(loginManager.isAuto ? loginManager.username : getItem(lastUserCodeKey));
-    const bool isHotelRegistered = hotel && !hotel->url.isEmpty();
-    if (loginManager.isAuto && !isHotelRegistered) {
+    if (loginManager.isAuto && !isHotelRegistered()) {
         loginManager.switchToManualLogin();
         hotel = selectedHotel();
     }
     showHotelName();
-    switchServerAddressButton->setVisible(hotel && !hotel->url.isEmpty());
+    switchServerAddressButton->setVisible(isHotelRegistered());
     emergencyButton->setVisible(hotel.has_value());
     qrCode->clearCachedCode();
     showLoginMethod(ByPassword);
@@ -243,7 +242,8 @@ void LoginForm::selectShiftByTime()
 {
     const auto shiftHours = shiftHoursOfSelectedHotel();
     const int currentHour = QTime::currentTime().hour();
-    if (!shiftHours || shiftHours->setValue.isEmpty())
+    const bool hasOwnShiftHours = shiftHours && !shiftHours->setValue.isEmpty();
+    if (!hasOwnShiftHours)
         cashier->setCurrentIndex(shiftAt(currentHour));
     else if (const auto shift = shiftAt(currentHour, shiftHours->setValue))
         cashier->setCurrentIndex(*shift);
@@ -255,13 +255,14 @@ void LoginForm::selectServerAddress()
     ServerUrlUtil::urlSelected = false;
     hasServerAddress = false;
     StaticVar::setServerUrl({});
-    if (!hotel || hotel->url.isEmpty())
+    if (!isHotelRegistered())
         return;
     const auto &loginManager = LoginManager::getInstance();
     const auto storedAddress = getServerItem(hotel->code); // the one selected last time
     // The hotel's own addresses are preferred. The vendor's is only used if the user has just selected it.
     const bool isStoredAddressPreferred = hasUserSelectedAddress || !ServerUrlUtil::isVendorUrl(storedAddress);
-    if (loginManager.isAuto && !loginManager.url.isEmpty())
+    const bool isAddressInCommandLine = loginManager.isAuto && !loginManager.url.isEmpty();
+    if (isAddressInCommandLine)
         setServerAddress(hotel->url);
     else if (!storedAddress.isEmpty() && isStoredAddressPreferred)
         setServerAddress(storedAddress);
@@ -297,7 +298,8 @@ void LoginForm::setServerAddress(const QString &address)
     auto &updateChain = UpdateChain::getInstance();
     auto hotelWithSelectedUrl = *hotel;
     hotelWithSelectedUrl.url = serverUrl;
-    if (hotelWithSelectedUrl != hotelOfLastUpdateCheck) {
+    const bool isCheckedForUpdates = hotelWithSelectedUrl == hotelOfLastUpdateCheck;
+    if (!isCheckedForUpdates) {
         hotelOfLastUpdateCheck = hotelWithSelectedUrl;
         updateChain.setServer(serverUrl);
         constexpr bool alsoChecksResourceFiles = true;
@@ -347,7 +349,7 @@ bool LoginForm::validateInput()
         field->setFocus();
         return false;
     };
-    if (!hotel || hotel->url.isEmpty())
+    if (!isHotelRegistered())
         return showError("register_first", userCode);
     if (cashier->currentIndex() < 0)
         return showError("cashier_required", cashier);

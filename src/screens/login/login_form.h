@@ -34,6 +34,7 @@ private:
     void connectPhoneLogin();
     void createLayout();
 
+    bool isHotelRegistered() const { return hotel && !hotel->url.isEmpty(); }
     void showHotelName();
     void showShiftNames();
     // Selects the shift from the command line or, if there is none, the one of the current time.

@@ -16,7 +16,7 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cach
     , qrCodeImage(new QLabel)
     , resLabel(new QLabel)
     , progressBar(new QProgressBar)
-    , resultImg(new QPushButton(icon("refresh"), {}))
+    , resultImg(new QPushButton(icon("refresh"), {})) // fetches a new code
     , messagePanel(new QWidget)
 {
     const int codeSize = Theme::size(200);

@@ -73,12 +73,12 @@ bool isDateKind(PromptKind kind) { return kind == Day || kind == DateTime; }
 void setPromptValue(FieldTable *fields, const QByteArray &name, PromptKind kind, const QVariant &value)
 {
     const bool isDateValue = value.typeId() == QMetaType::QDateTime;
-    if (isDateKind(kind)) {
-        const auto date = isDateValue ? value.toDateTime() : DateUtils::parseDateString(value.toString());
-        fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
-    } else {
+    if (!isDateKind(kind)) {
         fields->set(name, isDateValue ? formatDateTime(value) : valueToText(value));
+        return;
     }
+    const auto date = isDateValue ? value.toDateTime() : DateUtils::parseDateString(value.toString());
+    fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
 }
 
 // Sets the value of a field, or fetches it if `valueOrQuery` is an SQL query.
