@@ -271,17 +271,17 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
 void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
 {
     const auto accountNumber = fieldText(dish, "accnt");
-    const auto transaction = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
-    if (accountNumber.isEmpty() || !transaction)
+    const auto payment = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
+    if (accountNumber.isEmpty() || !payment)
         return;
     static const QHash<PaymentKind, QString> accountKindByPayment{
         {PaymentKind::TransferToOtherFolio, ListPosMenuAccntCT::Folio},
         {PaymentKind::ReceivableAccount, ListPosMenuAccntCT::Receivable},
         {PaymentKind::StoredValue, ListPosMenuAccntCT::CardMoney},
         {PaymentKind::Points, ListPosMenuAccntCT::CardPoints}};
-    const auto accountKind = accountKindByPayment.value(paymentKindByPostingCategory(*transaction));
+    const auto accountKind = accountKindByPayment.value(paymentKindByPostingCategory(*payment));
     if (accountKind.isEmpty()) {
-        TheAlert::show(Language::text("front_query_other_account", transaction->descript));
+        TheAlert::show(Language::text("front_query_other_account", payment->descript));
         return;
     }
     chargedAccountLinesWindow->ctType = accountKind;

@@ -16,8 +16,9 @@
 
 using namespace Params;
 
-// A name that begins with "_" belongs to a field from which other parameters are computed. The report doesn't get it.
 namespace {
+
+// If a parameter's name begins with "_", its value isn't sent to the report. Others are computed from it.
 
 const auto currentWorkstationId = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
 const auto currentUserName = [] { return QVariant(UserManager::getUserName()); };
@@ -220,8 +221,7 @@ ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
             .completeValues = completeReportPeriod};
 }
 
-// Adds the dates for a comparison with the previous year. The names of its dates end with "LastMonth", although they
-// aren't about months.
+// Adds the dates for a comparison with the previous year. In their names, "LastMonth" stands for that year.
 void addComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto businessDate = values["bizDate"].toDateTime();
@@ -248,7 +248,8 @@ ParamField createRoomFilterParam(const char *key, const char *caption, const cha
                 auto codes = enteredCodes.toString().split(u',');
                 for (auto &code : codes)
                     code = code.trimmed();
-                return codes == QStringList("*") ? QString("*") : u',' + codes.join(u',') + u',';
+                const bool selectsAll = codes == QStringList("*");
+                return selectsAll ? QString("*") : u',' + codes.join(u',') + u',';
             }};
 }
 

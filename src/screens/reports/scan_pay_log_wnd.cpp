@@ -100,7 +100,7 @@ void ScanPayLogWnd::opened()
 
 void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCallback &show)
 {
-    // The result of a posting is shown only once, after the first request that follows it.
+    // If the user has just posted a payment, its result is shown with the new rows, but only once.
     const auto postedPayment = lastPostedPayment;
     lastPostedPayment = {};
     const auto firstDay = query.fields["from"].toDateTime().date(), lastDay = query.fields["to"].toDateTime().date();
