@@ -131,8 +131,9 @@ void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
         {"rsvArrDate",
          "arriving_colon",
          arrDF,
-         {.possibleLockReasons = {"arrival", "arranged", "market"}, .onEdited = [this] { handleArrivalEdited(); }}},
-        {"", "inlive_days_colon", livedayNum, {.possibleLockReasons = {"departure", "arranged"}}},
+         {.possibleLockReasons = {"arrival", "roomsAssigned", "market"},
+          .onEdited = [this] { handleArrivalEdited(); }}},
+        {"", "inlive_days_colon", livedayNum, {.possibleLockReasons = {"departure", "roomsAssigned"}}},
         {"rsvDepDate",
          "leaving_colon",
          leaveDate,
@@ -142,7 +143,7 @@ void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
         {"rmtype",
          "room_type_colon",
          rmtypeInput,
-         {.possibleLockReasons = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
+         {.possibleLockReasons = {"all", "roomsAssigned", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
         {"", "resrv_rooms_colon", rmnumNs, {.possibleLockReasons = {"all", "market", "board"}}}};
     fieldTable = new FieldTable(this, blockFormFields + additionalFields);
 }
@@ -229,12 +230,12 @@ void BlockFields::updateFieldLocks()
     fieldTable->lock("all", locks.areAllFieldsLocked);
     fieldTable->lock("arrival", locks.isArrivalLocked);
     fieldTable->lock("departure", locks.isDepartureLocked);
-    fieldTable->lock("arranged", hasAssignedRooms);
+    fieldTable->lock("roomsAssigned", hasAssignedRooms);
     fieldTable->lock("market", isMarketplaceOrder);
     fieldTable->lock("board", hasRoomsFromRoomBoard);
     auto *departureDate = leaveDate->ddf;
     auto *departureTime = leaveDate->tf;
-    setLocked(departureDate, "arranged", hasAssignedRooms); // the time can still be changed
+    setLocked(departureDate, "roomsAssigned", hasAssignedRooms); // the time can still be changed
     departureTime->setEnabled(!locks.isDepartureTimeLocked);
 }
 

@@ -29,8 +29,8 @@ QList<RsvRate> removePastNights(QList<RsvRate> nights)
 QList<RsvRate> DailyRates::removePromotionDiscountRows(QList<RsvRate> rows)
 {
     rows.removeIf([](const RsvRate &row) {
-        const bool isNightPrice = row.type.isEmpty() || row.type == MarketActivityConstant::DIS_RMFEE;
-        return !isNightPrice;
+        const bool isPriceWithoutDiscount = row.type.isEmpty() || row.type == MarketActivityConstant::DIS_RMFEE;
+        return !isPriceWithoutDiscount;
     });
     return rows;
 }
@@ -47,7 +47,8 @@ void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> 
         }
         auto *panel = isLongStay ? new EditRsvRateForLBF(stay, nights, isEditable)
                                  : new ResrvEditRsvRateCalloutPanel(stay, nights, isEditable);
-        panel->openModal(nullptr, proceed);
+        QWidget *const noAnchor = nullptr;
+        panel->openModal(noAnchor, proceed);
     };
     FMasterFacadeService::listRsvRate(base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::sessionContext(), openPanel});
@@ -75,8 +76,8 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     auto *list = new QWidget;
     form.attachTo(list);
     auto *nightsScrollArea = makeScrollArea(list);
-    constexpr int nightHeight = 40;
-    const int listHeight = qBound(80, nightHeight * int(nights.size()), 320);
+    constexpr int nightHeight = 40, minListHeight = 80, maxListHeight = 320;
+    const int listHeight = qBound(minListHeight, nightHeight * int(nights.size()), maxListHeight);
     nightsScrollArea->setMinimumSize(Theme::size(320), Theme::size(listHeight));
     const auto noButtons = fixedSpace(0);
     Column{nightsScrollArea, sumLabel,
@@ -120,8 +121,9 @@ void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
         changedNights.append(night);
     }
     if (changedNights.isEmpty())
-        return dismiss();
-    checkPricePermissionsAndSave(changedNights, changedNights);
+        return dismiss(); // closes the dialog without calling `proceed`
+    const auto &uncheckedNights = changedNights;
+    checkPricePermissionsAndSave(uncheckedNights, changedNights);
 }
 
 // Asks the server about each night separately, because the lowest price that the user may grant can differ between the
@@ -130,8 +132,8 @@ void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> u
                                                                 const QList<RsvRate> &changedNights)
 {
     if (uncheckedNights.isEmpty()) {
-        FMasterFacadeService::updateRsvRateList(QVariant::fromValue(changedNights),
-                                                {this, [this](const QVariant &) { close(); }});
+        const auto closeAndProceed = [this](const QVariant &) { close(); };
+        FMasterFacadeService::updateRsvRateList(QVariant::fromValue(changedNights), {this, closeAndProceed});
         return;
     }
     const auto night = uncheckedNights.takeFirst();
@@ -154,12 +156,13 @@ void ResrvEditRsvRateCalloutPanel::rejectPrice(const RsvRate &night)
                    Language::text("price_not_allow_beyond"));
 }
 
+// The dialog for long stays.
 EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable)
     : ResrvEditRsvRateCalloutPanel(stay, nights, isEditable)
 {
     if (!isEditable || nights.isEmpty())
         return;
-    auto *begin = new DoubleDateField, *end = new DoubleDateField;
+    auto *begin = new DoubleDateField, *end = new DoubleDateField; // each contains a single date, despite the name
     auto *price = new NumericTextinput({.isNonNegative = true});
     auto *fillNightPricesButton = createPushButton("set_nights_price", this, [=, this] {
         const bool hasInvalidText = focusFirstInvalidField(this);
@@ -176,9 +179,10 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};
     begin->setSelectedDate(nights.first().rsvDate);
     end->setSelectedDate(nights.last().rsvDate);
-    static_cast<QVBoxLayout *>(content()->layout())
-        ->insertLayout(0, Form{"begin_date_colon", begin, lineBreak, "end_date_colon", end, lineBreak,
-                               "house_price_colon", Row{noMargin, price, fillNightPricesButton}});
+    auto *dialogLayout = static_cast<QVBoxLayout *>(content()->layout());
+    constexpr int top = 0;
+    dialogLayout->insertLayout(top, Form{"begin_date_colon", begin, lineBreak, "end_date_colon", end, lineBreak,
+                                         "house_price_colon", Row{noMargin, price, fillNightPricesButton}});
     setTabOrderByLayout(content());
 }
 

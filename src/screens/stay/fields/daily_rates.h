@@ -24,6 +24,7 @@ public:
     ResrvEditRsvRateCalloutPanel(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable);
 
 protected:
+    // If the user has done nothing else since they requested this dialog, their next keys are meant for it.
     bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
     void setInitialFocus() override;
 

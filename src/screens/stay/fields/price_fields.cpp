@@ -62,8 +62,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *changePr
 void PriceFields::createFields()
 {
     const auto fetchRateCodes = [this](const SuggestedRecordsCallback &answer) {
-        // Errors are reported to the field that has requested the list.
-        pricing.fetchRatecodes(answer, BackgroundCallScope::current()->onFailure);
+        const auto &showErrorInRequestingField = BackgroundCallScope::current()->onFailure;
+        pricing.fetchRatecodes(answer, showErrorInRequestingField);
     };
     ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
     hourlyRatecodeInput = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
@@ -71,10 +71,10 @@ void PriceFields::createFields()
     // updateFieldLocks() sets the reasons for which the fields are locked.
     const FieldRules nightlyRatecodeFieldRules{
         .check = [this](const QVariant &code) { return validateRatecode(code.toString()); },
-        .possibleLockReasons = {"rate", "card"},
+        .possibleLockReasons = {"rate", "setByCard"},
         .isShown = [this] { return !pricing.isSoldByHour(); }};
     const FieldRules hourlyRatecodeFieldRules{.check = required("room_rate_code_null"),
-                                              .possibleLockReasons = {"all", "shared"},
+                                              .possibleLockReasons = {"all", "setByMainGuest"},
                                               .isShown = [this] { return pricing.isSoldByHour(); },
                                               .isBesidePreviousField = true};
     const FieldRules priceRules{.check = [this](const QVariant &) { return validatePrice(); },
@@ -82,7 +82,7 @@ void PriceFields::createFields()
     codeAndPriceFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
                           {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeFieldRules},
                           {"", "house_price_colon", todayprice, priceRules}};
-    packagesField = {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "arranged"}}};
+    packagesField = {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "roomsAssigned"}}};
     createReasonFields();
 }
 
@@ -92,9 +92,10 @@ void PriceFields::createReasonFields()
     const auto needsReason = [this] { return pricing.requiresPriceReason(); };
     FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
                            .requiredPermission = changePricePermission,
-                           .possibleLockReasons = {"arranged", "shared"},
+                           .possibleLockReasons = {"roomsAssigned", "setByMainGuest"},
                            .isShown = needsReason};
-    if (!pricing.usesGuestType()) {
+    const bool isOnePageForm = pricing.usesGuestType();
+    if (!isOnePageForm) {
         reasonFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules}};
         return;
     }
@@ -116,7 +117,8 @@ bool PriceFields::isPriceKnown() const
     const double price = todayprice->value();
     const bool isNumber = !qIsNaN(price);
     // An empty field also has the value 0. This is only a price if the record contains one.
-    const bool hasRecordPrice = pricing.pricedFields().realRate.hasValue() && !pricing.needsPriceQueryRetry();
+    const bool hasPriceQueryFailed = pricing.needsPriceQueryRetry();
+    const bool hasRecordPrice = pricing.pricedFields().realRate.hasValue() && !hasPriceQueryFailed;
     return price > 0 || (isNumber && hasRecordPrice);
 }
 
@@ -135,7 +137,9 @@ QString PriceFields::validateRatecode(const QString &code) const
 {
     if (code.isEmpty())
         return "room_rate_code_null";
-    return requiresPrice() && isReadOnlyPriceMissing() ? "house_price_no_define" : "";
+    if (requiresPrice() && isReadOnlyPriceMissing())
+        return "house_price_no_define";
+    return "";
 }
 
 bool PriceFields::isReadOnlyPriceMissing() const
@@ -153,13 +157,16 @@ void PriceFields::connectFields()
         pricing.setUserPrice(shownPrice);
         Q_EMIT priceEdited();
     });
-    const auto checkEnteredPrice = [this] { pricing.checkPricePermission({}); }; // may emit enteredPriceRejected()
+    const auto checkEnteredPrice = [this] {
+        const Callback<> nothingToContinue;
+        pricing.checkPricePermission(nothingToContinue); // may emit enteredPriceRejected()
+    };
     connect(todayprice, &DropField::editingFinished, this, checkEnteredPrice);
     // If the user enters the code again, its price is fetched again, because the hotel may have defined it
     // meanwhile.
-    for (auto *code : {ratecode, hourlyRatecodeInput}) {
-        code->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
-        connect(code, &DropField::editingFinished, this, [this] {
+    for (auto *codeInput : {ratecode, hourlyRatecodeInput}) {
+        codeInput->holdsFocusUntilLoaded = true; // the price and the packages depend on the code
+        connect(codeInput, &DropField::editingFinished, this, [this] {
             if (isReadOnlyPriceMissing())
                 pricing.handleEditedRateFields();
         });
@@ -180,7 +187,7 @@ void PriceFields::handleRateRejected(const QString &textKey)
     const bool isOnePageForm = pricing.usesGuestType();
     if (isOnePageForm && textKey == u"house_price_no_define")
         return showFieldHint(todayprice, Language::text(textKey));
-    // The field for the reason was hidden, and this has moved the focus to the next field. Moves it back to the price.
+    // When the field for the reason disappears, the focus moves to the next field. Moves it back to the price.
     if (textKey == u"price_not_allow_beyond")
         focusPriceWithoutDropDown();
     TheAlert::show(Language::text(textKey));
@@ -256,16 +263,15 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     const StayFieldLocks locks(*stay);
     const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms();
     table->lock("rate", isRateFixed);
-    table->lock("arranged", pricing.hasBlockAssignedRooms());
-    table->lock("card", pricing.isRatecodeFixedByCard());
-    table->lock("shared", locks.areRoomAndPriceLocked);
+    table->lock("roomsAssigned", pricing.hasBlockAssignedRooms());
+    table->lock("setByCard", pricing.isRatecodeFixedByCard());
+    table->lock("setByMainGuest", locks.areRoomAndPriceLocked);
     // If the booking centre sets the rate, only the fields with the lock "rate" are read-only, and not those with the
     // lock "all".
     table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isLongStayInStepForm = pricing.rateKind().isLongStay() &&
-                                      pricing.rateSelectionCriterion() == Pricing::SelectRateCategory &&
-                                      !pricing.isBlock();
+    const bool isStepFormOfStay = pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
+    const bool isLongStayInStepForm = isStepFormOfStay && pricing.rateKind().isLongStay();
     todayprice->setEditable(!isRateFixed && UserManager::hasRights(changePricePermission) && !isLongStayInStepForm);
 }
 
@@ -285,6 +291,6 @@ void PriceFields::listNightPrices(const QVariantList &nights)
         return value(night, "rsvDate").toDateTime().date() == DateUtils::bizDate.value().date();
     };
     const auto today = std::find_if(nights.begin(), nights.end(), isToday);
-    const bool containsToday = today != nights.end();
-    todayprice->setRowsOfReadOnlyList(nights, containsToday ? int(today - nights.begin()) : 0);
+    const int highlightedRow = today == nights.end() ? 0 : int(today - nights.begin());
+    todayprice->setRowsOfReadOnlyList(nights, highlightedRow);
 }

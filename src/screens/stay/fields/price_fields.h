@@ -29,7 +29,7 @@ public:
     void updateFieldLocks(FieldTable *table);
     void fetchNightPrices();
 
-    ResrvSuggestNumbericTextInput *const todayprice;
+    ResrvSuggestNumbericTextInput *const todayprice; // the price of a night
 
 Q_SIGNALS:
     void priceEdited();

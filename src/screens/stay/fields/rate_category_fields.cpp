@@ -36,7 +36,7 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
     createFields();
     connect(companyInput, &DropField::changedByUser, this, [this] {
         const auto company = companyInput->selectedCompany();
-        shownCompany.id = value(company, "id").toDouble();
+        shownCompany.id = value(company, "id").toDouble(); // the field already shows this company
         this->pricing.applySelectedCompany(company);
     });
     connect(vipnoInput, &MemberCardNumberInput::entered, this, &RateCategoryFields::openMemberSearch);
@@ -46,8 +46,9 @@ RateCategoryFields::RateCategoryFields(ShownStay &stay, Pricing &pricing)
             [this] { cardAndPromotionFieldTable->showChangesMadeOutsideForm(this->stay->masterBase); });
     connect(&pricing, &Pricing::ratecodeSelectionRequired, this, &RateCategoryFields::askForRatecode);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
-        if (this->stay->masterBase.memberNo.isEmpty())
-            RateCodeSelectView::closeDialog();
+        const bool isCardRemoved = this->stay->masterBase.memberNo.isEmpty();
+        if (isCardRemoved)
+            RateCodeSelectView::closeDialog(); // it offers the rate codes of the card
     });
 }
 
@@ -79,14 +80,14 @@ void RateCategoryFields::createFields()
         .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Company; },
         .captionWidget = partnerCaption};
     const FieldRules cardFieldRules{
-        .check = combineValidators(errorUnless("vip_no_not_null", [this] { return hasRequiredCard(); }),
+        .check = combineValidators(errorUnless("vip_no_not_null", [this] { return isCardEnteredOrOptional(); }),
                                    errorUnless("list_mem_card_prompt", isCardFound)),
-        .possibleLockReasons = {"all", "shared"},
+        .possibleLockReasons = {"all", "setByMainGuest"},
         .isShown = showsCard,
         .isBesidePreviousField = true};
     const FieldRules promotionFieldRules{
         .check = required("salespro_code_not_null"),
-        .possibleLockReasons = {"all", "shared"},
+        .possibleLockReasons = {"all", "setByMainGuest"},
         .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Promotion; },
         .isBesidePreviousField = true};
     // These fields have no names, because their values are written by Pricing and by cardAndPromotionFieldTable.
@@ -101,7 +102,7 @@ void RateCategoryFields::createFields()
 
 // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it may
 // stay so, because the other guests may arrive before the member.
-bool RateCategoryFields::hasRequiredCard() const
+bool RateCategoryFields::isCardEnteredOrOptional() const
 {
     const auto &loadedBase = stay.loadedRecord().masterBase;
     const bool keepsRateWithoutCard = !stay->isNew() && loadedBase.memberNo.isEmpty() &&
@@ -109,7 +110,7 @@ bool RateCategoryFields::hasRequiredCard() const
     return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
 }
 
-// On the one-page form, a group needs no company that has organised the stay.
+// The company is required, except for a group. Only the one-page form has a guest type.
 QString RateCategoryFields::validateCompany() const
 {
     const auto *guestType = pricing.guestType();
@@ -139,8 +140,8 @@ FormField RateCategoryFields::createRateCategoryField()
             RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).isLongStay();
         const bool isInGroup = stay->masterBase.grpAccnt.orZero() > 0;
         const bool canSwitchToOrFromLongStay = stay->isNew() || isInGroup;
-        return categoryInput->isEmptyOrAcceptedCode() &&
-               (canSwitchToOrFromLongStay || wasLongStay == pricing.rateKind().isLongStay());
+        const bool switchesToOrFromLongStay = wasLongStay != pricing.rateKind().isLongStay();
+        return categoryInput->isEmptyOrAcceptedCode() && (canSwitchToOrFromLongStay || !switchesToOrFromLongStay);
     };
     const auto check =
         combineValidators(required("room_rate_type_null"), errorUnless("choose_right_rate_type", isAllowedCategory));
@@ -185,7 +186,7 @@ void RateCategoryFields::showRecord()
     const auto companyId = payer.requiredPartner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
-    const auto stayId = stay->isNew() ? stay->serialVersionUID : base.id;
+    const auto stayId = stay->isNew() ? stay->serialVersionUID : base.id; // a new stay has no id yet
     const ShownCompany company{companyId, &payer, stayId};
     if (shownCompany != company) {
         shownCompany = company;
@@ -199,6 +200,7 @@ void RateCategoryFields::showRecord()
         setCaption(partnerCaption, pricing.usesGuestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
 }
 
+// Writes the fields into the record.
 void RateCategoryFields::getPageValues()
 {
     const bool hasUserClearedCard = !vipnoInput->isHidden() && vipnoInput->isModified() && vipnoInput->text().isEmpty();
@@ -210,10 +212,12 @@ void RateCategoryFields::getPageValues()
 void RateCategoryFields::openMemberSearch(bool isTyped)
 {
     const auto number = vipnoInput->text().trimmed();
-    // The user has selected another kind of partner meanwhile, so the card field is about to be hidden.
-    const bool hasOtherPartner = pricing.payerRateKind().requiredPartner != RateKind::Member;
-    const bool isUnchanged = number == stay->masterBase.memberNo && !isTyped;
-    if (number.isEmpty() || hasOtherPartner || isUnchanged)
+    const bool isNewInput = isTyped || number != stay->masterBase.memberNo; // the same number may be typed again
+    if (number.isEmpty() || !isNewInput)
+        return;
+    // If the user has selected another kind of partner meanwhile, the card field is about to be hidden.
+    const bool isCardStillNeeded = pricing.payerRateKind().requiredPartner == RateKind::Member;
+    if (!isCardStillNeeded)
         return;
     ListMemberQueryWnd::open(number, {this, &RateCategoryFields::handleMemberSearchResult});
 }
@@ -221,7 +225,9 @@ void RateCategoryFields::openMemberSearch(bool isTyped)
 // `action` is one of the texts of ListMemberQueryWnd.
 void RateCategoryFields::handleMemberSearchResult(const QString &action, const QVariant &card)
 {
-    const ActionCallScope change({}, createSubmitDelayToken(vipnoInput));
+    // The form isn't submitted before the requests that start here have ended.
+    const Callback<Fault> noFailureCallback;
+    const ActionCallScope scope(noFailureCallback, createSubmitDelayToken(vipnoInput));
     if (action == ListMemberQueryWnd::closedWithoutCard)
         return vipnoInput->setText(stay->masterBase.memberNo);
     if (!MivoUtil::isCardStatusActive(value(card, "sta").toString())) {

@@ -44,7 +44,7 @@ Q_SIGNALS:
 private:
     void createFields();
     FormField createRateCategoryField();
-    bool hasRequiredCard() const;
+    bool isCardEnteredOrOptional() const;
     QString validateCompany() const;
     void handlePromotionEdited();
     void askForRatecode(const QStringList &codes);
@@ -57,6 +57,7 @@ private:
     ElidedLabel *showInfoBody; // the name of the card's holder
     SuggestDataInput *promotionInput;
     QList<FormField> categoryFields; // empty if the user selects the rate code or the guest type instead
+    // The company in the field, and what it was shown for.
     struct ShownCompany
     {
         double id = 0;

@@ -28,8 +28,9 @@ void RateCodeSelectView::openDialog(const QString &rateCodeStr, Callback<QString
         done();
         proceed(row["code"].toString());
     };
+    const QVariantMap noInitialValues;
     rateCodeDialog =
-        new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}}, reportSelectedCode);
+        new FormDialog("ratecode_select", noInitialValues, {{"code", "ratecode_offered", code}}, reportSelectedCode);
     rateCodeDialog->CalloutPanel::open();      // not modal, unlike FormDialog::open()
     TypeAhead::requireReading(rateCodeDialog); // the user may be typing in the next field
 }

@@ -59,9 +59,9 @@ void RateFields::connectFields()
     connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
     connect(&priceFields, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
         if (!stay->isNew())
-            showTonightsPrice(nights);
+            showTonightsPriceAndDifferences(nights);
     });
-    // Error texts aren't translated when the language changes, so they are cleared, as long as the fields exist.
+    // Error texts aren't translated when the language changes, so they are cleared.
     callNowAndOnLanguageChange(priceFields.todayprice, [this] {
         for (auto *table : fieldTables())
             table->clearErrors();
@@ -97,11 +97,13 @@ void RateFields::createRateFields()
     const auto hasNights = [this] {
         return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayPeriod().nights() > 0;
     };
-    const FormField tonightField{"", "tonight_rate", realRateT},
-        nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
+    constexpr auto notInRecord = "";
+    const FormField tonightField{notInRecord, "tonight_rate", realRateT};
+    const FormField nightsField{notInRecord, "daily_roomrate", nightsRow, {.isShown = hasNights}};
     const auto &codeAndPriceFields = priceFields.codeAndPriceFields;
     QList<FormField> fields;
-    if (pricing.usesGuestType()) {
+    const bool isOnePageForm = pricing.usesGuestType();
+    if (isOnePageForm) {
         guestGroup = new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
@@ -134,7 +136,7 @@ void RateFields::createSalesFields()
     constexpr const char *generalCommissionsCondition = " is_halt = 'F' AND is_nego = 'F' ";
     auto *commissionInput =
         new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", generalCommissionsCondition));
-    commissionInput->revertsSilently = true;
+    commissionInput->revertsSilently = true; // after an invalid code, restores the last valid one without a message
     auto *payCodeInput = new SuggestDataInput(
         SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay({.excludesCheckoutOnlyPayments = true}); });
     constexpr const char *allReservationTypesCondition = "1=1";
@@ -205,7 +207,8 @@ void RateFields::setPageValues()
     else
         rateFieldTable->show(stay->masterBase);
     rateCategoryFields.setPageValues();
-    showTonightsPrice({});
+    const QVariantList notFetchedYet;
+    showTonightsPriceAndDifferences(notFetchedYet);
     showRecord();
     const bool isFormAlreadyOpen = priceFields.todayprice->isVisible();
     if (isFormAlreadyOpen)
@@ -270,8 +273,9 @@ void RateFields::updateFieldLocks()
         salesFields->lock("closed", locks.areAllFieldsLocked);
     } else {
         // After the guest has left, the user can still correct most of these fields.
-        salesFields->lock("activity", isRateFixed && !locks.areAllFieldsLocked);
-        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (guestGroup && locks.areAllFieldsLocked));
+        const bool hasGuestLeft = locks.areAllFieldsLocked;
+        salesFields->lock("activity", isRateFixed && !hasGuestLeft);
+        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (guestGroup && hasGuestLeft));
         salesFields->lock("closed", false);
     }
     if (guestGroup) {
@@ -284,6 +288,7 @@ void RateFields::updateFieldLocks()
     editRsvRateBtn->setEnabled(isOptionOn("reserve", "use_daily_rsv_rate"));
 }
 
+// Writes the descriptions of the selected codes into the record.
 void RateFields::getPageValues()
 {
     rateCategoryFields.getPageValues();
@@ -298,7 +303,7 @@ void RateFields::getPageValues()
 }
 
 // Shows whether the nights' prices differ, and tonight's price if a market activity changes it.
-void RateFields::showTonightsPrice(const QVariantList &rows)
+void RateFields::showTonightsPriceAndDifferences(const QVariantList &rows)
 {
     QSet<QString> prices;
     for (const auto &night : rows)

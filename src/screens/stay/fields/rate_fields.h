@@ -50,7 +50,7 @@ private:
     void handleFieldEdited(FieldTable *table, const QByteArray &name);
     void refreshAfterEdit();
     void updateFieldLocks();
-    void showTonightsPrice(const QVariantList &nights);
+    void showTonightsPriceAndDifferences(const QVariantList &nights);
     void openNightPrices();
 
     ShownStay &stay;

@@ -32,6 +32,8 @@ namespace {
 enum StayClassButton { Overnight, DayUse, Long };
 constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::DAY_USE, StayClass::LONG_STAY};
 
+constexpr int maxDayUseHours = 23;
+
 // Returns each room type once, because the server sends one row per rate code.
 QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
 {
@@ -69,7 +71,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , livedayNum(new CusNumericStepper(0, maxEnterableNights))
     , stay(stay)
     , pricing(pricing)
-    , dayuseHours(new CusNumericStepper(1, 23))
+    , dayuseHours(new CusNumericStepper(1, maxDayUseHours))
     , arrDf(new CDateInput)
     , depDf(new CDateInput)
     , arrTime(new TimeField)
@@ -87,8 +89,10 @@ void RoomFields::createInputs()
 {
     const auto fetchRoomTypes = [this](const SuggestedRecordsCallback &answer) {
         if (isBookedByHour()) {
-            FRoomFacadeService::rateQueryHourRoom(
-                {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(uniqueRoomTypes(rows)); }});
+            const auto answerEachTypeOnce = [answer](const QList<RoomTypeHourDto> &rows) {
+                answer(uniqueRoomTypes(rows));
+            };
+            FRoomFacadeService::rateQueryHourRoom({this, answerEachTypeOnce});
             return;
         }
         RateQueryDto query;
@@ -109,7 +113,7 @@ void RoomFields::createInputs()
     roomChgReason = new SuggestDataInput(
         SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("upgrade_reason"); });
     for (auto *field : {rmtypeInput, rmnoInput})
-        field->holdsFocusUntilLoaded = true;
+        field->holdsFocusUntilLoaded = true; // the next fields depend on the room
 
     setTranslatedProperty(rbgRsvClass, "accessibleName", "stay_class");
     const auto setHorizontalStretch = [](QWidget *field, int stretch) {
@@ -138,28 +142,30 @@ void RoomFields::createDateFields()
     const auto validateOpeningHours = [this](const QVariant &) {
         return pricing.dayUseOpeningHoursError(selectedPeriod());
     };
+    constexpr auto noCaption = "";
+    // updateFieldLocks() sets the reasons for which the fields are locked.
     dateFields = new FieldTable(
         this, {{"nights",
-                "",
+                noCaption,
                 livedayNum,
                 {.check = validateLongStayNights,
                  .possibleLockReasons = {"departure"},
                  .isShown = isByNight,
                  .captionWidget = stayLengthFieldCaption}},
                {"hours",
-                "",
+                noCaption,
                 dayuseHours,
                 {.check = validateHours,
                  .possibleLockReasons = {"departure"},
                  .isShown = isByHour,
                  .isBesidePreviousField = true}},
-               {"arr", "arriving_colon", arrDf, {.possibleLockReasons = {"arrival", "today"}}},
+               {"arr", "arriving_colon", arrDf, {.possibleLockReasons = {"arrival", "startsToday"}}},
                {"arr",
-                "",
+                noCaption,
                 arrTime,
                 {.check = validateOpeningHours, .possibleLockReasons = {"arrival"}, .isBesidePreviousField = true}},
-               {"dep", "leaving_colon", depDf, {.possibleLockReasons = {"departure", "today"}}},
-               {"dep", "", depTime, {.possibleLockReasons = {"leaveTime"}, .isBesidePreviousField = true}}});
+               {"dep", "leaving_colon", depDf, {.possibleLockReasons = {"departure", "startsToday"}}},
+               {"dep", noCaption, depTime, {.possibleLockReasons = {"departureTime"}, .isBesidePreviousField = true}}});
 }
 
 void RoomFields::createRoomFields()
@@ -196,11 +202,12 @@ void RoomFields::createUpgradeAndChangeReasonFields()
     const auto hasReason = [this] {
         return !roomChgReason->text().isEmpty() && roomChgReason->isEmptyOrAcceptedCode();
     };
+    constexpr auto notInRecord = "", noCaption = "";
     upgradeAndChangeReasonFields = new FieldTable(
         this,
         {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.possibleLockReasons = {"all"}, .isShown = isUpgrade}},
-         {"",
-          "",
+         {notInRecord,
+          noCaption,
           cancelUpgradeButton,
           {.possibleLockReasons = {"all"}, .isShown = isUpgrade, .isBesidePreviousField = true}},
          {"upReason",
@@ -223,7 +230,8 @@ void RoomFields::connectFields()
     // this number, so it has to stay the same when the arrival changes.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { selectedStayLength = {.nights = livedayNum->valueFromText(nights)}; });
-    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { selectedStayLength = {}; });
+    const auto forgetSelectedLength = [this] { selectedStayLength = {}; }; // the user enters a departure instead
+    connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, forgetSelectedLength);
     connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
         if (name == "arr")
             handleArrivalEdited();
@@ -252,13 +260,12 @@ void RoomFields::connectFields()
     });
 }
 
+bool RoomFields::isOnePageForm() const { return pricing.usesGuestType(); } // the other forms have no guest type
+
 bool RoomFields::isBookedByHour() const { return rbgRsvClass->selectedIndex() == DayUse; }
 
 // On the one-page form, a new day use always starts today, and its departure is calculated from the number of hours.
-bool RoomFields::mustStartToday() const
-{
-    return isBookedByHour() && stay.editedRecord()->isNew() && pricing.usesGuestType();
-}
+bool RoomFields::mustStartToday() const { return isBookedByHour() && stay->isNew() && isOnePageForm(); }
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
 
@@ -270,10 +277,12 @@ StayPeriod RoomFields::selectedPeriod() const
     return {dateTimeOf(arrDf, arrTime), dateTimeOf(depDf, depTime)};
 }
 
+QTime RoomFields::usualDepartureTime() const { return stay.loadedRecord().masterBase.dep.time(); }
+
 void RoomFields::showDates(const StayPeriod &period)
 {
     dateFields->show(toDateFieldValues(period));
-    // Only one of these calls has an effect, depending on the kind of calendar.
+    // A CDateInput contains either a DateField or a LightDateInput. Each call does nothing for the other kind.
     depDf->setSelectableRangeOfDateField({period.arr.date(), {}});
     depDf->setMinimumDateOfLightDateInput(std::max(period.arr.date(), DateUtils::serverTime().date()));
 }
@@ -300,8 +309,11 @@ void RoomFields::setPageValues()
     const auto nightlyType = isLong ? Long : Overnight;
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : nightlyType);
     updateFieldsForStayClass(); // first, because the lists of rooms depend on the dates
-    if (roomChgReason->textInput->hasFocus())
-        rmnoInput->setFocus(Qt::PopupFocusReason); // hiding the focused field would move the focus to the next step
+    if (roomChgReason->textInput->hasFocus()) {
+        // The reason may be hidden next, which would move the focus to the next step.
+        constexpr auto withoutOpeningList = Qt::PopupFocusReason;
+        rmnoInput->setFocus(withoutOpeningList);
+    }
     roomFields->show(base);
     upgradeAndChangeReasonFields->show(base);
     // show() leaves a hidden field empty. If the user changes the room, the field appears with the stored reason.
@@ -328,19 +340,19 @@ QWidget *RoomFields::stayLengthField() const { return isBookedByHour() ? dayuseH
 void RoomFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isOnePageForm = pricing.usesGuestType();
-    const bool canChangeClass = stay->isNew() || (isOnePageForm && !locks.isRateLocked && !locks.isDepartureLocked);
+    const bool canChangeClass = stay->isNew() || (isOnePageForm() && !locks.isRateLocked && !locks.isDepartureLocked);
     rbgRsvClass->setEnabled(canChangeClass);
     // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
-    const bool canMoveDayUse = isBookedByHour() && (stay->isNew() || (isOnePageForm && !locks.areAllFieldsLocked));
+    const bool canMoveDayUse = isBookedByHour() && (stay->isNew() || (isOnePageForm() && !locks.areAllFieldsLocked));
     dateFields->lock("arrival", locks.isArrivalLocked && !canMoveDayUse);
     dateFields->lock("departure", locks.isDepartureLocked);
-    dateFields->lock("today", mustStartToday());
-    dateFields->lock("leaveTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
+    dateFields->lock("startsToday", mustStartToday());
+    dateFields->lock("departureTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
     roomFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
     upgradeAndChangeReasonFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
 }
 
+// Writes the fields into the record.
 void RoomFields::getPageValues()
 {
     auto &base = stay->masterBase;
@@ -352,8 +364,8 @@ void RoomFields::getPageValues()
     };
     const auto period = selectedPeriod();
     if (isDifferentMinute(base.arr, period.arr)) {
-        // Applies the new arrival to the loaded dates instead of the edited ones. If the user corrects a typing error
-        // in the arrival, the time until which the room is held then becomes correct again, too.
+        // Also moves `cutoffDate`, the time until which the room is held. This always starts from the loaded dates, so
+        // that a typing error in the arrival has no effect after its correction.
         const auto &loadedBase = stay.loadedRecord().masterBase;
         base.arr = loadedBase.arr;
         base.cutoffDate = loadedBase.cutoffDate;
@@ -368,7 +380,7 @@ void RoomFields::getPageValues()
     upgradeAndChangeReasonFields->writeEditsTo(base);
     const auto roomTypeDescription = rmtypeInput->translate();
     const bool isDescriptionUnknown = roomTypeDescription.isEmpty() && !base.rmtype.isEmpty();
-    if (!isDescriptionUnknown)
+    if (!isDescriptionUnknown) // otherwise, the record keeps the loaded description
         stay->rmtypeDes = roomTypeDescription;
     // The server expects the reason under this name.
     stay->valueMap["masterUpGrade"] = upgradeAndChangeReasonFields->text("upReason");
@@ -391,7 +403,7 @@ void RoomFields::handleStayLengthEdited()
         period.setHours(dayuseHours->value());
     } else {
         selectedStayLength = {.nights = livedayNum->value()};
-        period.setNights(selectedStayLength.nights, stay.loadedRecord().masterBase.dep.time());
+        period.setNights(selectedStayLength.nights, usualDepartureTime());
     }
     showDates(period);
     applyEditsAndFetchPrice();
@@ -407,10 +419,10 @@ void RoomFields::handleArrivalEdited()
         rejectField(arrDf, error);
         return;
     }
-    selectedStayLength.setArrivalAndKeepLength(period, period.arr, DateUtils::serverTime(),
-                                               stay.loadedRecord().masterBase.dep.time());
+    selectedStayLength.setArrivalAndKeepLength(period, period.arr, DateUtils::serverTime(), usualDepartureTime());
+    const auto previousPeriod = pricing.pricedFields().stayPeriod();
     if (isBookedByHour())
-        period.setHours(pricing.pricedFields().stayPeriod().exactHours());
+        period.setHours(previousPeriod.exactHours());
     showDates(period);
     applyEditsAndFetchPrice();
 }
@@ -426,7 +438,7 @@ void RoomFields::handleDepartureEdited()
         selectedStayLength = {};
     const bool isNoLongerSameDay = previousPeriod.nights() == 0 && period.nights() > 0;
     if (isNoLongerSameDay)
-        period.replacePlaceholderDepartureTime(stay.loadedRecord().masterBase.dep.time());
+        period.replacePlaceholderDepartureTime(usualDepartureTime());
     if (mustStartToday())
         period.setDepartureTimeAfterArrival(period.dep.time());
     else if (isDateChanged)
@@ -455,7 +467,7 @@ void RoomFields::handleRoomTypeEdited()
     else if (stay->masterBase.sta == StaySta::RESERVED)
         askIfUpgradeIsFreeAndApply(previousRoom);
     else if (!roomBeforeTypeChange)
-        roomBeforeTypeChange = previousRoom;
+        roomBeforeTypeChange = previousRoom; // the question follows when the user has selected a room
 }
 
 void RoomFields::handleRoomNumberEdited()
@@ -497,7 +509,7 @@ void RoomFields::askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoo
     if (stay->isNew() || !allowsFreeUpgrades)
         return applyEditsAndFetchPrice();
     const auto newRoom = selectedRoom;
-    setSelectedRoom(previousRoom);
+    setSelectedRoom(previousRoom); // until the user has answered
     const auto applyAnswer = [=, this](bool isFreeUpgrade) {
         setSelectedRoom(newRoom);
         setPaidRoomType(isFreeUpgrade ? previousRoom.rmtype : QString());
@@ -506,7 +518,8 @@ void RoomFields::askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoo
         nextField->setFocus(Qt::TabFocusReason);
     };
     auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
-    question->open(nullptr, {this, applyAnswer});
+    QWidget *const noAnchor = nullptr;
+    question->open(noAnchor, {this, applyAnswer});
 }
 
 void RoomFields::confirmAndCancelUpgrade()
@@ -522,7 +535,8 @@ void RoomFields::confirmAndCancelUpgrade()
 void RoomFields::updateRoomChangeReasonField()
 {
     upgradeAndChangeReasonFields->updateVisibility();
-    stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
+    const bool isRoomChanged = !roomChgReason->isHidden();
+    stay->valueMap["rmnoChanged"] = isRoomChanged;
 }
 
 void RoomFields::applyEditsAndFetchPrice()
@@ -532,7 +546,8 @@ void RoomFields::applyEditsAndFetchPrice()
     Q_EMIT stay.recordChanged();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && periodCheckedForRoomConflicts != pricing.pricedFields().stayPeriod())
+    const bool areDatesChanged = periodCheckedForRoomConflicts != pricing.pricedFields().stayPeriod();
+    if (stay->isNew() && !base.rmno.isEmpty() && areDatesChanged)
         fetchAndShowRoomConflict(base.rmno, DatesChanged);
     periodCheckedForRoomConflicts = pricing.pricedFields().stayPeriod();
 }
@@ -546,31 +561,30 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause
 
 void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo)
 {
-    auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
+    const auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
+    const bool isRoomFree = conflict.isEmpty();
     const bool wasRoomSelected = cause != NumberNotOffered;
     if (wasRoomSelected) {
         const bool isStillSelected = rmnoInput->text() == rmno;
-        if (conflict.isEmpty() || !isStillSelected)
+        if (isRoomFree || !isStillSelected)
             return;
         setSelectedRoom({rmtypeInput->text(), {}});
         rmnoInput->invalidateSuggestedRecords();
     }
     getPageValues(); // removes a rejected number from the record
     Q_EMIT stay.recordChanged();
-    if (cause == SaveRejected) {
+    if (cause == SaveRejected) { // the user has already seen the reason in a message
         if (auto *steps = StepContainer::findContaining(rmnoInput))
             steps->showStepOf(rmnoInput);
         return rmnoInput->setFocus(Qt::TabFocusReason);
     }
-    const bool isFreeByNow = conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text();
-    if (isFreeByNow) { // the room became free after the list was loaded
+    const bool isOfSelectedType = roomInfo.roomType == rmtypeInput->text();
+    if (isRoomFree && isOfSelectedType) { // the room became free after the list was loaded
         rmnoInput->invalidateSuggestedRecords();
         setSelectedRoom({roomInfo.roomType, rmno});
         return applyEditsAndFetchPrice();
     }
-    if (conflict.isEmpty()) // the room is free, but of another type
-        conflict = Language::text("room_of_type", rmno, roomInfo.roomType);
-    showFieldHint(rmnoInput, conflict);
+    showFieldHint(rmnoInput, isRoomFree ? Language::text("room_of_type", rmno, roomInfo.roomType) : conflict);
 }
 
 QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
@@ -581,8 +595,7 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
     const auto arrivalError = arrivalTooFarError(period.arr.date());
     const auto tooLongError = tooManyNightsError(period, livedayNum->maximum());
     const bool isDepartureDateUnchanged = period.dep.date() == loadedDeparture.date();
-    const auto pastError =
-        stay.editedRecord()->isNew() ? QString() : pastDepartureDateError(period.dep, loadedDeparture);
+    const auto pastError = stay->isNew() ? QString() : pastDepartureDateError(period.dep, loadedDeparture);
     return {{arrDf, period.arr.isValid(), "choise_inlive_time"},
             {depDf, period.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},
@@ -599,12 +612,13 @@ bool RoomFields::areFieldsValid() const
     return std::ranges::all_of(checks, &FieldCheck::valid) && std::ranges::all_of(fieldTables(), &FieldTable::isValid);
 }
 
-// While the user enters the number of nights, opens the calendar to show the departure. Tab then skips the date
-// field.
+// While the user enters the number of nights, the calendar of the departure is open.
 bool RoomFields::eventFilter(QObject *object, QEvent *event)
 {
     const bool getsFocus = event->type() == QEvent::FocusIn;
-    if (!isLocked(livedayNum) && (getsFocus || event->type() == QEvent::FocusOut)) {
+    const bool losesFocus = event->type() == QEvent::FocusOut;
+    if (!isLocked(livedayNum) && (getsFocus || losesFocus)) {
+        // With ClickFocus, Tab skips the departure, because the number of nights already determines it.
         depDf->findChild<QLineEdit *>()->setFocusPolicy(getsFocus ? Qt::ClickFocus : Qt::StrongFocus);
         if (getsFocus && opensCalendarOnNightsFocus)
             depDf->openDropDown();

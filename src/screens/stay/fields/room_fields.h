@@ -30,7 +30,9 @@ public:
 
     // Call after another record was loaded.
     void setPageValues();
+    // Writes the fields into the record.
     void getPageValues();
+    // Call when the form becomes visible.
     void opened();
     // Shows an error and returns false if the dates are impossible. The forms check their other fields
     // themselves.
@@ -57,10 +59,13 @@ private:
     void createRoomFields();
     void createUpgradeAndChangeReasonFields();
     void connectFields();
+    bool isOnePageForm() const;
     bool isBookedByHour() const;
     bool mustStartToday() const;
     bool isLongStay() const;
     StayPeriod selectedPeriod() const;
+    // Returns the time of departure of the loaded stay.
+    QTime usualDepartureTime() const;
     void showDates(const StayPeriod &period);
     void updateFieldsForStayClass();
     void handleStayClassSelected();
@@ -79,9 +84,8 @@ private:
     // Why a room may not be available: the field doesn't offer the typed number, the dates of the selected room have
     // changed, or the server has rejected the stay.
     enum RoomConflictCause { NumberNotOffered, DatesChanged, SaveRejected };
-    // Asks the server why a room isn't available, and shows the reason as a hint. If the room is already selected,
-    // removes it from the form. If a save was rejected, the user has already seen the reason in a message, so the field
-    // is only focused.
+    // Asks the server why a room isn't available, and shows the reason. If the room is already selected, removes it
+    // from the form.
     void fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause);
     void showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo);
     void updateFieldLocks();
@@ -93,16 +97,17 @@ private:
     ShownStay &stay;
     Pricing &pricing;
     CusNumericStepper *dayuseHours;
-    CDateInput *arrDf, *depDf;
+    CDateInput *arrDf, *depDf; // the dates of arrival and departure
     TimeField *arrTime, *depTime;
     ElidedLabel *stayLengthFieldCaption;
-    SuggestDataInput *rmtypeInput, *roomChgReason;
+    SuggestDataInput *rmtypeInput;
+    SuggestDataInput *roomChgReason; // why the guest moves to another room
     SuggestDataInput *upRmtypeInput; // the room type that the guest pays after a free upgrade
     RoomTypeAndNumber selectedRoom;
     // The room that the guest had before the user changed the room type. It is only set until the user selects a room
     // of the new type. The program then asks about an upgrade, and shows the previous room in the question.
     std::optional<RoomTypeAndNumber> roomBeforeTypeChange;
-    SelectedStayLength selectedStayLength;
-    StayPeriod periodCheckedForRoomConflicts; // the dates for which the room is known to be free
+    SelectedStayLength selectedStayLength;    // kept when the user changes the arrival
+    StayPeriod periodCheckedForRoomConflicts; // for other dates, the program checks again whether the room is free
     StaleReplyFilter latestRoomQuery;
 };
