@@ -28,9 +28,9 @@ void MasterStepContainer5::opened()
         layout()->activate();
     }
     stayActionList->refresh();
-    auto *firstTile = actionBoard->findTile("account");
-    if (firstTile && !stay->isHistory())
-        firstTile->setFocus(Qt::TabFocusReason);
+    auto *folioTile = actionBoard->findTile("account");
+    if (folioTile && !stay->isHistory())
+        folioTile->setFocus(Qt::TabFocusReason);
 }
 
 void MasterStepContainer5::closed()

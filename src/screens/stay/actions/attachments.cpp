@@ -8,7 +8,8 @@
 
 namespace {
 
-// Loads the stay's current marks first, because other marks in the same field may have changed.
+// Writes the number of attached files into `extraFlag`, which also contains other marks of the stay. Loads this field
+// first, because the other marks may have changed.
 void saveAttachmentCount(Num stay, int count, const Callback<> &done)
 {
     const auto saveMarks = [=](const std::optional<MasterBase> &base) {

@@ -38,6 +38,7 @@ void saveChangedStay(const FMasterDto &stay, const FMasterDto &changedStay, cons
     };
     const auto handleFault = [=](const Fault &fault) { failed(createFaultOfStay(stay, faultText(fault))); };
     auto *login = UserManager::sessionContext();
+    // Only saves, because these stays already exist. New ones would be checked in.
     StayDesk::checkInOrSaveStay(changedStay, stay, {login, handleSaved}, {login, handleFault});
 }
 
@@ -124,30 +125,30 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
 
 // Changes the main guests first. Then changes only the departure of their co-guests, because co-guests have the main
 // guest's rate.
-void changeMainGuestsThenSharers(const QStringList &ids, const BatchStayChangeValues &change,
-                                 const CompletionHandler &done)
+void changeMainGuestsThenCoGuests(const QStringList &ids, const BatchStayChangeValues &change,
+                                  const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto sharers = std::make_shared<QStringList>();
-    const auto changeUnlessSharer = [=](Num id, const CompletionHandler &stayDone, const Callback<Fault> &failed) {
+    const auto coGuestIds = std::make_shared<QStringList>();
+    const auto changeUnlessCoGuest = [=](Num id, const CompletionHandler &stayDone, const Callback<Fault> &failed) {
         const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
             if (!stay)
                 return stayDone();
             if (!isCoGuestOfAnyMainGuest(*stay, ids))
                 return checkAndApplyChange(*stay, change, stayDone, failed);
-            sharers->append(id.toString());
+            coGuestIds->append(id.toString());
             stayDone();
         };
         StayDesk::load(id, {login, handleStay}, failed);
     };
-    const auto changeSharers = [=] {
-        if (sharers->isEmpty() || !change.dep.isValid())
+    const auto changeCoGuests = [=] {
+        if (coGuestIds->isEmpty() || !change.dep.isValid())
             done();
-        else // without their main guests in the list, the sharers are changed like main guests
-            changeMainGuestsThenSharers(*sharers, {.dep = change.dep}, done);
+        else // this list contains no main guests, so the call changes all stays in it
+            changeMainGuestsThenCoGuests(*coGuestIds, {.dep = change.dep}, done);
     };
     const auto changeAll = [=](CallOrder order) {
-        callServerForEachStay(ids, changeUnlessSharer, {login, changeSharers}, order);
+        callServerForEachStay(ids, changeUnlessCoGuest, {login, changeCoGuests}, order);
     };
     chooseParallelOrSequentialCalls(ids, change, {login, changeAll});
 }
@@ -166,7 +167,7 @@ void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap
     QStringList ids;
     for (const auto &stay : stays)
         ids << stay.accnt.toString();
-    changeMainGuestsThenSharers(ids, change, done);
+    changeMainGuestsThenCoGuests(ids, change, done);
 }
 
 } // namespace
@@ -178,7 +179,7 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
                            {"name", "guest_name", 170},
                            {"dep", "leaving_colon", 110, GridColumn::Text, DateUtils::dayAndTimeMask},
                            {"rateCode", "rate_code_gridColumn", 90},
-                           {"realReat", "house_price", 75},
+                           {"realReat", "house_price", 75}, // the record's spelling of "rate"
                            {"market", "market", 65},
                            {"src", "simple_m_src", 65}});
     list->setRowIdentity("accnt");

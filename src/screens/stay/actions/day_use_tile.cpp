@@ -12,6 +12,8 @@
 
 #include <QLabel>
 
+// Despite its name, this form also converts a stay by nights into a day use. With SelectGuestType, Pricing can change
+// the class of a saved stay.
 DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::SelectGuestType)
@@ -20,7 +22,8 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
 {
     const auto isDepartureAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
     auto *departureInput = new DateTimeField;
-    connect(departureInput->ddf, &DateField::enteredByUser, this, [this] { isDepartureDayEntered = true; });
+    const auto *departureDayField = departureInput->ddf;
+    connect(departureDayField, &DateField::enteredByUser, this, [this] { isDepartureDayEntered = true; });
     const FormField departureField{"dep",
                                    "leaving_colon",
                                    departureInput,
@@ -28,8 +31,8 @@ DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     fields = new FieldTable(this, QList<FormField>{departureField} + priceFields.fields());
     setStyleClass(headingLabel, "title");
     Column{headingLabel, fields->form(), stretch}.attachTo(content());
-    const auto canSaveProposedDeparture = [] { return true; };
-    enableUnsavedInputQuestion([this] { return isEdited; }, canSaveProposedDeparture);
+    const auto canSaveUnedited = [] { return true; }; // with the departure that the form proposes
+    enableUnsavedInputQuestion([this] { return isEdited; }, canSaveUnedited);
     connectFieldsAndPrice();
 }
 
@@ -45,7 +48,7 @@ void DayUseToNormalTile::connectFieldsAndPrice()
     connect(&priceFields, &PriceFields::priceEdited, this, updatePriceFields);
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, updatePriceFields);
     connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [=, this] {
-        if (enteredDeparture.isValid())
+        if (enteredDeparture.isValid()) // isn't replaced by a proposal
             changedStay->masterBase.dep = enteredDeparture;
         updatePriceFields();
     });
@@ -62,8 +65,8 @@ void DayUseToNormalTile::opened()
     pricing.applySelectedStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
     priceFields.showRecord(fields);
-    // The price includes a number of hours, which changes the proposed departure. Keys that the user types meanwhile
-    // wait, because otherwise their effect would depend on the speed of the server.
+    // The reply with the price may change the proposed departure. Keys wait until then, so that they always apply to
+    // the final one.
     waitForPrice();
 }
 
@@ -73,7 +76,8 @@ void DayUseToNormalTile::writeEditToStay(const QByteArray &name)
     fields->writeFieldTo(base, name);
     if (name != "dep")
         return;
-    if (changedStay->isDayuse() && !isDepartureDayEntered) {
+    const bool isOnlyTimeEntered = !isDepartureDayEntered;
+    if (changedStay->isDayuse() && isOnlyTimeEntered) {
         StayPeriod period{base.arr, base.dep};
         period.setDepartureTimeAfterArrival(base.dep.time());
         base.dep = period.dep;
@@ -101,7 +105,7 @@ void DayUseToNormalTile::waitForPriceAndValidateAgain()
     waitForPrice([this] { FieldTable::submit({fields}, {this, &DayUseToNormalTile::confirmAndSendConversion}); });
 }
 
-// Returns the names of the co-guests who would have to leave earlier than planned.
+// Returns the names of the co-guests who want to stay longer than the main guest, but would have to leave earlier.
 static QStringList sharersLeavingEarlier(const FMasterDto &changedStay, const FMasterDto &loadedStay)
 {
     auto stayWithSharers = changedStay;
@@ -111,9 +115,10 @@ static QStringList sharersLeavingEarlier(const FMasterDto &changedStay, const FM
         const auto *changedSharer = StayDesk::findGuestInStay(stayWithSharers, sharer.masterBase.id);
         if (!changedSharer)
             continue;
-        // A co-guest who leaves with the main guest isn't affected.
-        const auto latestExpectedDeparture = std::max(loadedStay.masterBase.dep, changedSharer->masterBase.dep);
-        if (sharer.masterBase.dep.date() > latestExpectedDeparture.date())
+        const auto plannedDeparture = sharer.masterBase.dep.date();
+        const bool leavesEarlier = plannedDeparture > changedSharer->masterBase.dep.date();
+        const bool wouldStayLongerThanMainGuest = plannedDeparture > loadedStay.masterBase.dep.date();
+        if (leavesEarlier && wouldStayLongerThanMainGuest)
             names << sharer.masterGuest.name;
     }
     return names;
@@ -123,6 +128,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
 {
     const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;
+    // A user who enters a departure within the next twelve hours clearly wants to give up the nights.
     const auto twelveHoursLater = std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     const bool hasUserGivenUpNights = isEdited && base.dep < twelveHoursLater;
     const auto earlyLeavers = sharersLeavingEarlier(*changedStay, changedStay.loadedRecord());
@@ -137,6 +143,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
 
 void DayUseToNormalTile::sendConversion()
 {
+    // The request has failed, or the user has kept a colleague's change.
     const auto handleFault = [this](const Fault &fault) {
         const auto reloadStay = [this] {
             stay.fetchAndMerge();
@@ -144,7 +151,8 @@ void DayUseToNormalTile::sendConversion()
         };
         showFault(fault, {&stay, reloadStay});
     };
-    const auto handleDeclined = createFaultMessageCallback(this); // the tile stays open for a correction
+    // The user has declined a question, for example about overbooking. The form stays open for a correction.
+    const auto handleDeclined = createFaultMessageCallback(this);
     mergeAndSendEdits(*changedStay, changedStay.loadedRecord(), {this, &DayUseToNormalTile::sendMergedConversion},
                       {this, handleFault}, handleDeclined);
 }
@@ -161,6 +169,7 @@ void DayUseToNormalTile::sendMergedConversion(const FMasterDto &merged, const FM
 
 void DayUseToNormalTile::closeAndReloadStay()
 {
+    // If the user is saving the whole screen, `continueSave` continues this save once the stay is reloaded.
     const auto reloadAndClose = [this](const Callback<> &continueSave) {
         stay.fetchAndMerge({this, [continueSave](const FMasterDto &) { continueSave(); }});
         closeApp(); // at once, while the stay is being reloaded

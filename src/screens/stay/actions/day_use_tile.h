@@ -26,9 +26,7 @@ private:
     // Keeps the window busy until the price is known. If the user stops waiting, `done` isn't called.
     void waitForPrice(const std::function<void()> &done = [] {});
     void waitForPriceAndValidateAgain();
-    // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier. If no
-    // co-guest is affected and the user has entered a departure within the next twelve hours, doesn't ask, because
-    // the user clearly wants to give up the nights.
+    // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier.
     void confirmAndSendConversion();
     void sendConversion();
     void sendMergedConversion(const FMasterDto &merged, const FMasterDto &serverStay, const Callback<Fault> &failed);

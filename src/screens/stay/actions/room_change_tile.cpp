@@ -68,7 +68,8 @@ void ChangeRoomTile::showRoomConflict(const QString &rmno)
 void ChangeRoomTile::opened()
 {
     newRoomInput->invalidateSuggestedRecords();
-    fields->show(MasterUpgradeDto());
+    const MasterUpgradeDto emptyForm;
+    fields->show(emptyForm);
 }
 
 void ChangeRoomTile::doOk()
@@ -131,10 +132,15 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
         newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype;
     // An order that a marketplace pays after the departure can always be upgraded for free.
     const bool canUpgradeBeFree = isOptionOn("walkin", "rmno_upgrade_f") || stayWithNewRoom.isOnlineCredit();
-    if (keepsPaidRoomType || !canUpgradeBeFree)
-        return moveGuests(keepsPaidRoomType);
+    constexpr bool keepsPrice = true;
+    if (keepsPaidRoomType)
+        return moveGuests(keepsPrice);
+    if (!canUpgradeBeFree)
+        return moveGuests(!keepsPrice);
+    // The present room, with the type that the guest pays for.
+    const RoomTypeAndNumber paidRoom{paidRmtype, stayWithNewRoom.masterBase.rmno};
     QWidget *const noAnchor = nullptr;
-    auto *question = new RmnoChangeUpgradeView({paidRmtype, stayWithNewRoom.masterBase.rmno}, newRoom, pricing);
+    auto *question = new RmnoChangeUpgradeView(paidRoom, newRoom, pricing);
     question->open(noAnchor, {this, moveGuests});
 }
 
@@ -156,7 +162,7 @@ void ChangeRoomTile::saveWhenPriceIsKnown()
         if (stayWithNewRoom.masterBase.realRate.hasValue())
             saveRoomChange();
     };
-    const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); }; // also ends the check below
+    const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); }; // cancels the check below, too
     const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
     pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
 }
@@ -190,8 +196,11 @@ void ChangeRoomTile::saveRoomChange()
     stayWithNewRoom.valueMap["rmnoChanged"] = true;
     stayWithNewRoom.valueMap["masterUpGrade"] = base.upReason; // the server expects the reason under this name
     auto *save = new StaySave(stayWithNewRoom, currentStay);
-    save->keepsTrayItem = true;
-    save->sendRequest = std::bind_front(sendRoomChange, save->sendRequest, base);
+    save->keepsTrayItem = true; // keeps the user's other edits in the list of unfinished stays
+    const auto sendSave = save->sendRequest;
+    save->sendRequest = [sendSave, movedStay = base](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+        sendRoomChange(sendSave, movedStay, saved, failed);
+    };
     connect(save, &StaySave::saved, this, &ChangeRoomTile::closeAndShowMovedGuests);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         if (!PendingRequest::isCertainlyNotProcessed(fault))
@@ -206,14 +215,20 @@ void ChangeRoomTile::saveRoomChange()
 void ChangeRoomTile::closeAndShowMovedGuests(const FMasterDto &mainGuestStay)
 {
     const auto message = Language::text("stay_moved", movingGuestNames.join(", "), mainGuestStay.masterBase.rmno);
+    // If the user is saving the whole screen, `continueSave` continues this save.
     const auto reloadAndClose = [=, this](const Callback<> &continueSave) {
-        const auto showMessage = [&stay = stay, message, continueSave](const FMasterDto &) {
-            Q_EMIT stay.statusMessageRequested(message);
-            continueSave();
-        };
-        // Reloads the shown stay, because the reply only contains that of the main guest.
-        stay.fetchAndMerge({&stay, showMessage});
+        reloadStayAndShowMessage(message, continueSave);
         closeApp(); // at once, while the stay is being reloaded
     };
     closeFormAndContinueScreenSave(reloadAndClose);
+}
+
+// Reloads the shown stay, because the reply to the room change only contains that of the main guest.
+void ChangeRoomTile::reloadStayAndShowMessage(const QString &message, const Callback<> &proceed)
+{
+    const auto showMessage = [&stay = stay, message, proceed](const FMasterDto &) {
+        Q_EMIT stay.statusMessageRequested(message);
+        proceed();
+    };
+    stay.fetchAndMerge({&stay, showMessage});
 }

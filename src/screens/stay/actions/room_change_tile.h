@@ -35,6 +35,7 @@ private:
     void saveWhenPriceIsKnown();
     void saveRoomChange();
     void closeAndShowMovedGuests(const FMasterDto &mainGuestStay);
+    void reloadStayAndShowMessage(const QString &message, const Callback<> &proceed);
 
     ShownStay &stay;
     FMasterDto currentStay, stayWithNewRoom; // the stay as stored on the server, and a copy with the new room

@@ -42,7 +42,8 @@ namespace {
 
 using ActionContext = StayActionContext;
 
-// Arguments for hasOneOfStatuses(), which consist of the codes in StaySta.
+// Each letter is a status. R: reserved, I: in the house, S and T: the guest has left, but the account is still open,
+// O: checked out, X: cancelled, N: no-show, D: deleted.
 namespace StatusGroup {
 constexpr QStringView reserved = u"R", inHouse = u"I", reservedOrInHouse = u"RI", departed = u"STO";
 constexpr QStringView beforeCheckOut = u"RIST", notCancelled = u"RISTO", cancelledOrNoShow = u"XN";
@@ -130,7 +131,8 @@ void reloadCheckedInStay(ShownStay &shownStay)
         if (current.masterBase.sta != StaySta::IN_HOUSE)
             return;
         Q_EMIT shownStay.statusMessageRequested(Language::text("stay_checked_in", current.roomAndGuestName()));
-        shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
+        const auto doNothing = [] {};
+        shownStay.saveThenRun({&shownStay, doNothing}); // saves guests who were scanned meanwhile
     };
     shownStay.fetchAndMerge({&shownStay, showSuccess});
 }
@@ -139,9 +141,10 @@ void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, co
 {
     const auto handleCheckedIn = [&shownStay, done](const std::optional<FMasterDto> &reservation) {
         reloadCheckedInStay(shownStay);
+        constexpr auto transferQuestion = "vad_if_together";
+        const auto reloadStay = [&shownStay] { shownStay.fetchAndMerge(); };
         if (reservation)
-            transferDepositAfterCheckIn(*reservation, "vad_if_together",
-                                        {&shownStay, [&shownStay] { shownStay.fetchAndMerge(); }});
+            transferDepositAfterCheckIn(*reservation, transferQuestion, {&shownStay, reloadStay});
         done();
     };
     const auto &stay = context.stay;
@@ -153,7 +156,7 @@ void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, co
 void reloadStayCheckedInAgain(ShownStay &shownStay, const MasterBase &before, const CompletionHandler &done)
 {
     const auto finish = [before, done](const FMasterDto &current) {
-        if (current.isWholeReservation())
+        if (current.isWholeReservation()) // has a screen of its own
             Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
         done();
         const auto checkOut = before.dep;
@@ -309,8 +312,9 @@ void fetchActiveGroups(const SuggestedRecordsCallback &answer)
     MasterQueryDto query;
     query.rsvClass = StayClass::GROUP;
     constexpr int firstPage = 1, allRows = 0;
+    const TextOrNull defaultOrder;
     FMasterFacadeService::listReserve1(query, firstPage, allRows, StayLists::serverListNumber(StayLists::Reservations),
-                                       {}, {sessionContext(), suggestGroups});
+                                       defaultOrder, {sessionContext(), suggestGroups});
 }
 
 void joinGroup(ShownStay &shownStay, Num group, const CompletionHandler &done)

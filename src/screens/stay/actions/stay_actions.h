@@ -9,7 +9,7 @@ struct StayActionContext
     bool isArchived = false;
 
     static StayActionContext fromStay(const FMasterDto &stay);
-    QStringList names() const { return {stay.roomAndGuestName()}; } // added to the questions, see Action::question
+    QStringList names() const { return {stay.roomAndGuestName()}; } // added to the question before an action
     // `states` consists of one or more codes in StaySta, for example "RI" for reserved or in the house.
     bool hasOneOfStatuses(QStringView states) const
     {

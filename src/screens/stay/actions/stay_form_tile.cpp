@@ -26,16 +26,18 @@ void StayFormTile::doOk()
 {
     if (StayDesk::isReadOnly(*stay))
         return closeApp();
+    FieldTable::submit({fields}, {this, &StayFormTile::saveInput});
+}
+
+void StayFormTile::saveInput(const FormEdits &input)
+{
     const auto handleFault = [this](const Fault &fault) {
         showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
     };
-    const auto saveInput = [this, handleFault](const FormEdits &input) {
-        const CompletionHandler done(
-            this, [this] { closeFormAndContinueScreenSave(); }, handleFault);
-        const ActionCallScope scope(done.failureCallback());
-        save(input, done);
-    };
-    FieldTable::submit({fields}, {this, saveInput});
+    const CompletionHandler done(
+        this, [this] { closeFormAndContinueScreenSave(); }, handleFault);
+    const ActionCallScope scope(done.failureCallback());
+    save(input, done);
 }
 
 static void saveStayFields(ShownStay &stay, const FormEdits &input, const CompletionHandler &done)
@@ -45,6 +47,7 @@ static void saveStayFields(ShownStay &stay, const FormEdits &input, const Comple
     const RecordStore<FMasterDto> stays{
         .find =
             [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &handleCurrent) {
+                // handleCurrent() expects a std::optional.
                 const auto passStay = [handleCurrent](const FMasterDto &stay) { handleCurrent(stay); };
                 StayDesk::fetchAndMergeStay(loaded, {handleCurrent, passStay}, done.failureCallback());
             },
@@ -71,5 +74,6 @@ StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &
 
 StayFormTile *createRemarkForm(ShownStay &stay)
 {
-    return createStayFieldsFormTile(stay, {{"masterBase.remark", nullptr, new TextAreaCanEnter}});
+    const char *const noCaption = nullptr;
+    return createStayFieldsFormTile(stay, {{"masterBase.remark", noCaption, new TextAreaCanEnter}});
 }

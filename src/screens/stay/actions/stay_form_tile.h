@@ -21,6 +21,8 @@ protected:
     void doOk() override;
 
 private:
+    void saveInput(const FormEdits &input);
+
     ShownStay &stay;
     FieldTable *const fields;
     const InitialValuesGetter getInitialValues;

@@ -252,6 +252,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
                          .title = "status",
                          .width = 60,
                          .text = [](const QVariant &call) -> QVariant {
+                             // Once the call is done, this code replaces its lifetime.
                              const bool isDone = value(call, "timeToLive").value<Num>() == AsyncMessage::Done;
                              return isDone ? Language::text("wakeup_done") : QString();
                          }}},
@@ -323,7 +324,7 @@ StayRecordListDefinition rentalListDefinition()
                 rental.sta = Rental::WithGuest;
                 rental.quantity = 1;
                 rental.bizDate = DateUtils::bizDate;
-                rental.beginDatetime = createUniqueTimestamp(); // identifies the request, see Rental::lendItem()
+                rental.beginDatetime = createUniqueTimestamp(); // so that a repeated request isn't recorded twice
                 rental.endDatetime = stay.masterBase.dep;
                 rental.linkman = stay.masterGuest.name;
                 rental.phone = stay.masterGuest.mobile;
@@ -412,16 +413,16 @@ StayRecordListDefinition linkedRoomListDefinition()
     constexpr auto isMainGuestWithRoom = "a.master_id = a.id and a.rmno <> ''";
     auto *roomInput =
         new SuggestDataInput(roomsInHouse, createServerListSource("list_master_cur_f", isMainGuestWithRoom));
-    const auto shownStayId = std::make_shared<Num>(); // set when the form is shown
-    const auto roomLinkError = [roomInput, shownStayId](const QVariant &rmno) -> QString {
+    const auto shownRoomId = std::make_shared<Num>(); // set when the form is shown
+    const auto roomLinkError = [roomInput, shownRoomId](const QVariant &rmno) -> QString {
         if (rmno.toString().isEmpty())
             return "house_no_not_null";
-        const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
+        const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownRoomId;
         return isShownRoom ? "room_link_itself" : "";
     };
     const auto linkRooms = [roomInput](const QVariantMap &link, const auto &saved) {
         const Num otherRoomId = value(roomInput->selectedItem(), "id").toDouble();
-        FMasterFacadeService::updateAddMasterLink(link["with"].toDouble(), otherRoomId, saved);
+        FMasterFacadeService::updateAddMasterLink(link["shownRoomId"].toDouble(), otherRoomId, saved);
     };
     return {.columns = {{"masterBase.rmno", "room_no", 75},
                         {"masterGuest.name", "guest_name", 120},
@@ -431,17 +432,18 @@ StayRecordListDefinition linkedRoomListDefinition()
             .identity = "masterBase.id",
             .fetchRows =
                 [](const FMasterDto &stay, const ListCallback &rows) {
+                    const auto isShownRoom = [&stay](const FMasterDto &linkedRoom) {
+                        return linkedRoom.masterBase.masterId == stay.masterBase.masterId;
+                    };
                     auto otherRooms = stay.masterLinkList;
-                    otherRooms.removeIf([shownRoomId = stay.masterBase.masterId](const FMasterDto &other) {
-                        return other.masterBase.masterId == shownRoomId;
-                    });
+                    otherRooms.removeIf(isShownRoom);
                     rows(toVariantRows(otherRooms));
                 },
             .fields = {{"rmno", "room_link_with", roomInput, {.check = roomLinkError}}},
             .createPrefilledRow =
-                [shownStayId](const FMasterDto &stay) {
-                    *shownStayId = stay.masterBase.masterId;
-                    return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
+                [shownRoomId](const FMasterDto &stay) {
+                    *shownRoomId = stay.masterBase.masterId;
+                    return QVariant(QVariantMap{{"rmno", ""}, {"shownRoomId", shownRoomId->toDouble()}});
                 },
             .recordStore = RecordStore<QVariantMap>{.add = linkRooms},
             .removeRow = toRowAction<FMasterDto>(

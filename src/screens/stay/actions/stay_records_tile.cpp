@@ -6,7 +6,7 @@
 #include <QPushButton>
 
 StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefinition &list)
-    : TileWithList({}, new Grid)
+    : TileWithList(QString(), new Grid) // the action that opens this tile sets its text
     , stay(stay)
     , listDefinition(list)
     , fields(new FieldTable(this, list.fields))
@@ -31,7 +31,7 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
 void StayRecordListTile::opened()
 {
     const bool isReadOnly = stay->isHistory() || !listDefinition.createPrefilledRow;
-    isCloseMode = isReadOnly;
+    isCloseMode = isReadOnly; // shows the rows without buttons to change them
     datagrid->setRows(QVariantList());
     setMode(ADD_MODE);
     reloadRows(FormInput::Keep);
@@ -42,9 +42,9 @@ void StayRecordListTile::reloadRows(FormInput input)
     // The user can fill in the form before the list is loaded. Without a form to fill in, the next keys are meant for
     // the list and have to wait for it.
     const bool hasFormToFillIn = !isCloseMode && input == FormInput::Keep;
-    std::optional<LookupScope> background;
+    std::optional<LookupScope> backgroundCallScope;
     if (hasFormToFillIn)
-        background.emplace(this);
+        backgroundCallScope.emplace(this);
     const auto showRows = [this, input](const Container &answer) {
         const auto &rows = answer.results;
         if (input == FormInput::Keep) {
@@ -56,7 +56,7 @@ void StayRecordListTile::reloadRows(FormInput input)
         if (listDefinition.writeRowCountToStay)
             stay.applyServerChange(
                 [&](FMasterDto &stay) { listDefinition.writeRowCountToStay(stay, int(rows.size())); });
-        setDgDataProvider(rows);
+        setDgDataProvider(rows); // also opens the form for a new row if there are none
     };
     listDefinition.fetchRows(*stay, Callback<Container>{this, latestRowsRequest(showRows)});
 }
@@ -107,7 +107,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
         // Keeps the focus in the form, so that Esc still closes it.
         if (content()->isAncestorOf(window()->focusWidget()))
             okBtn->setFocus();
-        content()->setEnabled(false); // until the list is loaded: doOk() would ignore further edits
+        content()->setEnabled(false); // until the list is loaded, because further edits wouldn't be saved
         Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
         closeFormAndContinueScreenSave([this](const Callback<> &continueSave) { showChangedRows(continueSave); });
     };
@@ -123,11 +123,11 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
     return {this, closeAfterSuccess, reloadAfterFault};
 }
 
+// `continueSave` continues the save of the whole screen, if there is one.
 void StayRecordListTile::showChangedRows(const Callback<> &continueSave)
 {
     const auto show = [this, continueSave] {
-        // First continues the save of the whole screen. refresh() prepares the form for a new record, which could count
-        // as unsaved input.
+        // Must come first, because refresh() prepares the form for a new record, which could count as unsaved input.
         continueSave();
         refresh();
     };

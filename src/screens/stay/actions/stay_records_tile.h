@@ -49,8 +49,8 @@ public:
 protected:
     void setMode(int mode) override;
     void refresh() override;
-    void bindingVO() override;
-    void reset() override;
+    void bindingVO() override; // shows the selected row in the form
+    void reset() override;     // prepares the form for a new row
     void doOk() override;
     void delButton_clickHandler() override;
     void otherButton_clickHandler() override;
