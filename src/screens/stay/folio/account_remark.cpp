@@ -10,40 +10,48 @@
 
 #include <QLabel>
 
+// A remark can also contain data from the card terminal. Shows only the text that users have entered, and masks card
+// numbers.
+static Account maskAccountRemark(Account account)
+{
+    account.taRemark = LineRemark::parse(account.taRemark).maskedText();
+    return account;
+}
+
+// Fetches and saves lines with masked remarks. Saving keeps the hidden parts.
+static RecordStore<Account> createMaskedRemarkStore(bool isHistory)
+{
+    const auto unmaskedRemark = std::make_shared<LineRemark>(); // set by `find`, which is always called before `update`
+    return {.find =
+                [=](const Account &account, const Callback<std::optional<Account>> &done) {
+                    const auto handleAccount = [=](const Account &currentAccount) {
+                        *unmaskedRemark = LineRemark::parse(currentAccount.taRemark);
+                        done(maskAccountRemark(currentAccount));
+                    };
+                    const auto &findAccount = isHistory ? AccountFacadeService::findAccountHistoryById
+                                                        : AccountFacadeService::findAccountById;
+                    findAccount(account.id, {UserManager::sessionContext(), handleAccount});
+                },
+            .update =
+                [=](const Account &edited, const RecordStore<Account>::SaveCallback &saved) {
+                    const auto &updateRemark =
+                        isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
+                    updateRemark(edited.id, unmaskedRemark->fullTextAfterEdit(edited.taRemark), saved);
+                }};
+}
+
 void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
 {
     const auto row = QVariant::fromValue(line);
     const auto amount = line.isPayment() ? line.pay : line.charge;
     const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(), amount.toString(),
                               settlementAndTransferMarks(row)};
-    // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
-    // masks card numbers. Saving keeps the hidden parts.
-    const auto maskRemark = [](Account account) {
-        account.taRemark = LineRemark::parse(account.taRemark).maskedText();
-        return account;
-    };
-    const auto unmaskedRemark = std::make_shared<LineRemark>(); // set by `find`, which is always called before `update`
-    const RecordStore<Account> lines{
-        .find =
-            [=](const Account &account, const Callback<std::optional<Account>> &done) {
-                const auto handleAccount = [=](const Account &currentAccount) {
-                    *unmaskedRemark = LineRemark::parse(currentAccount.taRemark);
-                    done(maskRemark(currentAccount));
-                };
-                const auto &findAccount =
-                    isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById;
-                findAccount(account.id, {UserManager::sessionContext(), handleAccount});
-            },
-        .update =
-            [=](const Account &edited, const RecordStore<Account>::SaveCallback &saved) {
-                const auto &updateRemark =
-                    isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
-                updateRemark(edited.id, unmaskedRemark->fullTextAfterEdit(edited.taRemark), saved);
-            }};
+    const QByteArray notInRecord;
     const char *const noCaption = nullptr;
-    const FormField detailsField{{}, noCaption, new QLabel(details.join("  ").trimmed())};
+    const FormField detailsField{notInRecord, noCaption, new QLabel(details.join("  ").trimmed())};
     const FormField remarkField{"taRemark", noCaption, new TextAreaCanEnter};
-    auto *dialog = new FormDialog("remark", maskRemark(line), {detailsField, remarkField}, lines);
+    auto *dialog = new FormDialog("remark", maskAccountRemark(line), {detailsField, remarkField},
+                                  createMaskedRemarkStore(isHistory));
     if (line.transAccnt.orZero() > 0)
         dialog->addCloseLink("folio_open_other", [accnt = line.transAccnt] {
             EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, accnt);

@@ -28,12 +28,14 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     connect(paymentForm, &PaymentForm::holdOrDepositModeChanged, this, [this](bool isHold) {
         setText(takeDepositButton, isHold ? "preauth_take" : "deposit_take");
         failureLabel->clear();
-        if (openFlag())
+        const bool isThisStepOpen = openFlag();
+        if (isThisStepOpen)
             paymentForm->focusAmountOrPhoneCode();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](ShownStay::DepositKind kind) {
         const bool isHold = kind == ShownStay::HoldOnCard;
-        if (isHold != paymentForm->inAuth()) // setHoldOrDepositMode() would reset the chosen payment method
+        const bool isHoldSelected = paymentForm->inAuth();
+        if (isHold != isHoldSelected) // setHoldOrDepositMode() would reset the chosen payment method
             paymentForm->setHoldOrDepositMode(isHold ? PaymentForm::Hold : PaymentForm::Deposit);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
@@ -61,7 +63,8 @@ void AdvanceReceipt::handleLateCardPayment(const CardPayment &latePayment, bool 
         return;
     failureLabel->clear();
     // Doesn't move the focus, because the user may be typing in another field.
-    paymentForm->resetForNewPayment(paymentForm->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
+    const auto selectedMode = paymentForm->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit;
+    paymentForm->resetForNewPayment(selectedMode);
 }
 
 void AdvanceReceipt::setPageValues()
@@ -76,7 +79,8 @@ void AdvanceReceipt::setPageValues()
     // The check-in passes a payment that has failed on to this step.
     const auto failedPayment = value(stay->value, "deposit").toMap();
     if (!failedPayment.isEmpty()) {
-        stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
+        const auto removePayment = [](FMasterDto &stay) { stay.value = {}; };
+        stay.applyServerChange(removePayment);
         paymentForm->restoreFailedPaymentFields(failedPayment);
         failedDepositAmount = paymentForm->amount();
     }
@@ -137,16 +141,7 @@ void AdvanceReceipt::sendPayment()
         if (stay->masterBase.id == account)
             handlePaymentPosted(lines);
     };
-    const auto handleFailed = [this, account](const QString &reason) {
-        if (stay->masterBase.id == account) {
-            pendingPaymentText.clear();
-            failureLabel->setText(reason); // also shown in the form, in case a second Enter closes the dialog unread
-            Q_EMIT stay.statusMessageRequested({});
-        }
-        if (!reason.isEmpty())
-            TheAlert::show(reason);
-        Q_EMIT stay.folioChanged();
-    };
+    const auto handleFailed = [this, account](const QString &reason) { handlePaymentFailed(account, reason); };
     const bool isValid = paymentForm->submitPayment(*stay, {{this, handlePaid}, {this, handleFailed}});
     if (!isValid)
         return;
@@ -156,6 +151,19 @@ void AdvanceReceipt::sendPayment()
     Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
+void AdvanceReceipt::handlePaymentFailed(Num account, const QString &reason)
+{
+    if (stay->masterBase.id == account) {
+        pendingPaymentText.clear();
+        failureLabel->setText(reason); // also shown in the form, in case a second Enter closes the dialog unread
+        const QString noMessage;
+        Q_EMIT stay.statusMessageRequested(noMessage);
+    }
+    if (!reason.isEmpty())
+        TheAlert::show(reason);
+    Q_EMIT stay.folioChanged();
+}
+
 void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
 {
     const bool isHeld = paymentForm->inAuth();
@@ -163,7 +171,8 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
         printDepositReceipt(stay->masterBase.id, lines.last());
     clearForm();
     const bool hasUserWaited = UserActionId::current().isLatest(); // without a key press or click since the payment
-    if (openFlag() && hasUserWaited) {
+    const bool isThisStepOpen = openFlag();
+    if (isThisStepOpen && hasUserWaited) {
         paymentForm->focusAmountOrPhoneCode();
         focusAfterAction(focusWidget()); // a second Enter must not open the next step
     }

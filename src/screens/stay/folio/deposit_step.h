@@ -19,13 +19,14 @@ public:
     bool focusPreferredInitialField() override;
     void setPageValues() override;
     void getPageValues() override {}
-    QString memberSearchPurpose() const override { return QStringLiteral("account"); }
+    QString memberSearchPurpose() const override { return QStringLiteral("account"); } // to pay with the card
     QString enteredDepositNotTakenWarning() const override;
 
 private:
     void confirmAndSendPayment();
     void sendPayment();
     void handlePaymentPosted(const QList<Num> &lines);
+    void handlePaymentFailed(Num account, const QString &reason);
     bool isUnansweredPaymentPosted() const;
     void handleLateCardPayment(const CardPayment &latePayment, bool isPosted);
     void clearForm();

@@ -35,6 +35,14 @@ public:
     }
 };
 
+void transferDepositToStay(Num reservation, Num stay, const Callback<> &proceed)
+{
+    StaticVar::updatedByMe.insert(stay.toId()); // the server's notification about the transfer can be ignored
+    const auto handleFault = [proceed](const Fault &fault) { showFault(fault, proceed); };
+    AccountFacadeService::transAccountCreditToMB(reservation, stay, proceed,
+                                                 {UserManager::sessionContext(), handleFault});
+}
+
 } // namespace
 
 void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
@@ -42,11 +50,8 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
     const auto stays = StayLists::depositTransferTargets(reservation); // also those of guests who are still expected
     if (stays.isEmpty())
         return;
-    auto *login = UserManager::sessionContext();
-    const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
-        StaticVar::updatedByMe.insert(stay.toId()); // the server's notification about the transfer can be ignored
-        const auto handleFault = [proceed](const Fault &fault) { showFault(fault, proceed); };
-        AccountFacadeService::transAccountCreditToMB(reservationId, stay, proceed, {login, handleFault});
+    const auto transferDeposit = [proceed, reservationId = reservation.masterBase.id](Num stay) {
+        transferDepositToStay(reservationId, stay, proceed);
     };
     const bool hasRoomWithoutGuest =
         std::ranges::any_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum > 0; });
@@ -55,6 +60,7 @@ void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *ques
     const bool expectsMoreGuests = hasRoomWithoutGuest || hasReservedGuest;
     if (stays.size() == 1 && !expectsMoreGuests)
         return transferDeposit(stays[0].masterBase.id);
+    auto *login = UserManager::sessionContext();
     const auto chooseStay = [=] {
         auto *panel = new DepositRecipientPanel(stays);
         QWidget *const noAnchor = nullptr;

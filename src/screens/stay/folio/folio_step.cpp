@@ -32,7 +32,7 @@ namespace {
 
 QVariant amount(const QVariant &line)
 {
-    const bool isPayment = value(line, "arrangeCode").toString() >= u"9"; // see Account::isPayment()
+    const bool isPayment = value(line, "arrangeCode").toString() >= u"9"; // groups of payment codes begin with "9"
     return value(line, isPayment ? "pay" : "charge");
 }
 
@@ -76,7 +76,7 @@ const QList<GridColumn> totalsByRoomColumns{{"rmno", "room_no", 120},
                                             {"charge", "charge_label", 120},
                                             {"pay", "pay_label", 120},
                                             {.field = "balance", .title = "balance", .width = 120, .text = balance},
-                                            {"taRemark", "count", 120}}; // see groupLinesByRoom()
+                                            {"taRemark", "count", 120}}; // the number of lines, only in these rows
 
 // The reservation's own row has no room number.
 QVariant roomOrReservationText(const QVariant &row)
@@ -125,18 +125,20 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     pageBar->fetchRows = std::bind_front(&CheckinInfo::fetchFolioPage, this);
     createLayout();
     updateScopeButtonTexts();
-    typeBtnBar->button(ByRoom)->hide();
-    folioGrid->canToggleBranch = [this](const QVariant &row, bool opening) {
+    typeBtnBar->button(ByRoom)->hide(); // until all linked rooms are shown
+    const auto fetchLinesBeforeExpanding = [this](const QVariant &row, bool opening) {
         if (!opening || !areRoomLinesUnloaded(row))
             return true;
         fetchRoomLines(row); // expands the row when the lines have arrived
         return false;
     };
+    folioGrid->canToggleBranch = fetchLinesBeforeExpanding;
     connectSignals();
 }
 
 void CheckinInfo::createLayout()
 {
+    constexpr int buttonsPerRow = 5;
     Row totalsRow{pageBar, stretch};
     const auto addTotal = [&](QLabel *caption) {
         setStyleClass(caption, "muted");
@@ -157,7 +159,7 @@ void CheckinInfo::createLayout()
            {folioGrid, 1},
            outdatedFolioWarning,
            totalsRow,
-           new ActionBar(folioActions, 5)}
+           new ActionBar(folioActions, buttonsPerRow)}
         .attachTo(this);
 }
 
@@ -194,7 +196,7 @@ void CheckinInfo::connectSignals()
     folioActions->bindToSelection(folioGrid);
     connect(folioGrid, &Grid::rowActivated, this, [this](const QVariant &row) {
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>(); // and not a group of lines
-        // A late Enter must not open a remark.
+        // If the program has selected the line, a late Enter must not open its remark.
         const bool hasUserSelectedLine = folioGrid->selectedItems().size() == 1 && !isDefaultSelection;
         if (isLine && hasUserSelectedLine)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), stay->isHistory());
@@ -212,7 +214,7 @@ void CheckinInfo::fetchFolioPage(int page, int size, const Callback<Container> &
     const auto showLines = [this, showPage](const Container &answer) {
         {
             const QSignalBlocker blocker(folioGrid);
-            showPage(answer);
+            showPage(answer); // showFolio() replaces its rows
         }
         outdatedFolioWarning->hide();
         setFolioLinesOnPage(answer.results);
@@ -233,7 +235,7 @@ void CheckinInfo::setFolioLinesOnPage(const QVariantList &rows)
         auto line = toRecord<AccountTransRmDto>(row);
         if (line.rmno.isEmpty()) // not every account has a room
             line.rmno = '#' + line.accnt.toString();
-        // For the same reason, a reservation's transfers show the account number.
+        // In a reservation, and if the other account has no room, a transfer shows the number of that account.
         if (stay->isWholeReservation() || line.transRmno.isEmpty())
             line.transRmno = line.transAccnt.toString();
         folioLinesOnPage.append(line);
@@ -293,9 +295,9 @@ void CheckinInfo::keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSe
 // previous amount.
 void CheckinInfo::reloadWhileKeysWait()
 {
-    // The request holds the outer pointer until the reply arrives. The inner one is the token that pauses the input,
-    // and can be released or replaced earlier.
-    const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    // The request holds `inputPause` until the reply arrives. The token in it can be released or replaced earlier.
+    using PauseToken = std::shared_ptr<void>;
+    const auto inputPause = std::make_shared<PauseToken>(TypeAhead::pauseInput(this));
     const std::weak_ptr inputPauseWhileReloading(inputPause);
     const auto endPause = createEarlyRelease(inputPause);
     connect(contextWhileOpen(), &QObject::destroyed, endPause); // the user has left the folio
@@ -357,7 +359,8 @@ void CheckinInfo::reloadFolioWithDefaultView()
 
 void CheckinInfo::setPageValues()
 {
-    if (openFlag())
+    const bool isThisStepOpen = openFlag();
+    if (isThisStepOpen)
         reloadFolioWithDefaultView();
 }
 
@@ -377,10 +380,10 @@ void CheckinInfo::selectDefaultFolioView()
 bool CheckinInfo::showsOnlyThisRoomByDefault() const
 {
     const auto scopeOption = optionValue("account", "mivo_locate_cur");
-    const bool isHotelDefault = !scopeOption.isEmpty() && scopeOption != u"F";
+    const bool isSingleRoomHotelDefault = !scopeOption.isEmpty() && scopeOption != u"F";
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
     const bool wasSingleRoom = stay->masterBase.id == stayIdWithHiddenLinkedRooms;
-    return StaticVar::forceCurrentRoom || isHotelDefault || wasSingleRoom;
+    return StaticVar::forceCurrentRoom || isSingleRoomHotelDefault || wasSingleRoom;
 }
 
 bool CheckinInfo::isSettledAfterStay() const
@@ -393,7 +396,8 @@ bool CheckinInfo::isSettledAfterStay() const
     return isStayOver && base.charge == base.pay;
 }
 
-// Sets the texts of the buttons that switch between this account and those of all linked rooms.
+// Sets the texts of the buttons that switch between this account and those of all linked rooms. A text key can stand
+// for a list of texts: "[2]" selects the third one.
 void CheckinInfo::updateScopeButtonTexts()
 {
     curRmBtnBar->setTexts(stay->isWholeReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
@@ -422,8 +426,8 @@ bool CheckinInfo::showsWholeReservation() const
     return stay->isWholeReservation() && curRmBtnBar->selectedIndex() == AllLinkedRooms;
 }
 
-// Shows the rooms itself, without calling `showPage`. The reply handler only holds this callback because keys for the
-// list wait as long as it exists.
+// Shows the rooms itself, without calling `showPage`. But keys for the list wait as long as this callback exists, so
+// the reply handler holds it.
 void CheckinInfo::fetchFolioTotalsByRoom(const Callback<Container> &showPage)
 {
     const auto &request = stay->isHistory() ? AccountFacadeService::listResrvAllAccountHistory
@@ -587,9 +591,10 @@ void CheckinInfo::updateTotalLabels(const FolioLineTotals &sum)
                              amountWithCount(sum.balance(), sum.lineCount)};
     for (int i = 0; i < totalLabels.size(); ++i)
         totalLabels[i]->setText(texts[i]);
-    pageBar->showTotalRecords(pageBar->pageCount() > 1); // a single page already shows all lines
+    const bool hasSeveralPages = pageBar->pageCount() > 1;
+    pageBar->showTotalRecords(hasSeveralPages); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
-    const bool isOneOfSeveralPages = !showsWholeReservation() && pageBar->pageCount() > 1;
+    const bool isOneOfSeveralPages = !showsWholeReservation() && hasSeveralPages;
     if (sum.lineCount != shownLineCount)
         balanceCaption->setText(Language::text("folio_selected", sum.lineCount, shownLineCount));
     else

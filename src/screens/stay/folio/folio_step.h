@@ -23,7 +23,7 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {}
-    QString memberSearchPurpose() const override { return QStringLiteral("account"); }
+    QString memberSearchPurpose() const override { return QStringLiteral("account"); } // to pay with the card
     // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
     ActionList *const folioActions;
     // Posts a charge to this room, even if all linked rooms are shown.
@@ -66,7 +66,7 @@ private:
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
 
-    SingleChoiceButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
+    SingleChoiceButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar; // LineFilter, FolioScope and FolioLineGrouping
     Grid *folioGrid;
     PageBar *pageBar;
     QLabel *outdatedFolioWarning;
@@ -76,7 +76,7 @@ private:
     QVariantList reservationRoomRows;          // all rooms of the reservation
     StaleReplyFilter latestFolioRequest, latestSettlementsRequest;
     QSet<QString> roomsWithLoadingFolioLines; // rooms whose lines are being loaded
-    int groupingOfColumns = -1;               // the grouping for which the columns are set
+    int groupingOfColumns = -1;               // the grouping for which the columns are set; -1 before that
     Num stayIdWithHiddenLinkedRooms;          // the stay whose linked rooms the user has hidden
     QList<AccountTransRmDto> selectedLines;
     bool hasSettlements = false;
