@@ -9,7 +9,7 @@
 // All notices about scanned persons have this id, so that a new one replaces the previous one.
 static const QString guestReplacementQuestionNoticeId = QStringLiteral("document");
 
-static constexpr QLatin1String readDocumentCommand{"E"}; // see IntSocketUtil::scanIdCard()
+static constexpr QLatin1String readDocumentCommand{"E"}; // a code of the device gateway
 
 void askToReplaceGuest(const QString &newName, const QString &currentName, const GuestReplacementAnswers &answers,
                        const char *question)
@@ -102,7 +102,8 @@ void DocumentScanner::handleConnectionFailure()
     photoTimeoutTimer.stop();
     placedDocumentsRequest = NoRequest;
     pendingPhotos.clear(); // the requested photos won't arrive
-    Q_EMIT documentsFound({});
+    const QList<ScannedGuest> noDocuments;
+    Q_EMIT documentsFound(noDocuments);
     disconnectIfUnused();
 }
 
@@ -183,7 +184,8 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
 
 void DocumentScanner::handleFailedRequest()
 {
-    Q_EMIT documentsFound({});
+    const QList<ScannedGuest> noDocuments;
+    Q_EMIT documentsFound(noDocuments);
     if (photoTimeoutTimer.isActive()) // the failure may belong to the photo
         abandonPhoto();
     else if (placedDocumentsRequest == Sent) // this request has failed, so the next document is a new scan

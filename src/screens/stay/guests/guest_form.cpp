@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr CodeListDefinition SuggestCountry;
+constexpr CodeListDefinition SuggestCountry; // has the default columns, code and description
 
 // Returns the field's path in a stay's record: "masterGuest.name" for "name".
 QByteArray guestFieldPath(QByteArrayView name)

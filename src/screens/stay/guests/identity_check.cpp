@@ -131,8 +131,10 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
         return;
     idNosUsedInOtherRooms.remove(idNo);
     const LookupScope backgroundCallScope(this);
-    // Released by the reply, or by the timer if the reply is late: a slow server must not delay a save any longer.
-    const auto delayToken = std::make_shared<std::shared_ptr<void>>(createSaveDelayToken());
+    // The request holds `delayToken` until the reply arrives. The timer releases the token in it earlier, so that a
+    // slow server doesn't delay a save any longer.
+    using SaveDelayToken = std::shared_ptr<void>;
+    const auto delayToken = std::make_shared<SaveDelayToken>(createSaveDelayToken());
     QTimer::singleShot(std::chrono::seconds(3), this, createEarlyRelease(delayToken));
     const auto handleStays = [this, guest, onlyInHouse](const QVariantList &stays) {
         handleStaysWithSameIdNo(guest, stays, onlyInHouse);
@@ -152,8 +154,8 @@ void IdentityCheck::handleStaysWithSameIdNo(const FMasterDto &guest, QVariantLis
         const bool hasOtherIdNoNow = roomGuest && roomGuest->masterGuest.idNo != idNo;
         return hasOtherIdNoNow || (onlyInHouse && !isStayInHouse(row));
     });
-    // Looks for the guest again by the serial number of the record, because the reply may be late: the guest may have
-    // got a new id by the check-in, or another ID number.
+    // The reply may be late. The guest may have another ID number by then, or a new id after the check-in. Only the
+    // record's serial number stays the same.
     const auto isSameGuest = [&](const FMasterDto &other) {
         return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
     };
@@ -223,8 +225,8 @@ bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 
 bool IdentityCheck::violatesUniqueIdNoRule(const FMasterDto &guest) const
 {
-    // If the hotel has set no type for national IDs, hasNationalId() is always false. `allowsDuplicateNonNationalIds`
-    // then allows all duplicates.
+    // Unlike hasNationalIdType(), hasNationalId() is always false if the hotel has set no type for national IDs.
+    // `allowsDuplicateNonNationalIds` then allows all duplicates.
     const bool mustBeUnique = !allowsDuplicateNonNationalIds || MasterUtil::hasNationalId(guest.masterGuest);
     return mustBeUnique && isIdNoInOtherRoom(guest);
 }

@@ -10,12 +10,14 @@
 #include "local/options.h"
 #include "ui/panels/the_alert.h"
 
-// Operations of the card reader, see IntSocketUtil::memCard().
+// The codes of the card reader's operations.
 static constexpr QLatin1String writeMemberCard{"3"}, readMemberCard{"4"};
 
-// The reply is "SUCCESS", the operation and the data of the card. After an error, it contains a message instead of the
-// operation.
-static bool containsReadOperation(const DeviceReply &reply) { return reply.field(2) == readMemberCard; }
+// A successful reply contains the operation and the data of the card. After an error, it contains a message instead of
+// the operation.
+static QString operationOrError(const DeviceReply &reply) { return reply.field(2); }
+static QString dataOfReadCard(const DeviceReply &reply) { return reply.field(3); }
+static bool containsReadOperation(const DeviceReply &reply) { return operationOrError(reply) == readMemberCard; }
 
 MemberCardReaderButton::MemberCardReaderButton()
     : DeviceStatusButton("member", "readCard")
@@ -23,8 +25,10 @@ MemberCardReaderButton::MemberCardReaderButton()
     connect(this, &QPushButton::clicked, this, [this] {
         latestMemberQuery.discardPending();
         send(IntSocketUtil::memCard(readMemberCard));
-        // The reader may not reply at all. After a reply or another click, this timer has no effect.
-        QTimer::singleShot(std::chrono::seconds(4), this, latestMemberQuery([this] { saveDelayToken.reset(); }));
+        // The reader may not reply at all. Because of latestMemberQuery(), the timer has no effect after a reply or
+        // another click.
+        const auto stopDelayingSave = [this] { saveDelayToken.reset(); };
+        QTimer::singleShot(std::chrono::seconds(4), this, latestMemberQuery(stopDelayingSave));
     });
 }
 
@@ -40,7 +44,7 @@ void MemberCardReaderButton::connectReader(QObject *owner)
         .command = IntSocketUtil::memCard(readMemberCard),
         .replyHandler =
             [this](const DeviceReply &reply) {
-                const auto error = containsReadOperation(reply) ? QString() : reply.field(2);
+                const auto error = containsReadOperation(reply) ? QString() : operationOrError(reply);
                 setConnectionError(error);
             },
         .connectionFailureHandler = [this](const QString &error) { setConnectionError(error); }};
@@ -50,20 +54,20 @@ void MemberCardReaderButton::connectReader(QObject *owner)
 void MemberCardReaderButton::handleReply(const DeviceReply &reply)
 {
     // Ignores replies to write commands, which another window has sent.
-    if (reply.field(2) == writeMemberCard)
+    if (operationOrError(reply) == writeMemberCard)
         return;
     const auto delayToken = std::exchange(saveDelayToken, {});
     const bool isRead = containsReadOperation(reply);
-    const auto message = reply.field(isRead ? 3 : 2);
-    if (!isRead && message == StaticConst::SERVER_NOT_START)
-        return setConnectionError(message);
+    const auto dataOrError = isRead ? dataOfReadCard(reply) : operationOrError(reply);
+    if (!isRead && dataOrError == StaticConst::SERVER_NOT_START)
+        return setConnectionError(dataOrError);
     setConnectionError();
-    if (message.isEmpty())
+    if (dataOrError.isEmpty())
         return;
     if (isRead && reply.isSuccess())
-        fetchProviderAndParseCard(message, delayToken);
+        fetchProviderAndParseCard(dataOrError, delayToken);
     else
-        TheAlert::show(message);
+        TheAlert::show(dataOrError);
 }
 
 void MemberCardReaderButton::fetchProviderAndParseCard(const QString &cardData, const std::shared_ptr<void> &delayToken)

@@ -48,8 +48,8 @@ void RoomGuests::handleRecordReplaced()
 {
     setLanguageOfNewGuest();
     initializeGuestStates();
-    // A new stay may already contain an ID number. It is checked as if the user had entered it, unless the record comes
-    // from the tray or from a member's card.
+    // A new stay may already contain an ID number. It is checked as if the user had entered it, unless the user returns
+    // to an unfinished stay (isTray) or has started with a member's card.
     const auto &main = at(0);
     const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
     if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
@@ -179,9 +179,9 @@ int RoomGuests::indexOf(const FMasterDto &snapshot)
 {
     options.writeInputToGuestsCallback();
     for (int i = 0; i < count(); ++i) {
-        // A new guest may have got an id since.
-        const bool hasSameId = snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id;
-        if (hasSameId && at(i).serialVersionUID == snapshot.serialVersionUID)
+        const bool canHaveNewId = snapshot.isNew(); // the guest may have been saved since
+        const bool isIdPossible = canHaveNewId || at(i).masterBase.id == snapshot.masterBase.id;
+        if (isIdPossible && at(i).serialVersionUID == snapshot.serialVersionUID)
             return i;
     }
     return -1;
@@ -218,6 +218,7 @@ FMasterDto RoomGuests::guestAsLoaded(int guestIndex)
     return loadedGuest ? *loadedGuest : FMasterDto();
 }
 
+// The log contains all that is known about the guest, and where each value comes from.
 void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousFacts)
 {
     const auto &current = at(guestIndex);
@@ -228,7 +229,7 @@ void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousF
     const bool hasProfile = person.profileId.orZero() > 0;
     const bool isEmptyForm =
         current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
-    const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guestIndex);
+    const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guestIndex); // an empty form contains no edits
     auto &facts = stateOf(current).factLog;
     facts = GuestFactLog(loadedGuest);
     const bool isUnchangedSinceSave =
@@ -267,7 +268,8 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
     if (isOtherCard)
         updateCardAfterGuestReplacement(guestIndex, cardNo);
     const bool isOtherPerson = !newIdentity.hasFactsFromStayOrBooking();
-    if (base.isSend == u'T' && isOtherPerson) // only the previous guest was reported to the police
+    const bool wasReportedToPolice = base.isSend == u'T';
+    if (wasReportedToPolice && isOtherPerson) // only the previous guest was reported
         base.isSend = 'F';
     removeStaleGuestReplacementQuestion();
 }
@@ -289,17 +291,19 @@ void RoomGuests::setLanguageFromCountry(int guestIndex, const QString &formerCou
     auto &facts = stateOf(at(guestIndex)).factLog;
     const auto current = facts.currentIdentity();
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
+    if (!isNamed)
+        return;
     const bool wasUnnamed = isUnnamed(guestAsLoaded(guestIndex).masterGuest);
     const bool isOtherPerson = !current.hasFactsFromStayOrBooking();
     const bool isNewGuest = at(guestIndex).isNew() || wasUnnamed || isOtherPerson;
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
-    const bool isCountryKnown = current.sourceOf("nation") == FactSource::ScannedOrSelected ||
-                                current.value("nation").toString() != formerCountry;
-    const bool isLanguageMissing = language.isEmpty() && isCountryKnown;
+    const bool isCountryScannedOrChanged = current.sourceOf("nation") == FactSource::ScannedOrSelected ||
+                                           current.value("nation").toString() != formerCountry;
+    const bool isLanguageMissing = language.isEmpty() && isCountryScannedOrChanged;
     const bool followsCountry = isLanguageMissing || (isNewGuest && !isSelectedByUser);
-    if (!isNamed || !followsCountry)
+    if (!followsCountry)
         return;
     const auto countryLanguage = LocalDBUtil::getLanguageByCountry(current.value("nation").toString());
     if (countryLanguage != language)
@@ -325,7 +329,7 @@ void RoomGuests::applyServerOrMemberCardFacts(int guestIndex, const GuestFacts &
         const auto cardNo = newFacts.values.value("masterBase.memberNo").toString();
         if (!cardNo.isEmpty()) {
             // If the card was first assigned to the guest as its holder, removes the holder's data again.
-            const bool isCardOfOtherPerson = newFacts.source == FactSource::FormDefault;
+            const bool isCardOfOtherPerson = newFacts.source == cardOfOtherPerson;
             if (isCardOfOtherPerson)
                 facts.removeMemberCardFacts(cardNo);
             at(guestIndex).masterBase.setMemberCard(cardNo, innerCardNo);
@@ -438,7 +442,7 @@ void RoomGuests::removeGuestFromForm(int guestIndex)
         return;
     if (cardNo.isEmpty())
         return removeMemberCard(0);
-    const bool isCardOfOtherPerson = cardSource == FactSource::FormDefault;
+    const bool isCardOfOtherPerson = cardSource == cardOfOtherPerson;
     assignMemberCard(
         *stay, isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder, cardNo);
 }
@@ -540,7 +544,7 @@ void RoomGuests::handleIdNoEdited(int guestIndex)
     if (isIdNoChanged) {
         discardIdNoNotices(previousIdNo);
         const auto name = person.name;
-        const bool isFullForm = !options.showsOneLinePerGuest;
+        const bool isFullForm = !options.showsOneLinePerGuest; // also shows the birthday and the address
         logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setTypedIdNo(person, isFullForm); });
         // If the user enters the ID number of a former guest, the program restores the data of this guest. A notice
         // tells the user if the restored name differs from the entered one.
@@ -686,7 +690,7 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
         scannedIdNos.remove(guest.masterGuest.idNo);
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);
     }
-    NoticeBar::removeNotice("nameless " + answer.masterBase.rmno);
+    NoticeBar::removeNotice("nameless " + answer.masterBase.rmno); // the guest had no name before
     // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new key.
     const bool isNewStaySaved = at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name;
     if (isNewStaySaved)

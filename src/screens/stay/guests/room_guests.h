@@ -206,19 +206,26 @@ private:
     void confirmRenamedGuests(int guestIndex, const Callback<> &allowed);
     void fetchLatinNameOfGuest(int guestIndex);
     void clearDefaultCountryUnlessIdCard(int guestIndex);
+    // Whether a renamed guest must be another person, so that the user isn't asked.
+    bool isClearlyAnotherPerson(int renamedGuest, const QString &formerName);
+    void applyRenamedGuestDecision(int guestIndex, const FMasterDto &renamedGuest, IdentityMatch decision);
+    // The last step of runSaveChecks(), after all questions are answered.
+    void finishSaveChecks(const Callback<> &allowed);
 
     // Preferences: see room_guests_preferences.cpp.
 
     void fetchProfileAndApplyPreferences(int guestIndex);
     void applyPreferences(const QString &idNo);
     void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
-    // Call before a save. Preferences from a guest's profile were written to the edited and to the loaded version of
-    // the stay, so that they don't count as edits. The server's stay doesn't contain them. If the user has edited them,
-    // this function removes them from the loaded version. Otherwise, the merge would report a conflict.
-    void removePreferencesFromMergeBase();
+    // Call before a save. Preferences from a guest's profile are also written to the loaded stay, so that they don't
+    // count as edits. But the server's stay doesn't contain them. If the user has edited one, the merge with the
+    // server's stay would report a conflict.
+    void removeEditedPreferencesFromLoadedStay();
 
     // Member cards: see room_guests_cards.cpp.
 
+    // The source of a card number if the guest uses another person's card.
+    static constexpr auto cardOfOtherPerson = FactSource::FormDefault;
     void handleMemberCardEdited(int guestIndex, const QString &cardNo, bool isTyped);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     // Offers to use a card of the member with the guest's ID number.
@@ -259,6 +266,8 @@ private:
     enum ScanSituation { FormHidden, FormVisible, UserTyping, ReplacementConfirmationRequired };
 
     void connectScannerSignals();
+    void deleteWhenScansDone(QObject *scannerOwner);
+    void handleFormLeft();
     void handleScanRequested();
     void handleDocumentScanned(const ScannedGuest &document);
     void handlePopupsChanged();

@@ -103,10 +103,11 @@ void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGue
     const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
         applyMemberDataToGuest(snapshot, member, isGuestCardHolder, idNo, decision);
     };
-    if (isGuestCardHolder && askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer))
+    const bool isUserAsked = isGuestCardHolder && askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer);
+    if (isUserAsked)
         return;
     if (!isGuestCardHolder) // the guest gets only the card, and no data of its holder
-        holder = {FactSource::FormDefault, {{"masterBase.memberNo", member.cardNo}}};
+        holder = {cardOfOtherPerson, {{"masterBase.memberNo", member.cardNo}}};
     at(guestIndex).masterDes.cardLevelDes = member.cardLevelDes.toString();
     applyServerOrMemberCardFacts(guestIndex, holder, member.innerCardNo.toDouble());
     if (guestIndex == 0) // a co-guest's card doesn't change the rate
@@ -115,7 +116,8 @@ void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGue
 
 void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard)
 {
-    assignMemberCard(snapshot, scannedCard, {});
+    const std::optional<IdentityMatch> notAskedYet;
+    assignMemberCard(snapshot, scannedCard, notAskedYet);
 }
 
 void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCardDto &scannedCard,
@@ -130,7 +132,8 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
     const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
         assignMemberCard(snapshot, scannedCard, decision);
     };
-    if (askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer))
+    const bool isUserAsked = askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer);
+    if (isUserAsked)
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
     applyServerOrMemberCardFacts(guestIndex, holder, card.innerCardNo.toDouble());

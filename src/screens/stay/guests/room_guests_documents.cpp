@@ -65,9 +65,10 @@ void RoomGuests::handleScanRequested()
 {
     options.writeInputToGuestsCallback();
     const auto scan = std::make_shared<ScanRequest>();
-    // If input is paused, keys that were pressed before the click may still be queued. The document is then processed
-    // after them, like one that the user hasn't requested.
-    if (!TypeAhead::isInputPaused()) {
+    // If keys from before the click may still be queued, the document has to wait for them. It is then treated like one
+    // that the user hasn't requested.
+    const bool canKeysBeQueued = TypeAhead::isInputPaused();
+    if (!canKeysBeQueued) {
         scan->guest = at(options.getEditedGuestIndex());
         scan->saveDelayToken = identityCheck->createSaveDelayToken();
     }
@@ -142,16 +143,18 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    const bool isSameStayShown = pending->stayKey.isEmpty() || pending->stayKey == shownStayKey();
-    // As soon as the form shows another stay, that is the next room.
+    const bool wasDelayedByDialog = !pending->stayKey.isEmpty();
+    const bool isSameStayShown = !wasDelayedByDialog || pending->stayKey == shownStayKey();
+    // A document for the next room belongs to the shown one as soon as the form shows another stay.
     const bool belongsToShownRoom = pending->isForNextRoom ? !isSameStayShown : isSameStayShown;
     // Waits until the room is shown, unless the form is hidden or can switch to the room itself.
-    const bool canWaitForRoom =
-        pending->isForNextRoom ? form()->isVisible() : !options.createSwitchToRoomOfScannedGuest;
+    const bool canSwitchToRoom = bool(options.createSwitchToRoomOfScannedGuest);
+    const bool canWaitForRoom = pending->isForNextRoom ? form()->isVisible() : !canSwitchToRoom;
     if (!belongsToShownRoom && canWaitForRoom)
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
-    if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
+    const bool wouldAddedGuestBeSaved = form()->isVisible() || isSavedLater;
+    if (!wouldAddedGuestBeSaved) {
         requireDocumentDecisionBeforeSave(pending->document);
         return askAboutUndecidedDocument();
     }
@@ -163,9 +166,10 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         situation = FormHidden;
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
         const bool isRoomShown = stayKeyOfRoom == shownStayKey();
-        const auto switchRoom = isRoomShown ? nullptr : createSwitchToRoomOfScannedGuest(document, stayKeyOfRoom);
-        if (switchRoom)
-            switchRoom();
+        const auto switchToGuestsRoom =
+            isRoomShown ? nullptr : createSwitchToRoomOfScannedGuest(document, stayKeyOfRoom);
+        if (switchToGuestsRoom)
+            switchToGuestsRoom();
         else
             assignDocument(document, pending->request, situation);
     });
@@ -181,7 +185,7 @@ void RoomGuests::assignWithLatinName(const ScannedGuest &document,
         assign(document);
         const bool isTextReplaced = !field || (!field->isModified() && field->text() != textBefore);
         if (wasUserTyping && isTextReplaced)
-            TypeAhead::discardQueuedInput(field);
+            TypeAhead::discardQueuedInput(field); // the rest of the replaced text
     });
 }
 
@@ -216,29 +220,36 @@ void RoomGuests::connectScannerDevice(QObject *owner)
     // If the user goes on to another step, `owner` is destroyed. The scanner then stays connected until the requested
     // document has arrived.
     auto *scannerOwner = new QObject(this);
-    connect(owner, &QObject::destroyed, scannerOwner, [this, scannerOwner] {
-        const auto disconnectIfIdle = [this, scannerOwner] {
-            if (scanRequests.isEmpty())
-                scannerOwner->deleteLater();
-        };
-        disconnectIfIdle();
-        connect(scanner, &DocumentScanner::documentScanned, scannerOwner, disconnectIfIdle);
-        QTimer::singleShot(DocumentScanner::maxPhotoWait, scannerOwner, &QObject::deleteLater);
-    });
+    connect(owner, &QObject::destroyed, scannerOwner, [this, scannerOwner] { deleteWhenScansDone(scannerOwner); });
     scanner->connectScanner(scannerOwner);
-    connect(owner, &QObject::destroyed, this, [this] {
-        removeGuestReplacementQuestion();
-        if (leavesFormAfterSave())
-            QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument);
-    });
+    connect(owner, &QObject::destroyed, this, &RoomGuests::handleFormLeft);
+}
+
+void RoomGuests::deleteWhenScansDone(QObject *scannerOwner)
+{
+    const auto deleteIfDone = [this, scannerOwner] {
+        if (scanRequests.isEmpty())
+            scannerOwner->deleteLater();
+    };
+    deleteIfDone();
+    connect(scanner, &DocumentScanner::documentScanned, scannerOwner, deleteIfDone);
+    QTimer::singleShot(DocumentScanner::maxPhotoWait, scannerOwner, &QObject::deleteLater);
+}
+
+void RoomGuests::handleFormLeft()
+{
+    removeGuestReplacementQuestion();
+    if (leavesFormAfterSave())
+        QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument);
 }
 
 void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
                                 ScanSituation situation)
 {
     options.writeInputToGuestsCallback();
-    if (const auto switchRoom = createSwitchToRoomOfScannedGuest(document))
-        return switchRoom();
+    const auto switchToGuestsRoom = createSwitchToRoomOfScannedGuest(document); // null if it is already shown
+    if (switchToGuestsRoom)
+        return switchToGuestsRoom();
     const auto row = GuestMatching::scannedGuestToRow(document);
     const auto [action, guestIndex] = findDocumentOwner(row, situation, scan);
     if (guestIndex < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
@@ -250,13 +261,14 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
         if (guestIndex >= 0 && isAwaited)
             Q_EMIT requestedDocumentAssigned(guestIndex);
     };
+    const bool isScanRequested = scan || options.addsGuestPerScan;
     if (action == DocumentOwner::AssignToGuest) {
         replaceGuest(guestIndex, row);
         reportScannedGuest();
     } else if (action == DocumentOwner::AddGuest && options.addsGuestPerScan) {
         addScannedSharer(row);
         reportScannedGuest();
-    } else if (!scan && !options.addsGuestPerScan) { // the user hasn't requested the scan, and may be typing
+    } else if (!isScanRequested) { // the user may be typing
         showNoticeAboutDocumentHolder(at(guestIndex), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
         openReplaceOrAddDialog(guestIndex, document, action, reportScannedGuest);
@@ -300,7 +312,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
         const auto owner = findDocumentOwner(document, ReplacementConfirmationRequired);
         const int guestIndex =
             owner.action == DocumentOwner::AssignToGuest ? owner.guestIndex : indexOfFirstUnnamedGuest();
-        const bool isNewGuest = guestIndex == count();
+        const bool isNewGuest = guestIndex == count(); // all guests have names
         if (isNewGuest) {
             handleNameEdited(options.getEditedGuestIndex()); // processes the name that the user is typing
             if (!appendSharer())
@@ -467,13 +479,15 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, ScanSit
         return {};
     options.writeInputToGuestsCallback();
     const auto scannedPerson = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, document);
+    const bool isFormVisible = situation == FormVisible || situation == UserTyping;
     QList<DocumentOwnerCandidate> guests;
     for (int i = 0; i < count(); ++i) {
         guests << collectDataForDocumentMatch(i);
-        // If the guest form isn't visible, a scanned document must not replace a guest that the user has entered.
-        const bool isFormVisible = situation == FormVisible || situation == UserTyping;
-        guests[i].requiresIdNoForCheckIn &= isFormVisible;
-        // Has the same effect as a refusal: the guest isn't replaced without another question.
+        // A guest who still needs an ID number is replaced without a question. But if the user doesn't see the form,
+        // the document must not replace a guest whom they have entered.
+        if (!isFormVisible)
+            guests[i].requiresIdNoForCheckIn = false;
+        // After a refusal, a guest isn't replaced without another question. The same applies here.
         guests[i].hasUserRefusedReplacement = situation == ReplacementConfirmationRequired;
         guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
@@ -521,7 +535,8 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
     // Hides the notice that asks the same question. If the user cancels the save, the notice is shown again.
     const auto isNoticeStillValid = std::exchange(isGuestReplacementQuestionValid, {});
     const auto restoreNotice = hideGuestReplacementQuestion();
-    static constexpr auto replaceButton = TheAlert::OK, addSharerButton = TheAlert::YES;
+    static constexpr auto replaceButton = TheAlert::OK, addSharerButton = TheAlert::YES,
+                          ignoreDocumentButton = TheAlert::NO;
     const auto handleAnswer = [=, this, snapshot = at(guestIndex)](TheAlert::Button pressed) {
         bool isStillUndecided = pressed == TheAlert::CANCEL;
         if (pressed == addSharerButton)
@@ -544,10 +559,11 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
     // Offers the same answers as the notice. The user has to decide, because different names may mean the same person:
     // Bill Gray may be GRAY WILLIAM.
     const bool offersReplacement = action == DocumentOwner::AskUserToReplaceOrAdd || person.idNo.isEmpty();
-    auto answers = addSharerButton | TheAlert::NO | TheAlert::CANCEL;
+    auto answers = addSharerButton | ignoreDocumentButton | TheAlert::CANCEL;
+    answers.setFlag(replaceButton, offersReplacement);
     TheAlert::ask(Language::text(offersReplacement ? "document_in_place" : "document_left", document.name,
                                  nameForQuestion(person, document.name)),
-                  answers.setFlag(replaceButton, offersReplacement), {this, handleAnswer},
+                  answers, {this, handleAnswer},
                   {.defaultButtonFlag = canDocumentBelongToGuest(person, action) ? replaceButton : addSharerButton,
                    .okLabel = Language::text("yesLabel"),
                    .yesLabel = Language::text("add_one_house")});
@@ -581,7 +597,8 @@ void RoomGuests::askAboutUndecidedDocument()
             return addAndSave();
         isGuestReplacementQuestionValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
         const auto forgetDocument = [=, this] { forgetPendingDocument(document.idNo); };
-        askToReplaceGuest(document.name, {}, {.yes = {this, addAndSave}, .no = {this, forgetDocument}},
+        const QString noGuestToReplace;
+        askToReplaceGuest(document.name, noGuestToReplace, {.yes = {this, addAndSave}, .no = {this, forgetDocument}},
                           "document_left");
     });
 }

@@ -14,26 +14,29 @@ void RoomGuests::handleNameEdited(int guestIndex)
     if (!isValidIndex(guestIndex))
         return;
     options.writeInputToGuestsCallback();
-    const auto snapshot = at(guestIndex);
     const auto loadedGuest = guestAsLoaded(guestIndex);
-    const auto &name = snapshot.masterGuest.name;
     const auto &formerName = loadedGuest.masterGuest.name;
-    const auto &factLog = stateOf(snapshot).factLog;
-    const bool isNameChanged = factLog.currentIdentity().value("name") != name;
+    const auto guestBeforeUpdate = at(guestIndex);
+    const auto &name = guestBeforeUpdate.masterGuest.name;
+    const auto previousIdentity = stateOf(guestBeforeUpdate).factLog.currentIdentity();
+    const bool isNameChanged = previousIdentity.value("name") != name;
+    // If the name means a different guest, this removes the data of the former one. If the user enters the former name
+    // again, the data comes back.
     logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setTypedName(name); });
-    if (at(guestIndex).masterGuest != snapshot.masterGuest)
+    if (at(guestIndex).masterGuest != guestBeforeUpdate.masterGuest)
         Q_EMIT guestChanged(guestIndex);
     // The correction of a typo doesn't mean another guest.
-    const auto newIdentity = factLog.currentIdentity();
+    const auto newIdentity = stateOf(guestBeforeUpdate).factLog.currentIdentity();
     const bool isDifferentGuest = newIdentity.lastComparisonResult == IdentityMatch::Different &&
                                   GuestMatching::hasIdNoOrProfile(loadedGuest.masterGuest);
-    const bool isPreviousGuestRestored = !GuestMatching::hasIdNoOrProfile(snapshot.masterGuest) &&
-                                         GuestMatching::hasIdNoOrProfile(at(guestIndex).masterGuest);
-    if (!isDifferentGuest && isPreviousGuestRestored)
+    const bool isFormerGuestRestored = !GuestMatching::hasIdNoOrProfile(guestBeforeUpdate.masterGuest) &&
+                                       GuestMatching::hasIdNoOrProfile(at(guestIndex).masterGuest);
+    if (!isDifferentGuest && isFormerGuestRestored)
         removeGuestReplacementQuestion();
-    const bool needsAnswer = isNameChanged && isDifferentGuest && at(guestIndex).masterGuest.idNo.isEmpty();
+    const bool hasIdNo = !at(guestIndex).masterGuest.idNo.isEmpty(); // tells who the guest is
+    const bool needsAnswer = isNameChanged && isDifferentGuest && !hasIdNo;
     if (needsAnswer && !isBookerOfSeveralRooms(formerName))
-        askIfNameMeansOtherGuest(snapshot, formerName);
+        askIfNameMeansOtherGuest(guestBeforeUpdate, formerName);
     fetchLatinNameOfGuest(guestIndex);
 }
 
@@ -75,7 +78,9 @@ void RoomGuests::fetchLatinNameOfGuest(int guestIndex)
     const auto name = at(guestIndex).masterGuest.name;
     if (name.isEmpty())
         return applyLatinName({});
-    const auto handleReply = [applyLatinName](const TextInputEvent &name) { applyLatinName(name.latinName()); };
+    const auto handleReply = [applyLatinName](const TextInputEvent &splitName) {
+        applyLatinName(splitName.latinName());
+    };
     NameSplitUtil::splitName(name, {this, releaseAfter(identityCheck->createSaveDelayToken(), handleReply)});
 }
 
@@ -101,15 +106,20 @@ void RoomGuests::clearDefaultCountryUnlessIdCard(int guestIndex)
     Q_EMIT guestChanged(guestIndex);
 }
 
+void RoomGuests::finishSaveChecks(const Callback<> &allowed)
+{
+    removeEditedPreferencesFromLoadedStay();
+    if (options.showsOneLinePerGuest)
+        copyHiddenFieldsFromMainGuest();
+    allowed();
+}
+
 void RoomGuests::confirmRenamedGuests(int guestIndex, const Callback<> &allowed)
 {
     options.writeInputToGuestsCallback();
-    if (guestIndex >= count()) {
-        removePreferencesFromMergeBase();
-        if (options.showsOneLinePerGuest)
-            copyHiddenFieldsFromMainGuest();
-        return allowed();
-    }
+    const bool areAllGuestsChecked = guestIndex >= count();
+    if (areAllGuestsChecked)
+        return finishSaveChecks(allowed);
     clearDefaultCountryUnlessIdCard(guestIndex);
     const auto snapshot = at(guestIndex);
     const auto knownIdentity = stateOf(snapshot).factLog.currentIdentity();
@@ -120,24 +130,36 @@ void RoomGuests::confirmRenamedGuests(int guestIndex, const Callback<> &allowed)
         const int guestIndex = indexOf(snapshot);
         if (pressed == TheAlert::CANCEL || guestIndex < 0)
             return;
-        const bool isOtherPerson = pressed == TheAlert::YES;
-        logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) {
-            facts.setUserIdentityDecision(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
-        });
-        const bool hadFormerGuestIdNo = !snapshot.masterGuest.idNo.isEmpty();
-        if (isOtherPerson && (options.showsOneLinePerGuest || hadFormerGuestIdNo))
-            stateOf(snapshot).isConfirmedNewPerson = true;
-        Q_EMIT guestChanged(guestIndex);
-        stay.notifyRecordChanged();
-        runSaveChecks(allowed);
+        applyRenamedGuestDecision(guestIndex, snapshot,
+                                  pressed == TheAlert::YES ? IdentityMatch::Different : IdentityMatch::Same);
+        runSaveChecks(allowed); // starts again, because the guest's data may have changed
     };
-    bool isFormerGuestInOtherLine = false;
-    for (int i = 0; i < count(); ++i)
-        isFormerGuestInOtherLine |= i != guestIndex && GuestMatching::isSameName(at(i).masterGuest.name, formerName);
-    const bool isBookerReplaced =
-        isBookerOfSeveralRooms(formerName) && !GuestMatching::differsByOneTypo(name, formerName);
-    if (isFormerGuestInOtherLine || isBookerReplaced)
+    if (isClearlyAnotherPerson(guestIndex, formerName))
         return handleAnswer(TheAlert::YES);
     TheAlert::ask(Language::text("guest_is_another", name, formerName), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL,
                   {this, handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
+}
+
+bool RoomGuests::isClearlyAnotherPerson(int renamedGuest, const QString &formerName)
+{
+    for (int i = 0; i < count(); ++i) {
+        const bool isFormerGuest = GuestMatching::isSameName(at(i).masterGuest.name, formerName);
+        if (i != renamedGuest && isFormerGuest)
+            return true;
+    }
+    // Somebody who has booked several rooms stays in only one of them. In the others, guests replace this name.
+    const auto &newName = at(renamedGuest).masterGuest.name;
+    return isBookerOfSeveralRooms(formerName) && !GuestMatching::differsByOneTypo(newName, formerName);
+}
+
+// `renamedGuest` is the guest as it was before the question.
+void RoomGuests::applyRenamedGuestDecision(int guestIndex, const FMasterDto &renamedGuest, IdentityMatch decision)
+{
+    logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
+    const bool isOtherPerson = decision == IdentityMatch::Different;
+    const bool isIdNoRemoved = !renamedGuest.masterGuest.idNo.isEmpty(); // it belonged to the former guest
+    if (isOtherPerson && (options.showsOneLinePerGuest || isIdNoRemoved))
+        stateOf(renamedGuest).isConfirmedNewPerson = true;
+    Q_EMIT guestChanged(guestIndex);
+    stay.notifyRecordChanged();
 }

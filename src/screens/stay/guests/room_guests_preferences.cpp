@@ -64,7 +64,7 @@ void RoomGuests::applyServerChangeToGuest(const QString &key, const std::functio
     });
 }
 
-void RoomGuests::removePreferencesFromMergeBase()
+void RoomGuests::removeEditedPreferencesFromLoadedStay()
 {
     for (int i = 0; i < count(); ++i)
         for (const auto &field : QByteArrayList(stateOf(at(i)).fieldsFilledFromProfile)) {
