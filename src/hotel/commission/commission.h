@@ -9,8 +9,8 @@ struct CodeCms : OperationInfo
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
-    static constexpr QLatin1String Month{"M"}, Quarter{"Q"}, Year{"Y"}; // values of `periodMode`
-    // The period in which nights or stays are added up. "N" means: as long as the code is valid.
+    static constexpr QLatin1String Month{"M"}, Quarter{"Q"}, Year{"Y"}, WholeValidity{"N"}; // values of `periodMode`
+    // The period in which nights or stays are added up. WholeValidity means: as long as the code is valid.
     FIELD(QString, periodMode, "")
     FIELD(QString, rmtypeMode) // "T" if the rules depend on the room type
     FIELDS(QDateTime, dateBegin, dateEnd)
@@ -94,7 +94,8 @@ struct CmsPay : OperationInfo
 {
     Q_GADGET
     FIELD(QString, payNo, "")
-    FIELD(QString, sta, "I") // "X" if the payment was cancelled
+    static constexpr QLatin1String Active{"I"}, Cancelled{"X"}; // values of `sta`
+    FIELD(QString, sta, "I")
     FIELD(QString, companyName, "")
     FIELD(Num, companyId)
     FIELDS(QDateTime, dateBegin, dateEnd)

@@ -9,12 +9,13 @@
 #include "ui/dates/date_field.h"
 #include "ui/forms/form_dialog.h"
 
-using namespace CmsCoodeFacadeService;
+using namespace CmsCoodeFacadeService; // the server's requests for commissions
 using namespace CommissionSta;
 
 namespace {
 
 constexpr int firstRow = 0, noRowLimit = 10000000;
+const QString anyCommissionState;
 constexpr auto commissionActionOnEnter = "modify_label"; // also run by a double click
 
 const ChoiceBox::Choices commissionStateChoices{
@@ -46,13 +47,14 @@ QList<GridColumn> commissionColumns(const QString &sta)
                                        createdAutomaticallyColumn};
 }
 
+// Each field has a caption, a control, and the name under which fetchCommissions() gets its value.
 QList<SearchFieldDefinition> createCommissionSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
     const auto creationTypes =
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
-    return {{.caption = "begin_date", .field = new DateField, .conditionTemplate = "begin", .initialValue = monthStart},
+    return {{"begin_date", new DateField, "begin", FieldRules(), monthStart},
             {"end_date", new DateField, "end", FieldRules{.rangeStartField = {"begin"}}, today},
             {"cms_fan_annct_label", createCommissionPayeeSearchField(), "belongId"},
             {"cms_guest_label", createCommissionStaySearchField(), "accnt"},
@@ -69,7 +71,8 @@ bool isAvailableForAll(const CommissionStateCommand &command, const QVariantList
 
 QString differentCommissionPayeesError(const QVariantList &rows)
 {
-    return createPaymentForCommissions(toRecords<CmsList>(rows)) ? QString() : Language::text("cms_select_accnt_pay");
+    const bool haveSamePayee = createPaymentForCommissions(toRecords<CmsList>(rows)).has_value();
+    return haveSamePayee ? QString() : Language::text("cms_select_accnt_pay");
 }
 
 QString ownCommissionAuditError(const QVariantList &rows)
@@ -160,9 +163,9 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
 
 void fetchCommissions(const QString &sta, const ListQuery &query, const ListCallback &answer)
 {
-    auto example = query.record<CmsList>();
-    example.sta = sta;
-    listCmsList(example, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(), firstRow, noRowLimit,
+    auto criteria = query.record<CmsList>();
+    criteria.sta = sta;
+    listCmsList(criteria, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(), firstRow, noRowLimit,
                 answer);
 }
 
@@ -185,7 +188,7 @@ struct CommissionListScreen : ListScreen<QVariantList>
                       .columns = commissionColumns(sta),
                       .rowNameFields = "rmno name amount",
                       .search = sta == New ? createCommissionSearchFields() : QList<SearchFieldDefinition>(),
-                      .firstLoadIgnoresSearch = sta == New,
+                      .firstLoadIgnoresSearch = sta == New, // at first, lists new commissions of all dates
                       .allowsMultiSelection = true,
                       .summaries = {createCommissionTotal(sta)}},
                      commissionActions(sta), commissionActionOnEnter)
@@ -222,7 +225,8 @@ struct CommissionPaymentListScreen : ListScreen<>
                               const ListCallback &answer) { fetchCommissionsOfSelectedPayment(query, answer); },
              .columns = commissionColumns(Paid)});
         commissionsOfPaymentListView->bindToOtherListSelection(list, "payNo", "payNo");
-        static_cast<QBoxLayout *>(layout())->addWidget(commissionsOfPaymentListView, 1);
+        auto *columnOfScreen = static_cast<QBoxLayout *>(layout()); // was created by ListScreen
+        columnOfScreen->addWidget(commissionsOfPaymentListView, 1);
     }
 
     // `query` contains the number of the payment.
@@ -233,11 +237,12 @@ struct CommissionPaymentListScreen : ListScreen<>
             answer(QVariantList());
             return;
         }
-        auto example = query.record<CmsList>();
-        example.belongId = value(payment, "companyId").value<Num>();
-        example.sta = Paid;
+        auto criteria = query.record<CmsList>();
+        const auto payee = value(payment, "companyId").value<Num>();
+        criteria.belongId = payee;
+        criteria.sta = Paid;
         const QDateTime anyTime;
-        listCmsList(example, anyTime, anyTime, firstRow, noRowLimit, answer);
+        listCmsList(criteria, anyTime, anyTime, firstRow, noRowLimit, answer);
     }
 
     static QString cancelPaymentQuestion(const QVariant &payment)
@@ -247,11 +252,11 @@ struct CommissionPaymentListScreen : ListScreen<>
     static void cancelPayment(const QVariant &row, const CompletionHandler &done)
     {
         auto payment = toRecord<CmsPay>(row);
-        payment.sta = Cancelled;
-        const TextOrNull noCommissions; // the server knows which ones belong to the payment
+        payment.sta = CmsPay::Cancelled; // with this state, cmsListPay() cancels the payment
+        const TextOrNull noCommissions;  // the server knows which ones belong to the payment
         cmsListPay(noCommissions, payment, done, createServerRefusalHandler("cms_cancel_error", done));
     }
-    static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
+    static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == CmsPay::Active; }
     static QVariant paymentStatusText(const QVariant &payment)
     {
         return Language::text(isPaymentActive(payment) ? "payed" : "cancel_us");
@@ -270,5 +275,5 @@ CmsClient::CmsClient()
                     createCommissionListTab("no_pay", Audited),
                     {"payed", [] { return new CommissionPaymentListScreen; }},
                     createCommissionListTab("deleted", Cancelled),
-                    createCommissionListTab("all", {})})
+                    createCommissionListTab("all", anyCommissionState)})
 {}

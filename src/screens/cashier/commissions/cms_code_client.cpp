@@ -20,7 +20,7 @@ ChoiceBox::Choices createCommissionLevelPeriodChoices()
     return ChoiceBox::choicesFromLanguageFile("value_lbl_2412_arr", {{CodeCms::Month, "cms_month"},
                                                                      {CodeCms::Year, "cms_year"},
                                                                      {CodeCms::Quarter, "cms_ji"},
-                                                                     {"N", "cms_no_limit"}});
+                                                                     {CodeCms::WholeValidity, "cms_no_limit"}});
 }
 const ChoiceBox::Choices countingMethodChoices{{CommissionRule::CountNights, "cms_jiantian"},
                                                {CommissionRule::CountStays, "cms_ci"},
@@ -28,7 +28,8 @@ const ChoiceBox::Choices countingMethodChoices{{CommissionRule::CountNights, "cm
 const ChoiceBox::Choices rateKindChoices{{CommissionRule::PercentageOfRoomPrice, "cms_bili"},
                                          {CommissionRule::FixedAmount, "cms_dinge"},
                                          {CommissionRule::AboveBasePrice, "cms_dijia"}};
-// For a stay without a night: whether a full day earns a commission, and whether half a day does.
+// For stays without a night. The first letter says whether a full day earns a commission, the second one whether half a
+// day does.
 const ChoiceBox::Choices dayUseCommissionChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
@@ -40,7 +41,7 @@ QVariant ruleRateText(const QVariant &row)
 {
     const auto rule = toRecord<CodeCmsDetail>(row);
     if (rule.isNew())
-        return {};
+        return {}; // the room type has no rule yet
     return rule.rmrateMode == CommissionRule::PercentageOfRoomPrice ? formatShareAsPercent(rule.rate.orZero())
                                                                     : Money(rule.rate.orZero()).toString();
 }
@@ -72,22 +73,24 @@ void fetchCommissionRules(const ListQuery &query, const ListCallback &answer)
                             createServerRefusalHandler("query_brokerage_code_detail_error"));
 }
 
+void sendCommissionRule(const CodeCmsDetail &rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
+{
+    saveOrUpdateCodeCmsDetail(rule, saved, createServerRefusalHandler("cm_save_detail_failure", saved));
+}
+
 void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
     if (rule.isNew())
-        rule.id = Num();
+        rule.id = Num(); // unset, not 0
     setEmptyFlagsToFalse({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
     if (rule.rmrateMode == CommissionRule::AboveBasePrice)
         rule.rate = rule.baseRmrate.toDouble(); // for this kind of rule, `rate` contains the base price, too
-    const auto sendRule = [=] {
-        saveOrUpdateCodeCmsDetail(rule, saved, createServerRefusalHandler("cm_save_detail_failure", saved));
-    };
     if (rule.rate.orZero() != 0) {
-        sendRule();
+        sendCommissionRule(rule, saved);
         return;
     }
-    // After the question, a failure must still be reported to the form that saves the rule.
-    const auto sendRuleForForm = bindToCallContext(sendRule);
+    // The user has to confirm a rate of zero. If saving fails after that, the form still learns of it.
+    const auto sendRuleForForm = bindToCallContext([=] { sendCommissionRule(rule, saved); });
     TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), sendRuleForForm});
 }
 
@@ -104,6 +107,30 @@ PercentageInput *createRateField(const ChoiceBox *rateKindBox)
     QObject::connect(rateKindBox, &QComboBox::currentIndexChanged, field,
                      [=] { field->setPercentMode(rateKindBox->value() == CommissionRule::PercentageOfRoomPrice); });
     return field;
+}
+
+// Returns a check for the fields of createRateField(). In a percentage, 1 stands for 100%.
+auto createRateCheck(const ChoiceBox *rateKindBox)
+{
+    return [rateKindBox](const QVariant &rate) {
+        const bool isPercentage = rateKindBox->value() == CommissionRule::PercentageOfRoomPrice;
+        return isPercentage && rate.toDouble() > 1 ? "commission_share_most" : "";
+    };
+}
+
+// The rate can increase in steps: from the number of nights or the price `amount1` on, it is `rate1`, and so on.
+QList<FormField> createRateLevelFields(const ChoiceBox *rateKindBox)
+{
+    static const char *levelCaptions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
+                                          "cms_floor5", "cms_floor6", "cms_floor7"};
+    const AmountFormat integerFormat{.floatFigure = 0};
+    QList<FormField> fields;
+    for (int level = 1; level <= int(std::size(levelCaptions)); ++level)
+        fields << FormField{"amount" + QByteArray::number(level), levelCaptions[level - 1],
+                            new NumericTextinput(integerFormat)}
+               << FormField{"rate" + QByteArray::number(level), "brokerage_money", createRateField(rateKindBox),
+                            FieldRules{.check = createRateCheck(rateKindBox), .isBesidePreviousField = true}};
+    return fields;
 }
 
 // For commission codes and for their rules. A room type without a rule also has a row, but its record has no id.
@@ -198,18 +225,21 @@ void CmsCodeCient::selectAddedCode()
         codeList->grid->selectRowWithKey(id);
 }
 
+void CmsCodeCient::addCode(const CodeCms &newCode, const Callback<CodeCms> &saved)
+{
+    const auto rememberAddedCode = [this, saved](const CodeCms &added) {
+        codeIdToSelect = added.id.toString();
+        saved(added);
+    };
+    saveCommissionCode(newCode, {this, rememberAddedCode});
+}
+
 void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &done)
 {
     auto store = commissionCodeRecordStore;
-    store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
-        const auto rememberAddedCode = [this, saved](const CodeCms &added) {
-            codeIdToSelect = added.id.toString();
-            saved(added);
-        };
-        saveCommissionCode(code, {this, rememberAddedCode});
-    };
+    store.add = [this](const CodeCms &newCode, const Callback<CodeCms> &saved) { addCode(newCode, saved); };
     auto *beginDateField = new DateField;
-    if (code.isNew())
+    if (code.isNew()) // a new code can't begin before today, its default date
         beginDateField->selectableRange.rangeStart = code.dateBegin.date();
     auto *dialog = new FormDialog(
         "commission_code", code,
@@ -234,21 +264,17 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
 
 void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &done)
 {
-    if (rule.cmscode.isEmpty())
+    if (rule.cmscode.isEmpty()) // the room type has no rule yet
         rule.cmscode = value(codeList->grid->selectedItem(), "code").toString();
     const auto hasBasePrice = [](const FieldTable &form) {
         return form.text("rmrateMode") == CommissionRule::AboveBasePrice;
     };
-    const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
+    const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false};
     auto *levelLimitsCaption = new QLabel;
     auto *countingMethodBox = new ChoiceBox(countingMethodChoices), *rateKindBox = new ChoiceBox(rateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
         const bool dependsOnPrice = countingMethodBox->value() == CommissionRule::CountNightsWithRateByPrice;
         setText(levelLimitsCaption, dependsOnPrice ? "cms_price_label" : "cms_night_label");
-    };
-    const auto validateRate = [rateKindBox](const QVariant &rate) {
-        const bool isPercentage = rateKindBox->value() == CommissionRule::PercentageOfRoomPrice;
-        return isPercentage && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
     const auto requiredRule = required("not_is_null");
     QList<FormField> fields{
@@ -261,20 +287,15 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
         {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseCommissionChoices),
          FieldRules{.check = requiredRule}},
         {"rate", "return_brokerage_zhi", createRateField(rateKindBox),
-         FieldRules{.check = validateRate, .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
+         FieldRules{.check = createRateCheck(rateKindBox),
+                    .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
         {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
         {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
         {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
         {"", "commission_levels", levelLimitsCaption, FieldRules{.takesWholeRow = true}}};
-    static const char *levelCaptions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
-                                          "cms_floor5", "cms_floor6", "cms_floor7"};
-    for (int level = 1; level <= int(std::size(levelCaptions)); ++level)
-        fields << FormField{"amount" + QByteArray::number(level), levelCaptions[level - 1],
-                            new NumericTextinput(integerFormat)}
-               << FormField{"rate" + QByteArray::number(level), "brokerage_money", createRateField(rateKindBox),
-                            FieldRules{.check = validateRate, .isBesidePreviousField = true}};
+    fields << createRateLevelFields(rateKindBox);
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, TwoFieldsPerLine);
     updateLevelLimitsCaption();
     dialog->open(done);

@@ -17,6 +17,7 @@ private:
     ActionList *createCodeActions();
     ActionList *createRuleActions();
     void selectAddedCode();
+    void addCode(const CodeCms &newCode, const Callback<CodeCms> &saved);
     void openCodeForm(const CodeCms &code, const CompletionHandler &done);
     void openRuleForm(CodeCmsDetail rule, const CompletionHandler &done);
 

@@ -29,9 +29,12 @@ constexpr CodeListDefinition stayListDefinition{.key = "masterId",
                                                 .isServerSearch = true,
                                                 .inputHidesCode = true};
 
-void fetchPayeeById(Num id, bool isGroupSearch, const Callback<QVariantList> &found)
+enum SearchedPayees { PayeesOfHotel, PayeesOfHotelGroup };
+
+void fetchPayeeById(Num id, SearchedPayees searchedPayees, const Callback<QVariantList> &found)
 {
     const QString allKinds;
+    const bool isGroupSearch = searchedPayees == PayeesOfHotelGroup;
     constexpr bool isForNewBookings = false;
     FCommonFacadeService::listBySyslistMeta(
         "list_company_f", MivoUtil::companySearchCondition(allKinds, id.toString(), isGroupSearch, isForNewBookings),
@@ -147,47 +150,51 @@ private:
     {
         dialog->fields->writeAllFieldsTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
-        // Removes the values that came from the previous guest's stay.
+        removeValuesOfPreviousStay();
+        const bool hasUserEnteredCode = !record.cmscode.isEmpty(), hasUserEnteredPayee = record.belongId > 0;
+        copyStayToCommission(record, stay);
+        commissionCodeFromStay = hasUserEnteredCode ? QString() : record.cmscode;
+        payeeFromStay = hasUserEnteredPayee ? Num() : record.belongId;
+        const bool isPayeeNameMissing = record.belongId > 0 && record.belongName.isEmpty();
+        if (isPayeeNameMissing)
+            fetchPayeeNameAndShowStay(PayeesOfHotel);
+        else
+            showStayValues();
+    }
+
+    void removeValuesOfPreviousStay()
+    {
         if (!commissionCodeFromStay.isEmpty() && record.cmscode == commissionCodeFromStay)
             record.cmscode = "";
         if (payeeFromStay > 0 && record.belongId == payeeFromStay) {
             record.belongId = 0;
             record.belongName = "";
         }
-        const auto previousRecord = record;
-        copyStayToCommission(record, stay);
-        commissionCodeFromStay = previousRecord.cmscode.isEmpty() ? record.cmscode : QString();
-        payeeFromStay = previousRecord.belongId > 0 ? Num() : record.belongId;
-        const auto showStayValues = [this] {
-            hasUserEdits = true;
-            isAmountManual = false;
-            isAmountFromRule = true;
-            showRecord();
-            fetchRuleAndUpdateAmount();
-        };
-        const bool isPayeeNameMissing = record.belongId > 0 && record.belongName.isEmpty();
-        if (isPayeeNameMissing)
-            fetchPayeeName(showStayValues);
-        else
-            showStayValues();
     }
 
-    // Fetches the payee's name, because the stay contains only the id. Searches the hotel's companies first, and then
-    // those of the hotel group.
-    void fetchPayeeName(const std::function<void()> &updateForm, bool isGroupSearch = false)
+    // The stay contains only the payee's id. Searches the hotel's companies for the name first, and then those of the
+    // hotel group.
+    void fetchPayeeNameAndShowStay(SearchedPayees searchedPayees)
     {
         const auto handleFoundPayees = [=, this](const QVariantList &rows) {
             for (const auto &row : rows)
                 if (value(row, "id").toDouble() == record.belongId.toDouble())
                     record.belongName = value(row, "name").toString();
-            if (!record.belongName.isEmpty() || isGroupSearch) {
-                updateForm();
-                return;
-            }
-            constexpr bool searchesGroup = true;
-            fetchPayeeName(updateForm, searchesGroup);
+            if (record.belongName.isEmpty() && searchedPayees == PayeesOfHotel)
+                fetchPayeeNameAndShowStay(PayeesOfHotelGroup);
+            else
+                showStayValues();
         };
-        fetchPayeeById(record.belongId, isGroupSearch, {this, latestStayRequest(handleFoundPayees)});
+        fetchPayeeById(record.belongId, searchedPayees, {this, latestStayRequest(handleFoundPayees)});
+    }
+
+    void showStayValues()
+    {
+        hasUserEdits = true;
+        isAmountManual = false;
+        isAmountFromRule = true;
+        showRecord();
+        fetchRuleAndUpdateAmount();
     }
 
     void fetchRuleAndUpdateAmount()
@@ -230,26 +237,31 @@ private:
         return enteredRecord;
     }
 
-    // Shows how the commission is calculated. Changes the amounts only if the user has edited the record.
-    void updateCalculatedAmount()
+    // Returns an invalid value if there is no rule.
+    QVariant calculateAndShowFormula()
     {
         const auto enteredRecord = readForm();
-        const bool isRuleMissing =
-            !appliedCommissionRule && !enteredRecord.rmtype.isEmpty() && !enteredRecord.cmscode.isEmpty();
-        calculationLabel->setText(isRuleMissing ? Language::text("commission_no_rule") : QString());
-        QVariant calculatedAmount;
         if (appliedCommissionRule) {
             const auto [amount, formula] =
                 CommissionRule::calculate(*appliedCommissionRule, enteredRecord, earlierCommissionsOfPayee);
             calculationLabel->setText(formula + " = " + amount.toString());
-            calculatedAmount = amount.toDouble();
+            return amount.toDouble();
         }
-        // Without a rule, the user types the amount. An amount from the previous rule is cleared.
+        const bool isRuleMissing = !enteredRecord.rmtype.isEmpty() && !enteredRecord.cmscode.isEmpty();
+        calculationLabel->setText(isRuleMissing ? Language::text("commission_no_rule") : QString());
+        return {};
+    }
+
+    // Shows how the commission is calculated. Changes the amounts only if the user has edited the record.
+    void updateCalculatedAmount()
+    {
+        const auto calculatedAmount = calculateAndShowFormula();
         const bool wasAmountFromRule = isAmountFromRule;
         isAmountFromRule = appliedCommissionRule.has_value();
         const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule;
         if (!hasUserEdits || isAmountTypedByUser)
             return;
+        // If the previous rule doesn't apply any more, this clears its amount.
         dialog->fields->set("codeAmount", calculatedAmount);
         if (!isAmountManual)
             dialog->fields->set("amount", calculatedAmount);
@@ -267,8 +279,10 @@ private:
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        const bool mayStayHaveSeveralCommissions = stayIdWithConfirmedSecondCommission == enteredRecord.accnt;
-        if (enteredRecord.isNew() && !mayStayHaveSeveralCommissions)
+        // If the first try has failed, the server may already have this commission. It must not be taken for another
+        // one of the same stay.
+        const bool isRetry = stayOfLastSentCommission == enteredRecord.accnt;
+        if (enteredRecord.isNew() && !isRetry)
             sendIfOnlyCommissionOrConfirmed(enteredRecord, done);
         else
             sendCommission(enteredRecord, done);
@@ -289,19 +303,18 @@ private:
                     Language::text("commission_twice", otherCommission->belongName, otherCommission->amount),
                     {this, send});
         };
-        CmsList example;
-        example.accnt = enteredRecord.accnt;
+        CmsList criteria;
+        criteria.accnt = enteredRecord.accnt;
         const QDateTime anyTime;
         constexpr int firstRow = 0, maxRows = 100;
-        CmsCoodeFacadeService::listCmsListWithBusyMask(example, anyTime, anyTime, firstRow, maxRows, {this, sendOrAsk},
+        CmsCoodeFacadeService::listCmsListWithBusyMask(criteria, anyTime, anyTime, firstRow, maxRows, {this, sendOrAsk},
                                                        done);
     }
 
     void sendCommission(const CmsList &enteredRecord, const CompletionHandler &done)
     {
-        // A retry doesn't ask again, because the server may already have this commission.
-        stayIdWithConfirmedSecondCommission = enteredRecord.accnt;
-        saveCommission(enteredRecord, originalRecord, openedAt, done, done);
+        stayOfLastSentCommission = enteredRecord.accnt;
+        saveCommission(enteredRecord, originalRecord, openedAt, done, done.failureCallback());
     }
 
     const CmsList originalRecord;
@@ -309,13 +322,13 @@ private:
     // Values that were copied from the selected stay. They are removed when the user selects another stay.
     QString commissionCodeFromStay;
     Num payeeFromStay;
-    const QDateTime openedAt = createUniqueTimestamp();
-    Num stayIdWithConfirmedSecondCommission; // the user has confirmed that this stay may have several commissions
+    const QDateTime openedAt = createUniqueTimestamp(); // identifies the new commission if it is sent again
+    Num stayOfLastSentCommission;
     std::optional<CodeCmsDetail> appliedCommissionRule;
     QList<CmsList> earlierCommissionsOfPayee; // some rules pay a higher rate after a number of stays
     bool hasUserEdits = false;
-    bool isAmountManual; // the user pays another amount than the calculated one
-    bool isAmountFromRule = true;
+    bool isAmountManual;          // the user pays another amount than the calculated one
+    bool isAmountFromRule = true; // assumed until the rule is loaded
     SuggestDataInput *const stayInput, *const payeeInput;
     QLabel *const calculationLabel;
     FormDialog *dialog;
@@ -334,6 +347,7 @@ SuggestDataInput *createCommissionStaySearchField()
     return new SuggestDataInput(stayListDefinition, [](const QString &typed, const SuggestedRecordsCallback &answer) {
         const HotelIds hotel;
         const auto pattern = '%' + typed + '%';
+        // The classes "F" and "D" are ordinary stays and day uses, but not house accounts or groups.
         FCommonFacadeService::listBySyslistMeta(
             "list_master_f",
             bindSqlValues(
@@ -344,9 +358,15 @@ SuggestDataInput *createCommissionStaySearchField()
     });
 }
 
+// A CompanyInput finds only companies for a rate kind. This one finds all.
+static const RateKind &rateKindOfAllPayees()
+{
+    static constexpr RateKind anyRateKind{};
+    return anyRateKind;
+}
+
 SuggestDataInput *createCommissionPayeeSearchField()
 {
-    static constexpr RateKind anyRateKind{}; // so that the field finds companies of all kinds
     constexpr bool isForNewBookings = false;
-    return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, isForNewBookings);
+    return new CompanyInput(rateKindOfAllPayees, isForNewBookings);
 }

@@ -10,15 +10,19 @@
 inline Callback<Fault> createServerRefusalHandler(const char *messageKey, const Callback<Fault> &failed = {})
 {
     return {UserManager::sessionContext(), [=](Fault fault) {
-                const bool isFromThisProgram = fault.extendedData.value("bizType").toString() == u"1";
-                if (failed && (isFromThisProgram || fault.kind != Fault::Business))
-                    return failed(fault);
+                const bool isFromThisProgram = fault.isNotice();
+                const bool isServerRefusal = fault.kind == Fault::Business && !isFromThisProgram;
+                if (failed && !isServerRefusal) {
+                    failed(fault);
+                    return;
+                }
                 if (fault.kind == Fault::NoSession)
                     return;
                 const auto message = Language::text(messageKey);
                 TheAlert::show(message.contains("{0}") ? LanguageUtil::getMessage(message, faultText(fault))
                                                        : message + '\n' + faultText(fault));
                 fault.isUserInformed = true;
-                failed(fault);
+                if (failed)
+                    failed(fault);
             }};
 }
