@@ -29,11 +29,11 @@ void fetchReservedStays(const QString &searchText, const Callback<Container> &sh
 
 void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfirmed)
 {
-    TheAlert::ask(Language::text(questionKey), TheAlert::OK | TheAlert::CANCEL,
-                  {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
-                       if (pressed == TheAlert::OK)
-                           onConfirmed();
-                   }});
+    const auto runIfConfirmed = [onConfirmed](TheAlert::Button pressed) {
+        if (pressed == TheAlert::OK)
+            onConfirmed();
+    };
+    TheAlert::ask(Language::text(questionKey), TheAlert::OK | TheAlert::CANCEL, {onConfirmed.owner(), runIfConfirmed});
 }
 
 } // namespace
@@ -58,12 +58,13 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
 {
     auto *assignFaceScanButton = createPushButton(
         "face_scan_match", this, [this] { assignFaceScanToStay(reservationListView->selected().value(0)); });
-    auto *createLb = createPushButton("face_scan_create", this, [this] { confirmCheckInWithoutReservation(); });
+    auto *checkInWithoutReservationButton =
+        createPushButton("face_scan_create", this, [this] { confirmCheckInWithoutReservation(); });
     reservationListView->setMinimumSize(Theme::size(760), Theme::size(340));
     connect(reservationListView->grid, &Grid::rowActivated, this, &EditTaobaoMatchMasterWnd::assignFaceScanToStay);
     setStyleClass(assignFaceScanButton, "primary");
-    Column{reservationListView,
-           Row{createLb, stretch, assignFaceScanButton, createPushButton("quit", this, [this] { dismiss(); })}}
+    Column{reservationListView, Row{checkInWithoutReservationButton, stretch, assignFaceScanButton,
+                                    createPushButton("quit", this, [this] { dismiss(); })}}
         .attachTo(content());
 }
 
@@ -85,12 +86,16 @@ void EditTaobaoMatchMasterWnd::assignFaceScanToStay(const QVariant &stay)
     const Num stayId = value(stay, "accnt").toDouble();
     auto matchedScan = faceScan;
     matchedScan.accnt = stayId.toString();
-    const Callback<> openAssignedStay{this, [this, stayId] {
-                                          dismiss();
-                                          openStay(stayId);
-                                      }};
-    const auto saveMatch = [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openAssignedStay); };
-    runAfterConfirmation("face_scan_use", {this, saveMatch});
+    runAfterConfirmation("face_scan_use", {this, [=, this] { saveMatchAndOpenStay(matchedScan, stayId); }});
+}
+
+void EditTaobaoMatchMasterWnd::saveMatchAndOpenStay(const TaobaoFacescan &matchedScan, Num stayId)
+{
+    const auto openMatchedStay = [this, stayId] {
+        dismiss();
+        openStay(stayId);
+    };
+    TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, {this, openMatchedStay});
 }
 
 void EditTaobaoMatchMasterWnd::confirmCheckInWithoutReservation()

@@ -19,6 +19,7 @@ public:
 
 private:
     void assignFaceScanToStay(const QVariant &stay);
+    void saveMatchAndOpenStay(const TaobaoFacescan &matchedScan, Num stayId);
     void confirmCheckInWithoutReservation();
     void startCheckInWithoutReservation();
 

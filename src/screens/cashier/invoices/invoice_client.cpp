@@ -30,8 +30,10 @@ QVariantMap createSettlementTotalRow(const QVariantList &settlements)
     Money total = 0;
     for (const auto &settlement : settlements)
         total += value(settlement, "charge").toDouble();
-    const auto text = Language::text("dax_sum_bill_amount") + Num(total.toDouble()).toString();
-    return {{"code", "sum"}, {"descript", text}, {"descriptEn", text}, {"charge", total.toDouble()}};
+    const auto totalWithoutTrailingZeros = Num(total.toDouble()).toString();
+    const auto text = Language::text("dax_sum_bill_amount") + totalWithoutTrailingZeros;
+    constexpr auto allSettlements = "sum"; // stands for them in an invoice
+    return {{"code", allSettlements}, {"descript", text}, {"descriptEn", text}, {"charge", total.toDouble()}};
 }
 
 void fetchSettlementsAndTotal(Num stay, const SuggestedRecordsCallback &answer)
@@ -44,8 +46,11 @@ void fetchSettlementsAndTotal(Num stay, const SuggestedRecordsCallback &answer)
                                             {UserManager::sessionContext(), addTotal});
 }
 
-// Some hotels manage their invoices in another system.
-bool isInvoiceEntryEnabled(const QVariant & /*row*/) { return optionValue("member", "receipt_type") != u'1'; }
+bool isInvoiceEntryEnabled(const QVariant & /*row*/)
+{
+    const bool areInvoicesManagedElsewhere = optionValue("member", "receipt_type") == u'1';
+    return !areInvoicesManagedElsewhere;
+}
 
 const char *noInvoiceSelectedError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; }
 
@@ -67,7 +72,7 @@ QVariant invoiceKindText(const QVariant &row)
 } // namespace
 
 InvoiceClient::InvoiceClient()
-    : guest(new QLabel)
+    : guestAndRoomLabel(new QLabel)
     , totalsLabel(new QLabel)
     , invoiceList(
           new ListView({.source =
@@ -83,12 +88,12 @@ InvoiceClient::InvoiceClient()
                                     {"remark", "remark", 110},
                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
                                     {"create_datetime", "datetime", 132, GridColumn::Text, DateUtils::dateAndTimeMask}},
-                        .identity = "recepitDetailId",
+                        .identity = "recepitDetailId", // the id of the invoice
                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
                         .rowCountTextKey = "invoices_counted"}))
 {
     setRefreshButtonEnabled(true);
-    setStyleClass(guest, "title");
+    setStyleClass(guestAndRoomLabel, "title");
     constexpr auto defaultAction = "modify_label";
     actions = new SelectedRowActions(
         invoiceList,
@@ -110,7 +115,8 @@ InvoiceClient::InvoiceClient()
          createReturnToHomeScreenAction()},
         defaultAction);
     connect(actions, &ActionList::actionFinished, invoiceList, qOverload<>(&QWidget::setFocus));
-    Column{Row{noMargin, guest, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);
+    Column{Row{noMargin, guestAndRoomLabel, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(
+        this);
 }
 
 void InvoiceClient::dealWithData(const QVariant &data)
@@ -124,7 +130,7 @@ void InvoiceClient::dealWithData(const QVariant &data)
 
 void InvoiceClient::opened()
 {
-    guest->setText(stay.masterGuest.name + "  " + stay.masterBase.rmno);
+    guestAndRoomLabel->setText(stay.masterGuest.name + "  " + stay.masterBase.rmno);
     totalsLabel->clear();
     invoiceList->clear();
     actions->refresh();
@@ -181,20 +187,8 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
         amountInput->setValue(charge);
         baseAmountInput->setValue(charge);
     };
+    // The user can also type the amount in the field for the rest.
     const auto copyRemainingAmount = [=] { amountInput->setValue(remainingAmountInput->value()); };
-    // Errors are shown at the amount, for example if it is higher than the rest that can be invoiced.
-    const Callback<QString> showAmountError{amountInput,
-                                            [amountInput](const QString &error) { rejectField(amountInput, error); }};
-    const auto save = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
-                                                                          const Callback<> &saved) {
-        saveInvoice(entry, startedAt, saved, showAmountError);
-    };
-    const RecordStore<QVariantMap> invoiceStore{
-        .find = [this](const QVariantMap &shownInvoice,
-                       const auto &current) { findCurrentInvoice(shownInvoice, current); },
-        .add = save,
-        .update = save,
-        .key = "recepitDetailId"};
     auto *dialog =
         new FormDialog(isNew ? "invoice_new" : "modify_label", entry,
                        {{"receipt_type",
@@ -208,10 +202,25 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
                         {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
                         {"rest", "invoice_rest", remainingAmountInput, {.onEdited = copyRemainingAmount}},
                         {"remark", "remark", new TextAreaCanEnter, {.takesWholeRow = true}}},
-                       invoiceStore, TwoFieldsPerLine);
+                       createInvoiceStore(amountInput), TwoFieldsPerLine);
     dialog->open(saved);
     auto *firstField = isNew ? buyerNameInput : amountInput;
-    firstField->setFocus(Qt::TabFocusReason);
+    firstField->setFocus(Qt::TabFocusReason); // also selects the text
+}
+
+RecordStore<QVariantMap> InvoiceClient::createInvoiceStore(QWidget *amountField)
+{
+    const Callback<QString> showError{amountField,
+                                      [amountField](const QString &error) { rejectField(amountField, error); }};
+    const auto startedAt = QDateTime::currentDateTime();
+    const auto save = [=, this](const QVariantMap &entry, const Callback<> &saved) {
+        saveInvoice(entry, startedAt, saved, showError);
+    };
+    return {.find = [this](const QVariantMap &shownInvoice,
+                           const auto &current) { findCurrentInvoice(shownInvoice, current); },
+            .add = save,
+            .update = save,
+            .key = "recepitDetailId"}; // the id of the invoice
 }
 
 void InvoiceClient::findCurrentInvoice(const QVariantMap &shownInvoice,
@@ -228,14 +237,15 @@ void InvoiceClient::findCurrentInvoice(const QVariantMap &shownInvoice,
         }
         current(std::nullopt);
     };
-    StayInvoices::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
+    const auto reportFailureToForm = CallContext().failureCallback();
+    StayInvoices::load(stay, {this, returnCurrentInvoice}, reportFailureToForm);
 }
 
 void InvoiceClient::saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
                                 const Callback<QString> &showError)
 {
     const auto handleSaveError = [showError](const Fault &fault) {
-        if (fault.retry)
+        if (fault.retry) // the message offers to send the invoice again
             MivoUtil::showFaultMessage(fault);
         else if (fault.kind != Fault::NoSession) // the lock window already shows this error
             showError(faultText(fault));

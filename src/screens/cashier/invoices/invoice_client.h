@@ -9,6 +9,8 @@ class CompletionHandler;
 class ListCallback;
 class ListView;
 class QLabel;
+template <class T>
+struct RecordStore;
 
 // Lists the invoices that were issued for a stay. If the screen is opened without a stay, it shows the previous one.
 class InvoiceClient : public HistroyClient
@@ -27,13 +29,15 @@ private:
     // An invalid `row` opens the form for a new invoice.
     void openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved);
     QVariantMap createInvoice() const;
+    // Errors are shown at `amountField`, for example if the amount is higher than the rest that can be invoiced.
+    RecordStore<QVariantMap> createInvoiceStore(QWidget *amountField);
     void findCurrentInvoice(const QVariantMap &shownInvoice, const Callback<std::optional<QVariantMap>> &current);
     void saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
                      const Callback<QString> &showError);
 
     FMasterDto stay;
     StayInvoices issuedInvoices;
-    QLabel *guest, *totalsLabel;
+    QLabel *guestAndRoomLabel, *totalsLabel;
     ListView *invoiceList;
     ActionList *actions;
 };

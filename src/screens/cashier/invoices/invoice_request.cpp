@@ -89,8 +89,8 @@ SuggestDataInput *createInvoiceItemsField(const AccountToInvoice &account)
             [accnt = account.accnt](const SuggestedRecordsCallback &answer) { fetchUninvoicedCharges(accnt, answer); });
     if (account.accntType == AccntType::Outlet)
         return new SuggestDataInput(outletBillListDefinition, fetchInvoiceableOutletBills);
-    const auto condition =
-        account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
+    const auto allSettlementsOfStay = bindSqlValues(u"a.accnt = ?", {account.accnt});
+    const auto condition = account.filterSql.isEmpty() ? allSettlementsOfStay : account.filterSql;
     return new SuggestDataInput(invoiceItemListDefinition, createServerListSource("list_close_id_f", condition));
 }
 
@@ -98,30 +98,40 @@ const char *invoiceItemsCaption(const AccountToInvoice &account)
 {
     if (account.accntType == AccntType::Receivable)
         return "ar_entries";
-    return account.accntType == AccntType::Outlet ? "bill_nono_vy_bill_list" : "j_acc_no_vy_bill_list";
+    if (account.accntType == AccntType::Outlet)
+        return "bill_nono_vy_bill_list";
+    return "j_acc_no_vy_bill_list";
+}
+
+// `startedAt` identifies the request if it is sent again.
+void sendInvoiceRequest(const AccountToInvoice &account, const QVariantMap &entry, const QDateTime &startedAt,
+                        const CompletionHandler &done)
+{
+    const auto text = [&](const char *field) { return entry[field].toString(); };
+    InvoceDto request;
+    request.accntType = account.accntType;
+    request.customerName = text("customerName");
+    request.addressTel = text("addressTel");
+    request.bankInfo = text("bankInfo");
+    request.printUser = UserManager::getUserCode();
+    const auto itemIds = text("closeIds").split(u',', Qt::SkipEmptyParts);
+    request.closeId = itemIds.value(0); // the server also expects the first one alone
+    request.closeIds = QVariantList(itemIds.begin(), itemIds.end());
+    const auto showRequestSent = [done] {
+        done();
+        TheAlert::show(Language::text("invoice_sent"));
+    };
+    InvoceDto::requestInvoice(request, account.accnt, startedAt, {UserManager::sessionContext(), showRequestSent},
+                              done.failureCallback());
 }
 
 } // namespace
 
 void openInvoiceRequestForm(const AccountToInvoice &account)
 {
-    const auto sendInvoiceRequest = [account, startedAt = createUniqueTimestamp()](const QVariantMap &entry,
-                                                                                   const CompletionHandler &done) {
-        const auto text = [&](const char *field) { return entry[field].toString(); };
-        InvoceDto request;
-        request.accntType = account.accntType;
-        request.customerName = text("customerName");
-        request.addressTel = text("addressTel");
-        request.bankInfo = text("bankInfo");
-        request.printUser = UserManager::getUserCode();
-        const auto itemIds = text("closeIds").split(u',', Qt::SkipEmptyParts);
-        request.closeId = itemIds.value(0);
-        request.closeIds = QVariantList(itemIds.begin(), itemIds.end());
-        const Callback<> showRequestSent{UserManager::sessionContext(), [done] {
-                                             done();
-                                             TheAlert::show(Language::text("invoice_sent"));
-                                         }};
-        InvoceDto::requestInvoice(request, account.accnt, startedAt, showRequestSent, done);
+    const auto submitRequest = [account, startedAt = createUniqueTimestamp()](const QVariantMap &entry,
+                                                                              const CompletionHandler &done) {
+        sendInvoiceRequest(account, entry, startedAt, done);
     };
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),
@@ -132,7 +142,7 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
                         {"addressTel", "invoice_address_phone", new QLineEdit},
                         {"bankInfo", "invoice_bank", new QLineEdit}},
-                       sendInvoiceRequest);
+                       submitRequest);
     dialog->content()->setMinimumWidth(Theme::size(460)); // so that a whole address is visible
     dialog->open();
 }

@@ -74,6 +74,7 @@ void TaobaoFacescanWnd::opened()
     refresh();
 }
 
+// First makes sure that the server knows the stays of guests who have checked in after their scan.
 void TaobaoFacescanWnd::refresh()
 {
     FaceMatch::retryLinkingFaceScansToStays({this, [this] { list->search(); }});
@@ -81,10 +82,10 @@ void TaobaoFacescanWnd::refresh()
 
 void TaobaoFacescanWnd::fetchFaceScans(const ListCallback &show)
 {
-    TaobaoFacescan example;
-    example.muiltSta = ""; // not null
+    TaobaoFacescan criteria;
+    criteria.muiltSta = ""; // the ticked statuses, such as ",0,2"; not null if there are none
     for (int status = 0; status < statusCheckBoxes.size(); ++status)
         if (statusCheckBoxes[status]->isChecked())
-            example.muiltSta += u',' + QString::number(status);
-    TaobaoFacescanFacade::list(example, show);
+            criteria.muiltSta += u',' + QString::number(status);
+    TaobaoFacescanFacade::list(criteria, show);
 }

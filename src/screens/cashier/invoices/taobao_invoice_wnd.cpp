@@ -109,7 +109,7 @@ void TaobaoInvoiceWnd::createDetailPanel()
             fieldWidget = new TextAreaCanEnter;
         else
             fieldWidget = new QLineEdit;
-        auto *captionLabel = LayoutItem(column.title).widget;
+        auto *captionLabel = LayoutItem(column.title).widget; // `FormField::caption` can't hold a QString
         detailFields.append(
             {column.field, nullptr, fieldWidget, {.takesWholeRow = isMultilineField, .captionWidget = captionLabel}});
     }
@@ -137,11 +137,11 @@ void TaobaoInvoiceWnd::refresh() { list->search(); }
 
 void TaobaoInvoiceWnd::fetchInvoices(const ListCallback &show)
 {
-    auto example = createRecordWithHotelIds<TaobaoInvoice>();
-    const bool listsAllInvoices = invoicedCB->isChecked() == notInvoicedCB->isChecked();
-    if (!listsAllInvoices)
-        example.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : notIssued;
-    TaobaoInvoiceFacade::list(example, show);
+    auto criteria = createRecordWithHotelIds<TaobaoInvoice>();
+    const bool isOnlyOneBoxTicked = invoicedCB->isChecked() != notInvoicedCB->isChecked();
+    if (isOnlyOneBoxTicked)
+        criteria.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : notIssued;
+    TaobaoInvoiceFacade::list(criteria, show);
 }
 
 void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler &done)
