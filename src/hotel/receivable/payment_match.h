@@ -25,8 +25,8 @@ public:
     void coverOldestCharges(); // assigns the selected payments to the oldest charges
 
     Money selectedPaymentTotal() const { return selectedPaymentSum; }
-    Money coveredAmount() const { return coveredSum; }
-    Money remainingPaymentTotal() const { return selectedPaymentTotal() - coveredAmount(); }
+    Money coveredTotal() const { return coveredSum; }
+    Money remainingPaymentTotal() const { return selectedPaymentTotal() - coveredTotal(); }
     // Returns the result: for each charge, the payments that were assigned to it. The oldest payments are used first.
     QList<ArApplyDetailDto> paymentAssignments() const;
 

@@ -42,8 +42,8 @@ QVariant entryMonthText(const QVariant &row)
     const auto month = value(row, "nowDate").toDateTime();
     if (!month.isValid())
         return Language::text("total");
-    // The server dates the sum of all earlier months to the year 1991.
-    return month.date().year() == 1991 ? Language::text("earlier") : month.toString("yyyy-MM");
+    const bool isSumOfEarlierMonths = month.date().year() == 1991; // the year that the server gives this sum
+    return isSumOfEarlierMonths ? Language::text("earlier") : month.toString("yyyy-MM");
 }
 
 const QList<GridColumn> receivableEntryColumns{
@@ -80,21 +80,21 @@ ArAccountClient::ArAccountClient()
     : accountSummary(new ReceivableAccountSummaryPanel)
     , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
                      {"ar_step1_title", [this] { return createAccountFormPage(); }}}))
-    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90))
+    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90)) // a list with the texts of both buttons
     , typeBtnBar(new SingleChoiceButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
-    , dg(new Grid)
+    , dg(new Grid) // the entries or the monthly totals
     , selectedEntryTotalsLabel(new ElidedLabel)
     , actions(new ContextActionList<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshButtonEnabled(true);
     allBtnBar->setSelectedIndex(OpenEntries);
     typeBtnBar->setSelectedIndex(Entries);
-    connect(accountSummary, &ReceivableAccountSummaryPanel::linkedAccountSelected, this, [this](const QString &id) {
+    const auto openLinkedAccount = [this](const QString &id) {
         UnsavedChanges::confirmLeave(this, {this, [=, this] { loadAccount(id); }});
-    });
-    connect(accountSummary, &ReceivableAccountSummaryPanel::closePressed, this, [this] {
-        UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
-    });
+    };
+    const auto closeScreen = [this] { UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }}); };
+    connect(accountSummary, &ReceivableAccountSummaryPanel::linkedAccountSelected, this, openLinkedAccount);
+    connect(accountSummary, &ReceivableAccountSummaryPanel::closePressed, this, closeScreen);
     connect(allBtnBar, &SingleChoiceButtonBar::changedByUser, this, &ArAccountClient::loadEntries);
     connect(typeBtnBar, &SingleChoiceButtonBar::changedByUser, this, &ArAccountClient::loadEntries);
     connect(dg, &Grid::rowSelectionChanged, this, &ArAccountClient::handleEntrySelectionChange);
@@ -129,7 +129,8 @@ QWidget *ArAccountClient::createEntriesPage()
 QWidget *ArAccountClient::createAccountFormPage()
 {
     auto *page = new OCContainer;
-    accountForm = new ReceivableAccountForm(page, {});
+    const QList<Action<ArAccountDto>> noAdditionalActions;
+    accountForm = new ReceivableAccountForm(page, noAdditionalActions);
     connect(accountForm, &ActionList::actionFinished, this, &ArAccountClient::refresh);
     Column{noMargin, {accountForm->page(ThreeFieldsPerLine), 1}}.attachTo(page);
     accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
@@ -309,8 +310,9 @@ void ArAccountClient::showSelectedEntryTotals()
 
 void ArAccountClient::openRemarkForm(const QVariant &entryRow)
 {
-    // The selection may have changed since the user pressed Enter.
-    if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
+    const bool isSingleOpenEntrySelected =
+        displayedAccount.onlyOpenEntries && displayedAccount.selectedEntries.size() == 1;
+    if (!isSingleOpenEntrySelected)
         return;
     auto entry = toRecord<ArAccount>(entryRow);
     const auto originalRemark = LineRemark::parse(entry.taRemark);
@@ -320,9 +322,9 @@ void ArAccountClient::openRemarkForm(const QVariant &entryRow)
                                            originalRemark.fullTextAfterEdit(typed.taRemark), saved);
     };
     auto *dialog = new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}}, saveRemark);
-    // Loads the entries also after a failure, because they may be outdated.
-    dialog->open(CompletionHandler(
-        this, [this] { loadEntries(); }, [this](const Fault &) { loadEntries(); }));
+    const auto reloadEntries = [this] { loadEntries(); };
+    const auto reloadOutdatedEntries = [this](const Fault &) { loadEntries(); };
+    dialog->open(CompletionHandler(this, reloadEntries, reloadOutdatedEntries));
 }
 
 void ArAccountClient::selectEntriesByFilter(const ReceivableEntryFilter &filter)

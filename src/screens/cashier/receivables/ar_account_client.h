@@ -23,12 +23,11 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void showOpenEntries(const QList<ArAccount> &openEntries);
 
 private:
     enum Tab { EntriesTab, AccountFormTab };
-    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries }; // selected with `typeBtnBar`
-    enum EntryFilter { AllEntries, OpenEntries };                             // selected with `allBtnBar`
+    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries };
+    enum EntryFilter { AllEntries, OpenEntries };
     void createLayout();
     QWidget *createEntriesPage();
     QWidget *createAccountFormPage();
@@ -38,6 +37,7 @@ private:
     void loadEntries();
     void showColumns(EntryView view);
     void fetchOpenEntries();
+    void showOpenEntries(const QList<ArAccount> &openEntries);
     void fetchShownRows(EntryView view);
     void clearEntries();
     void openRemarkForm(const QVariant &entryRow);
@@ -49,9 +49,9 @@ private:
     EntryView currentEntryView = Nothing;
     ReceivableAccountSummaryPanel *accountSummary;
     Tabs *tabs;
-    ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
-    SingleChoiceButtonBar *allBtnBar, *typeBtnBar;
-    Grid *dg; // the entries or the monthly totals
+    ReceivableAccountForm *accountForm = nullptr;  // created when its tab is opened
+    SingleChoiceButtonBar *allBtnBar, *typeBtnBar; // select an EntryFilter and an EntryView
+    Grid *dg;                                      // the entries or the monthly totals
     ElidedLabel *selectedEntryTotalsLabel;
     ActionList *actions;
     StaleReplyFilter latestAccountRequest, latestEntriesRequest, latestOpenEntriesRequest;

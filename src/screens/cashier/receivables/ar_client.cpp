@@ -48,7 +48,8 @@ QColor receivableAccountRowColour(const QVariant &account, const QColor &default
 // The search fields, with their SQL conditions: `t` is the account, and `b` the company or guest who has it.
 QList<SearchFieldDefinition> createReceivableAccountSearchFields()
 {
-    const auto *nameCondition = LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%";
+    const auto *chineseName = "b.name LIKE %?%", *chineseOrEnglishName = "b.name LIKE %?% OR b.name2 LIKE %?%";
+    const auto *nameCondition = LanguageUtil::isChinese() ? chineseName : chineseOrEnglishName;
     return {{"ar_client_name", new QLineEdit, nameCondition},
             {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
             {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
@@ -113,8 +114,9 @@ void ArClient::refresh() { form->discardEditsAndReloadList(); }
 void ArClient::updateCategoryButtons()
 {
     const auto selectedCategory = categoryButtonCodes.value(categoryButtons->selectedIndex());
+    constexpr auto codeOfAllCategories = "";
     QStringList categoryNames{"all"};
-    categoryButtonCodes = {""};
+    categoryButtonCodes = {codeOfAllCategories};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
         categoryButtonCodes << code.code;
         categoryNames << LanguageUtil::localizedName(code.descript, code.descriptEn);
@@ -127,12 +129,12 @@ void ArClient::updateCategoryButtons()
 QVariantList ArClient::filterByCategoryAndState(QVariantList accounts) const
 {
     const auto selectedCategory = categoryButtonCodes.value(categoryButtons->selectedIndex());
+    const bool areAllCategoriesShown = selectedCategory.isEmpty();
     const bool showsActiveAccounts = stateButtons->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
         const bool isActive = value(account, "sta").toString() == ArAccountDto::InUse;
         const bool hasSelectedState = isActive == showsActiveAccounts;
-        const bool isInCategory =
-            selectedCategory.isEmpty() || value(account, "ar_category").toString() == selectedCategory;
+        const bool isInCategory = areAllCategoriesShown || value(account, "ar_category").toString() == selectedCategory;
         return !hasSelectedState || !isInCategory;
     });
     return accounts;

@@ -20,7 +20,7 @@ private:
     QVariantList filterByCategoryAndState(QVariantList accounts) const;
     void updateCategoryButtons();
 
-    QStringList categoryButtonCodes; // the first one means all categories
+    QStringList categoryButtonCodes; // the first one is empty, for all categories
     SingleChoiceButtonBar *const categoryButtons, *const stateButtons;
     ListView *const list;
     ReceivableAccountForm *const form;

@@ -30,11 +30,9 @@ QString describeReceivableEntry(const ArAccount &entry)
         .join(QStringLiteral("  ·  "));
 }
 
-// Creates a window that shows an entry with its details, such as a guest's folio or the dishes of a bill. The caller
-// adds more widgets to `content`, and then attaches it to the window.
-AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title, Column &content)
+// Shows an entry with its details, such as a guest's folio or the dishes of a bill.
+Column createEntryDetailsColumn(const ArAccount &entry)
 {
-    auto *window = new AbstractWnd(title);
     auto *summary = new QLabel(describeReceivableEntry(entry));
     setStyleClass(summary, "title");
     const auto fetchDetails = [id = entry.id.toString()](const ListCallback &show) {
@@ -49,9 +47,10 @@ AbstractWnd *createEntryDetailsWindow(const ArAccount &entry, const char *title,
                                             {"createUser", "user", 75}},
                                 .loadsWhenOpened = true});
     lines->setMinimumSize(Theme::size(700), Theme::size(230));
-    content->addWidget(summary);
-    content->addWidget(lines, 1);
-    return window;
+    Column details{};
+    details->addWidget(summary);
+    details->addWidget(lines, 1);
+    return details;
 }
 
 // Creates a button that prints the bill which the guest received at the check-out.
@@ -63,13 +62,13 @@ QPushButton *createPrintBillButton(const ArAccount &entry, QWidget *window)
 
 void fetchLinkedAccounts(const QString &account, const ListCallback &show)
 {
-    // The account is fetched again, because the user may have linked it since it was shown.
     const auto fetchAccountsWithSameLink = [show](const QList<ArAccountDto> &found) {
         if (found.isEmpty() || !found.first().hasLinkedAccounts())
             show(QVariantList());
         else
             ArAccountFacade::findArByArid(ArAccountFacade::noAccount, found.first().linkId, show);
     };
+    // Fetches the account again, because the user may have linked it since it was shown.
     ArAccountFacade::findArByArid(account, ArAccountFacade::noLink,
                                   {UserManager::sessionContext(), fetchAccountsWithSameLink});
 }
@@ -109,13 +108,13 @@ QVariantList addEntriesToPairs(const QVariantList &pairs, const QList<ArAccount>
 
 } // namespace
 
-void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show)
+void fetchChargePaymentPairs(const ArApplyDetailDto &criteria, const ListCallback &show)
 {
     const auto fetchPairs = [=](const QList<ArAccount> &entries) {
         const auto showPairs = [=](const QVariantList &pairs) { show(addEntriesToPairs(pairs, entries)); };
-        ArAccountFacade::listArApplyDetail(example, {show, showPairs});
+        ArAccountFacade::listArApplyDetail(criteria, {show.owner(), showPairs});
     };
-    ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairs});
+    ArAccountFacade::findArAccountByAccnt(criteria.accnt.toString(), {show.owner(), fetchPairs});
 }
 
 QList<GridColumn> chargePaymentPairColumns()
@@ -133,13 +132,13 @@ QList<GridColumn> chargePaymentPairColumns()
 
 void showReceivableEntryDetails(const ArAccount &entry)
 {
-    Column content{};
-    auto *window = createEntryDetailsWindow(entry, "ar_behind_entry", content);
+    auto *window = new AbstractWnd("ar_behind_entry");
+    const auto content = createEntryDetailsColumn(entry);
     const auto fetchPaymentMatches = [entry](const ListCallback &show) {
-        ArApplyDetailDto example;
-        example.accnt = entry.accnt.toDouble();
-        example.number = entry.number.toDouble();
-        fetchChargePaymentPairs(example, show);
+        ArApplyDetailDto criteria;
+        criteria.accnt = entry.accnt.toDouble();
+        criteria.number = entry.number.toDouble();
+        fetchChargePaymentPairs(criteria, show);
     };
     auto *paymentMatchList = new ListView({.source = fetchPaymentMatches,
                                            .columns = chargePaymentPairColumns(),
@@ -148,7 +147,8 @@ void showReceivableEntryDetails(const ArAccount &entry)
     paymentMatchList->setMinimumHeight(Theme::size(150));
     content->addWidget(paymentMatchList, 1);
     Row buttons{};
-    if (entry.isEntryFromFolio() && entry.closeId.toDouble() > 0)
+    const bool wasBillPrintedAtCheckOut = entry.isEntryFromFolio() && entry.closeId.toDouble() > 0;
+    if (wasBillPrintedAtCheckOut)
         buttons->addWidget(createPrintBillButton(entry, window));
     buttons->addStretch();
     buttons->addWidget(createPushButton("close_label", window, [window] { window->dismiss(); }));
@@ -159,8 +159,8 @@ void showReceivableEntryDetails(const ArAccount &entry)
 
 void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandler &audited)
 {
-    Column content{};
-    auto *window = createEntryDetailsWindow(entry, "shenhe_lable", content);
+    auto *window = new AbstractWnd("shenhe_lable");
+    const auto content = createEntryDetailsColumn(entry);
     const auto originalRemark = LineRemark::parse(entry.taRemark);
     auto *remark = new QLineEdit(originalRemark.maskedText()); // hides card numbers
     content->addLayout(FullWidthForm{"remark", remark});

@@ -11,9 +11,9 @@ void showReceivableEntryDetails(const ArAccount &entry);
 // Like showReceivableEntryDetails(), with a button that marks the entry as audited.
 void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandler &audited);
 
-// Lists charges with the payments that cover them. `example` contains the number of a payment match or of an entry, and
-// only the charges and payments that belong to it are listed.
-void fetchChargePaymentPairs(const ArApplyDetailDto &example, const ListCallback &show);
+// Lists charges with the payments that cover them. `criteria` contains the number of a payment match or of an entry,
+// and only the charges and payments that belong to it are listed.
+void fetchChargePaymentPairs(const ArApplyDetailDto &criteria, const ListCallback &show);
 QList<GridColumn> chargePaymentPairColumns();
 
 // Shows the accounts that are linked with this one. The user can add and remove links.

@@ -12,6 +12,12 @@
 
 namespace {
 
+void fetchReceivablesOfHotelGroup(const ListCallback &show)
+{
+    constexpr auto alwaysEmpty = "";
+    SystemFacadeService::getGrpAr(alwaysEmpty, show);
+}
+
 // Finds accounts by their complete number or by a part of their name.
 bool matchesAccountSearch(const QVariant &account, const QVariant &typed)
 {
@@ -63,7 +69,7 @@ void openAccountEntriesWindow(const QVariant &account)
 } // namespace
 
 GrpArClient::GrpArClient()
-    : list(new ListView({.source = [](const ListCallback &show) { SystemFacadeService::getGrpAr("", show); },
+    : list(new ListView({.source = fetchReceivablesOfHotelGroup,
                          .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
                                      {"coding", "ar_client_bianhao", 80},
                                      {"descript", "ar_step_1_name", 220},

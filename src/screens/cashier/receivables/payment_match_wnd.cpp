@@ -61,7 +61,9 @@ public:
         const bool arePaymentsPreselected = !selection.payments.isEmpty() || paymentMatch.payments.size() == 1;
         for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
             paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);
-        quitBtn = paymentMatch.selectedPaymentTotal() > Money(0) ? chargeGrid : paymentGrid; // gets the focus
+        const bool isAnyPaymentSelected = paymentMatch.selectedPaymentTotal() > Money(0);
+        auto *initialFocus = isAnyPaymentSelected ? chargeGrid : paymentGrid;
+        quitBtn = initialFocus; // despite its name, the widget that AbstractWnd focuses
         coverPreselectedCharges();
     }
 
@@ -73,7 +75,8 @@ private:
         setStyleClass(remainingPaymentLabel->value, "title");
         setText(noPaymentWarningLabel, "ar_write_off_choose");
         setStyleClass(noPaymentWarningLabel, "warning");
-        paymentGrid->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
+        // With NoEditTriggers, the check boxes would be read-only, too.
+        paymentGrid->setEditTriggers(QAbstractItemView::AnyKeyPressed);
         paymentGrid->setMinimumSize(Theme::size(760), Theme::size(110));
         paymentGrid->setMaximumHeight(Theme::size(130));
         chargeGrid->setMinimumHeight(Theme::size(290));
@@ -88,16 +91,14 @@ private:
             .attachTo(content());
     }
 
-    // "index" is the position in the lists of `paymentMatch`. It stays the same if the user sorts the grid. "part" is
-    // the amount that payments cover.
     static QVariantList toGridRows(const QList<ArAccount> &entries)
     {
         QVariantList rows;
         for (int index = 0; index < entries.size(); ++index) {
             const auto &entry = entries[index];
             rows << QVariantMap{{"id", entry.id.toString()},
-                                {"index", index},
-                                {"used", "F"},
+                                {"index", index}, // in `paymentMatch`; the user may sort the grid differently
+                                {"used", "F"},    // the check box
                                 {"bizDate", entry.bizDate},
                                 {"rmno", entry.rmno},
                                 {"guestName", entry.guestName},
@@ -105,7 +106,7 @@ private:
                                 {"taDescriptEn", entry.taDescriptEn},
                                 {"taRemark", lineReasonAndRemarkText(QVariant::fromValue(entry))},
                                 {"open", std::abs(entry.entryOpenAmount().toDouble())},
-                                {"part", QVariant::fromValue(Money())}};
+                                {"part", QVariant::fromValue(Money())}}; // the amount that payments cover
         }
         return rows;
     }
@@ -161,7 +162,7 @@ private:
             setTicked(chargeGrid, row, coveredAmount > Money(0));
         }
         paymentsTotalLabel->setText(paymentMatch.selectedPaymentTotal().toString());
-        coveredTotalLabel->setText(paymentMatch.coveredAmount().toString());
+        coveredTotalLabel->setText(paymentMatch.coveredTotal().toString());
         remainingPaymentLabel->setText(paymentMatch.remainingPaymentTotal().toString());
         noPaymentWarningLabel->setVisible(paymentMatch.selectedPaymentTotal() == Money(0));
     }
@@ -209,14 +210,16 @@ private:
 void undoPaymentMatch(const QString &account, const QVariant &match, const Callback<> &changed,
                       const CompletionHandler &done)
 {
-    const auto handleReversalError = [=](const Fault &fault) {
+    const auto handleUndone = done.withReplyHandler(changed); // calls `changed`, then `done`
+    const auto handleUndoError = [=](const Fault &fault) {
         done.failureCallback()(fault);
-        if (fault.kind == Fault::Business)
-            // A colleague may already have undone this match, so the screen is updated.
+        const bool mayColleagueHaveUndoneMatch = fault.kind == Fault::Business;
+        if (mayColleagueHaveUndoneMatch)
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
     };
-    ReceivableChanges::undoPaymentMatch(account, value(match, "closeId").toDouble(), createUniqueTimestamp(),
-                                        done.withReplyHandler(changed), {done, handleReversalError});
+    const Num matchNumber = value(match, "closeId").toDouble();
+    ReceivableChanges::undoPaymentMatch(account, matchNumber, createUniqueTimestamp(), handleUndone,
+                                        {done.owner(), handleUndoError});
 }
 
 QString undoPaymentMatchQuestion(const QVariant &match)
@@ -228,8 +231,8 @@ QString undoPaymentMatchQuestion(const QVariant &match)
 
 void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHandler &done)
 {
-    // If the user has selected only charges, offers all payments for them. If the user has selected only payments,
-    // offers all charges.
+    // Offers the selected entries. If no payment is among them, also offers all open payments. If no charge is among
+    // them, also offers all open charges.
     const PaymentMatch selection(account.selectedEntries);
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries) {
@@ -258,17 +261,15 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
                      {"createUser", "user", 60}},
          .identity = "closeId",
          .emptyText = "no_hex_note"});
-    const auto fetchPairsOfSelectedMatch = [account, matchList](const ListCallback &show) {
-        ArApplyDetailDto example;
-        example.accnt = account.toDouble();
-        example.closeId = value(matchList->grid->selectedItem(), "closeId").toDouble();
-        if (example.closeId > 0)
-            fetchChargePaymentPairs(example, show);
-        else
-            show(QVariantList());
+    // `query` contains the number of the match that is selected in the other list.
+    const auto fetchPairsOfMatch = [account](const ListQuery &query, const ListCallback &show) {
+        ArApplyDetailDto criteria;
+        criteria.accnt = account.toDouble();
+        criteria.closeId = query.fields["closeId"].toDouble();
+        fetchChargePaymentPairs(criteria, show);
     };
-    auto *pairList = new ListView({.source = fetchPairsOfSelectedMatch, .columns = chargePaymentPairColumns()});
-    pairList->bindToOtherListSelection(matchList, "a.close_id = ?", "closeId");
+    auto *pairList = new ListView({.source = fetchPairsOfMatch, .columns = chargePaymentPairColumns()});
+    pairList->bindToOtherListSelection(matchList, "closeId", "closeId");
     const auto undoSelectedMatch = [account, changed](const QVariant &match, const CompletionHandler &done) {
         undoPaymentMatch(account, match, changed, done);
     };

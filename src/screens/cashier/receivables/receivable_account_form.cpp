@@ -106,6 +106,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                            profileTypeListDefinition,
                            [] { return SuggestedRecords(Language::itemsOfListText("code_no_desc_guest_arr")); }),
                        FieldRules{.onEdited = [this] { focusProfileField(); }}},
+                      // Only one of the next two fields is shown, depending on the type of the profile.
                       {"profileId", "company", new CompanyInput(anyCompanyRateKind),
                        FieldRules{.onEdited = [this] { offerToCopyCompanyData(); }, .isShown = isCompanyAccount}},
                       {"profileId", "guest_name", createGuestProfileField(), FieldRules{.isShown = isGuestAccount}},
@@ -159,29 +160,34 @@ void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
 {
     const auto handleAccountOpened = [=](Num id) {
         auto openedAccount = newAccount;
-        openedAccount.id = id > 0 ? id.toString() : QString();
+        openedAccount.id = id > 0 ? id.toString() : QString(); // without an id, the record counts as new
         openedAccount.sta = ArAccountDto::InUse;
         saved(openedAccount);
     };
     ReceivableChanges::openAccount(newAccount, entryStartedAt, {this, handleAccountOpened}, saved);
 }
 
-// Moves the focus back to the profile field. This field becomes visible only after Tab has moved the focus past it.
+// Called when the user leaves the field for the type of the profile with Tab. Only then, the profile field appears
+// below it. Tab has skipped it and moved the focus to the next field.
 void ReceivableAccountForm::focusProfileField()
 {
     auto *nextField = fields->control("salesman");
-    moveFocusAfterFocusChange(nextField, [this, nextField] {
+    const auto returnToSkippedField = [this, nextField] {
         auto *profileField = fields->control("profileId");
-        if (profileField && profileField->isVisible() && nextField->isAncestorOf(QApplication::focusWidget()))
+        const bool wasSkipped =
+            profileField && profileField->isVisible() && nextField->isAncestorOf(QApplication::focusWidget());
+        if (wasSkipped)
             profileField->setFocus(Qt::TabFocusReason);
-    });
+    };
+    moveFocusAfterFocusChange(nextField, returnToSkippedField);
 }
 
 // Copies the selected company's data into the form, if the user agrees.
 void ReceivableAccountForm::offerToCopyCompanyData()
 {
     const Num company = fields->value("profileId").toDouble();
-    if (!(company > 0))
+    const bool isCompanySelected = company > 0;
+    if (!isCompanySelected)
         return;
     const auto confirmCopying = [this, company](const std::optional<CompanyProfileDto> &found) {
         const bool isStillSelected = fields->value("profileId").toDouble() == company.toDouble();
@@ -203,8 +209,9 @@ void ReceivableAccountForm::copyCompanyData(const CompanyProfileDto &company)
     fields->set("name", company.companyBase.name);
     fields->set("linkman", company.companyBase.linkman1);
     fields->set("phone", company.companyBase.phone);
-    if (!isBesideList)
-        return;
-    fields->set("limitType", "1"); // the first level
-    fields->set("remark", company.companyType.comments);
+    // The account's own screen keeps its level and its remark.
+    if (isBesideList) {
+        fields->set("limitType", "1"); // the first level
+        fields->set("remark", company.companyType.comments);
+    }
 }

@@ -108,11 +108,12 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
     linkedAccountsButton->hide();
     callNowAndOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
     connect(linkedAccountsButton, &QPushButton::clicked, this, [this] {
-        (new LinkedAccountSelectionDialog(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
-            ->open(linkedAccountsButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
+        const QVariantMap shownAccount{{"id", shownAccountId}};
+        auto *dialog = new LinkedAccountSelectionDialog(linkedAccounts, shownAccount);
+        dialog->open(linkedAccountsButton, {this, &ReceivableAccountSummaryPanel::linkedAccountSelected});
     });
-    auto *btnClose = createPushButton("close_label", this, [this] { Q_EMIT closePressed(); });
-    Column{Row{noMargin, name, state, stretch, linkedAccountsButton, btnClose}, grid}.attachTo(this);
+    auto *closeButton = createPushButton("close_label", this, [this] { Q_EMIT closePressed(); });
+    Column{Row{noMargin, name, state, stretch, linkedAccountsButton, closeButton}, grid}.attachTo(this);
 }
 
 void ReceivableAccountSummaryPanel::showAccount(const ShownReceivable &shown)

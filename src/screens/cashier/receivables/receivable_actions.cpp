@@ -71,13 +71,16 @@ SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, QList<C
 }
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
-// payments, these are refunded first.
+// payments, these are refunded first. The terminal's functions expect lines of a guest's folio, so the entries are
+// converted.
 void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
+    for (const auto &openEntry : shown.entries)
+        folioLines << ReceivableChanges::toFolioLine(openEntry);
     QList<Num> selectedIds;
-    std::ranges::transform(shown.entries, std::back_inserter(folioLines), ReceivableChanges::toFolioLine);
-    std::ranges::transform(shown.selectedEntries, std::back_inserter(selectedIds), &ArAccount::id);
+    for (const auto &selectedEntry : shown.selectedEntries)
+        selectedIds << selectedEntry.id;
     auto line = ReceivableChanges::toFolioLine(entry);
     line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
     const bool isRefund = line.pay < Money(0);
@@ -88,8 +91,8 @@ void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &ent
             posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
             return;
         }
-        // The result is unknown yet. If the payment has succeeded, it will be posted automatically. Closes the form, so
-        // that the user can't refund the amount twice.
+        // The result is still unknown. If the payment has succeeded, it will be posted automatically. So the form is
+        // closed as if it were posted, and the user can't refund the amount twice.
         posted();
         CardEntry::createErrorAlertHandler()(fault.text);
     };
@@ -123,7 +126,7 @@ void openReceivablePostingForm(ReceivablePosting posting, const ShownReceivable 
         if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
             chargeOrRefundAtTerminal(shown, entry, posted);
         else
-            ReceivableChanges::postEntry(entry, noPhoneCode, posted, posted);
+            ReceivableChanges::postEntry(entry, noPhoneCode, posted, posted.failureCallback());
     };
     auto *dialog =
         new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
@@ -155,9 +158,11 @@ void openReceivableCorrectionForm(const ShownReceivable &shown, const Completion
 QString invoicedEntriesWarning(const ShownReceivable &shown)
 {
     Money sum = 0;
-    for (const auto &entry : shown.selectedEntries)
-        if (!entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0))
+    for (const auto &entry : shown.selectedEntries) {
+        const bool hasInvoice = !entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0);
+        if (hasInvoice)
             sum += entry.entryChargeAmount() + entry.entryPaymentAmount();
+    }
     return sum == Money(0) ? QString() : Language::text("ar_transfer_invoiced", sum);
 }
 
@@ -266,6 +271,7 @@ void printSelectedEntriesStatement(const ShownReceivable &shown)
     BillPrintWndPM::printBill(
         {.sceneCode = BillScene::ReceivableAccount,
          .billDataId = "1", // the same for every statement: `filterSql` selects the entries
+         // Under these names, the template of the bill uses the values.
          .parameters = {{"AR_NAME", account.name},
                         {"AR_NO", account.id},
                         {"ARR", account.arr},
@@ -324,17 +330,18 @@ QWidget *createCardHoldList(const ArAccountDto &account)
 // Holds an amount on a card. This increases the credit limit of the account.
 void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &done)
 {
-    auto *paymentCodeInput = new SuggestDataInput(
-        SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); });
+    const auto cardPaymentMethods = [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); };
+    auto *paymentCodeInput = new SuggestDataInput(SuggestAdvancedPayMent, cardPaymentMethods);
     auto *amountInput = new NumericTextinput;
     const auto selectedPaymentCode = [paymentCodeInput] {
-        return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), "preTa"));
+        constexpr auto codeBeforeArrival = "preTa"; // a payment method can have other codes during and after a stay
+        return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), codeBeforeArrival));
     };
     const auto isPaymentCodeSelected = [=] { return !selectedPaymentCode().code.isEmpty(); };
     const auto isAmountPositive = [=] { return amountInput->value() > 0; };
     const auto sendHold = [=, account = shown.account.id, startedAt = createUniqueTimestamp()](
                               const QVariantMap &typed, const CompletionHandler &held) {
-        FMasterDto payer;
+        FMasterDto payer; // toHoldRecord() expects a stay: only its id is set, to that of the account
         payer.masterBase.id = account.toDouble();
         auto hold = Deposits::toHoldRecord(payer, {.code = selectedPaymentCode(),
                                                    .amount = amountInput->value(),
@@ -343,7 +350,7 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
                                                    .remark = typed["remark"].toString(),
                                                    .entryStartedAt = startedAt});
         hold.accntType = Accredit::ReceivableAccount;
-        Deposits::saveHoldOnServer(hold, held, held);
+        Deposits::saveHoldOnServer(hold, held, held.failureCallback());
     };
     auto *dialog = new FormDialog(
         "ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
@@ -473,6 +480,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .execute = [](const ShownReceivable &shown,
                        const CompletionHandler &done) { openLinkedAccountsEditor(shown.account, done); },
          .isInMoreMenu = true},
+        // Lets the server calculate again which amounts are covered by payments.
         {.caption = "ar_rebuild",
          .isEnabled = isAccountActive,
          .permission = "ar!rebuild",

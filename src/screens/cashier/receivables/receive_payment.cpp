@@ -42,7 +42,7 @@ public:
         resultLabel->setWordWrap(true);
         paymentForm->setMinimumWidth(Theme::size(680));
         paymentForm->onlyPhonePayments = offeredPayments == OnlyPhonePayments;
-        const auto submitIfBalanceUnchanged = [this] { fetchBalance([this] { submitPayment(); }); };
+        const auto submitIfBalanceUnchanged = [this] { fetchBalance(PayIfUnchanged); };
         const auto buttons = createOkCancelButtons([=, this] {
             paymentForm->validateAndConfirm(payer, {this, submitIfBalanceUnchanged});
         });
@@ -71,29 +71,33 @@ private:
         fetchBalance();
     }
 
-    // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for
-    // these entries, so it reduces the amount. A new charge doesn't increase the amount.
+    // Returns the amount due for the selected entries, or the whole amount owed if none are selected. Another payment
+    // that has arrived meanwhile may have been for the selected entries, so it reduces their amount.
     Money suggestedAmount() const
     {
-        const auto remainingAmount = std::max(Money(0), amountOwed - unselectedEntriesAmount);
-        return selectedEntriesAmount > Money(0) ? std::min(selectedEntriesAmount, remainingAmount) : remainingAmount;
+        const auto owedWithoutUnselected = std::max(Money(0), amountOwed - unselectedEntriesAmount);
+        const bool areEntriesSelected = selectedEntriesAmount > Money(0);
+        if (!areEntriesSelected)
+            return owedWithoutUnselected;
+        return std::min(selectedEntriesAmount, owedWithoutUnselected); // a new charge doesn't increase it
     }
 
-    // Fetches the amount owed, and calls `proceed` if it hasn't changed. Otherwise, shows the new amount.
-    void fetchBalance(const std::function<void()> &proceed = {})
+    enum BalanceUse { OnlyShow, PayIfUnchanged };
+    // Fetches the amount owed, and shows it if it has changed.
+    void fetchBalance(BalanceUse use = OnlyShow)
     {
         const auto handleReply = [=, this](const QList<ArAccountDto> &found) {
             const auto newBalance = found.value(0).amountOwed();
             if (amountOwed == newBalance) {
-                if (proceed)
-                    proceed();
+                if (use == PayIfUnchanged)
+                    submitPayment();
                 return;
             }
             amountOwed = newBalance;
             owedLabel->setText(amountOwed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
             paymentForm->setDueAmount(suggestedAmount());
-            if (proceed)
+            if (use == PayIfUnchanged) // tells the user why the payment wasn't sent
                 resultLabel->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
             paymentForm->focusUnreadAmount();
         };
@@ -131,7 +135,7 @@ private:
     const Money selectedEntriesAmount, unselectedEntriesAmount; // parts of `amountOwed`, if entries are selected
     TextLabel *const owedLabel;
     QLabel *const resultLabel;
-    FMasterDto payer;
+    FMasterDto payer; // PaymentForm expects a stay: only its id is set, to that of the account
     StaleReplyFilter latestBalanceRequest;
 };
 
