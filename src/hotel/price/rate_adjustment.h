@@ -11,12 +11,12 @@
 struct CodeRatecodeDetailAdjust : OperationInfo
 {
     Q_GADGET
-    static constexpr QLatin1String Undecided{"F"}, Approved{"T"}, Refused{"X"}; // values of `isAudit`
     FIELDS(QString, name, hotelRange, ratecodes, rmtypes)
     FIELDS(QDateTime, beginDate, endDate)
     FIELDS(QString, w1, w2, w3, w4, w5, w6, w0) // "+", "-", "x" or "set"
     FIELDS(QString, w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
-    FIELD(QString, isGroup) // "T" if it belongs to the hotel group
+    FIELD(QString, isGroup)                                                     // "T" if it belongs to the hotel group
+    static constexpr QLatin1String Undecided{"F"}, Approved{"T"}, Refused{"X"}; // values of `isAudit`
     FIELD(QString, isAudit)
 
     void setWeekdayAdjustment(int weekday, const QString &operation, const QString &value);

@@ -49,7 +49,9 @@ struct CodeRatecode : OperationInfo
     FIELD(QString, groupCode)
     FIELD(QString, extraFlag, "")
     FIELD(QString, remark)
-    FIELD(QString, isHalt, "F") // "T" if the rate code isn't sold any more, "X" if a manager has to approve it first
+    static constexpr QLatin1String WaitingForApproval{
+        "X"};                   // a value of `isHalt`: a manager has to approve the rate code
+    FIELD(QString, isHalt, "F") // "T" if the rate code isn't sold any more
     FIELD(int, listOrder, 100)
     FIELD(QString, codeType, "1")      // always the same
     FIELD(QString, isLocalModify, "F") // not used by this program

@@ -33,16 +33,18 @@ QString dateWithoutYear(const QVariant &row) { return value(row, "date").toStrin
 
 int dateLabelWidth(const QFontMetrics &metrics) { return metrics.horizontalAdvance("00-00") + Theme::size(10); }
 
-// Returns the price difference between two grid lines. It is 1, 2 or 5 times a power of ten, for about five lines.
+// Returns the price difference between two grid lines: 1, 2 or 5 times a power of ten. There are at most five such
+// steps in the range.
 double gridLineStepForRange(double range)
 {
-    const double powerOfTen = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
+    // The largest power of ten that fits into the range at least four times.
+    const double smallestStep = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
     for (const int factor : {1, 2, 5}) {
-        const double step = factor * powerOfTen;
+        const double step = factor * smallestStep;
         if (range / step <= 5)
             return step;
     }
-    return 10 * powerOfTen;
+    return 10 * smallestStep;
 }
 
 } // namespace
@@ -64,9 +66,10 @@ void LineChart::setChartData(const PriceChartData &newChart)
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
             }
-    const double gridStep = gridLineStepForRange(highest.value_or(1) - lowest.value_or(0));
-    minPrice = std::floor(lowest.value_or(0) / gridStep) * gridStep;
-    maxPrice = std::max(minPrice + gridStep, std::ceil(highest.value_or(1) / gridStep) * gridStep);
+    const double lowestPrice = lowest.value_or(0), highestPrice = highest.value_or(1); // 0 and 1 if there are no prices
+    const double gridStep = gridLineStepForRange(highestPrice - lowestPrice);
+    minPrice = std::floor(lowestPrice / gridStep) * gridStep;
+    maxPrice = std::max(minPrice + gridStep, std::ceil(highestPrice / gridStep) * gridStep);
     update();
 }
 
@@ -241,7 +244,7 @@ void LineChart::highlightDay(int row)
 ListRatecodeChart::ListRatecodeChart()
     : startDate(new DateField)
     , endDate(new DateField)
-    , typeTI(new QRadioButton)
+    , typeTI(new QRadioButton) // shows an average for each room type
     , lc(new LineChart)
 {
     auto *overallAveragePriceButton = new QRadioButton;
@@ -256,6 +259,7 @@ ListRatecodeChart::ListRatecodeChart()
         .attachTo(this);
 }
 
+// Shows the next two weeks in the date fields.
 void ListRatecodeChart::clearStep()
 {
     startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
@@ -266,6 +270,7 @@ void ListRatecodeChart::clearStep()
 void ListRatecodeChart::query()
 {
     const auto showPrices = [this](const QVariantList &rows) { lc->setChartData(PriceChartData::fromRows(rows)); };
-    RatecodeFacadeService::listPriceChart(typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
+    const bool isPerRoomType = typeTI->isChecked();
+    RatecodeFacadeService::listPriceChart(isPerRoomType, startDate->selectedDate(), endDate->selectedDate(),
                                           {this, latestChartRequest(showPrices)});
 }

@@ -50,7 +50,7 @@ public:
     void opened() override { clearStep(); }
 
 private:
-    void clearStep(); // restores the initial values of the fields
+    void clearStep();
     void query();
 
     DateField *startDate, *endDate;

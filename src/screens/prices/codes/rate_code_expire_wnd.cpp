@@ -32,8 +32,9 @@ void RateCodeExpireWnd::showOrRemoveNotice(const QVariantList &expiringPrices)
         expiryWindow->dg->setRows(expiringPrices);
         expiryWindow->openModal();
     };
-    NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey),
-                          {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
+    const NoticeBar::Answer show{.textKey = "is_show", .onChosen = {UserManager::sessionContext(), openExpiryList}};
+    const NoticeBar::Answer dismiss{.textKey = "okLabel"};
+    NoticeBar::showNotice(priceExpiryNoticeTextKey, Language::text(priceExpiryNoticeTextKey), {show, dismiss});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()
@@ -46,7 +47,8 @@ RateCodeExpireWnd::RateCodeExpireWnd()
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());
     showCloseButton(true);
-    // A double click opens the price screen anywhere in the grid, also on the header or below the last row.
+    // Enter on a row opens the price screen, and so does a double click anywhere in the grid, also on the header or
+    // below the last row.
     for (auto *watchedViewport : {dg->viewport(), dg->horizontalHeader()->viewport()})
         watchedViewport->installEventFilter(this);
     connect(dg, &Grid::rowActivated, this, &RateCodeExpireWnd::openPriceScreen);

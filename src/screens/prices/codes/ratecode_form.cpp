@@ -29,8 +29,8 @@ int maxRatecodeEndDaysFromToday()
 void saveRatecodeRecord(CodeRatecode ratecode, const RecordStore<CodeRatecode>::SaveCallback &saved)
 {
     ratecode.code = ratecode.code.toUpper();
-    RatecodeFacadeService::saveOrUpdateCodeRatecode(ratecode,
-                                                    {UserManager::sessionContext(), [=] { saved(ratecode); }});
+    const auto reportSavedRatecode = [=] { saved(ratecode); };
+    RatecodeFacadeService::saveOrUpdateCodeRatecode(ratecode, {UserManager::sessionContext(), reportSavedRatecode});
 }
 
 const RecordStore<CodeRatecode> ratecodeRecordStore{
@@ -52,16 +52,17 @@ ConstantOrComputedText<CodeRatecode> createRatecodeQuestion(const char *question
 void deleteRatecode(const CodeRatecode &ratecode, const CompletionHandler &done)
 {
     const auto deleteHourPrices = [ratecode] {
+        const TextOrNull allRoomTypes;
         if (ratecode.isDayuse == u'T')
-            FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode(ratecode.code, {});
+            FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode(ratecode.code, allRoomTypes);
     };
     RatecodeFacadeService::deleteCodeRatecode(ratecode, done.withReplyHandler(deleteHourPrices));
 }
 
 void letGroupManageRatecode(const CodeRatecode &ratecode, const CompletionHandler &done)
 {
-    constexpr int prescribedValue = 1;
-    RatecodeFacadeService::updateControllerCodeRateCode(ratecode, prescribedValue, done);
+    constexpr int requiredByServer = 1;
+    RatecodeFacadeService::updateControllerCodeRateCode(ratecode, requiredByServer, done);
 }
 
 } // namespace
@@ -69,7 +70,7 @@ void letGroupManageRatecode(const CodeRatecode &ratecode, const CompletionHandle
 RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     : selectedRateAndRoomType(selection)
     , rateCodeMaxDay(maxRatecodeEndDaysFromToday())
-    , isX(new QLabel)
+    , isX(new QLabel) // says that the rate code waits for approval
     , managedByGroupOrHotelNote(new QLabel)
 {
     setText(isX, "ar_weishenhe");
@@ -86,6 +87,7 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
         this);
 }
 
+// Fields with the lock "saved" can only be edited in a new rate code.
 QList<FormField> RatecodeForm::createFields()
 {
     auto *categoryInput = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
@@ -165,7 +167,7 @@ void RatecodeForm::handleActionFinished()
 {
     const bool hasSaveFailed = definitionForm->isEditing();
     if (hasSaveFailed) {
-        closesOnCancel = true; // Cancel then leaves the view, which reloads the prices
+        closesOnCancel = true; // leaving the view reloads the prices, which may have been saved after all
         Q_EMIT saveFailedOrReplyLost();
         return;
     }
@@ -184,7 +186,7 @@ void RatecodeForm::showSelectedRatecode()
 CodeRatecode RatecodeForm::createDefaultRatecode() const
 {
     CodeRatecode ratecode;
-    ratecode.roundTail = "NORMAL";
+    ratecode.roundTail = "NORMAL"; // how prices are rounded
     ratecode.roundSize = "0.00";
     ratecode.listOrder = 0;
     ratecode.dateBegin = DateUtils::cutDateTime(DateUtils::serverTime());
@@ -200,7 +202,7 @@ void RatecodeForm::startNewRatecode()
 
 void RatecodeForm::updateLocksAndNotes()
 {
-    const bool isWaitingForApproval = definitionForm->shownRecord().isHalt == u'X';
+    const bool isWaitingForApproval = definitionForm->shownRecord().isHalt == CodeRatecode::WaitingForApproval;
     definitionForm->fields->lock("waitingForApproval", isWaitingForApproval);
     isX->setVisible(isWaitingForApproval);
     managedByGroupOrHotelNote->setVisible(!definitionForm->isEditing());
@@ -225,8 +227,9 @@ void RatecodeForm::checkRatecodeExistsInGroup()
             setText(managedByGroupOrHotelNote, isManagedByGroup ? "rates_group_manages" : "rates_hotel_manages");
         definitionForm->refresh();
     };
-    const HotelIds hotelGroup(UserManager::getHotelGroupId(), 0);
+    const HotelIds hotelGroup(UserManager::getHotelGroupId(), 0); // rate codes of the group have the hotel id 0
+    const auto findRatecodeOfGroup = RatecodeFacadeService::findCodeRatecode.forHotel(hotelGroup);
     const LookupScope lookupScope(this);
-    RatecodeFacadeService::findCodeRatecode.forHotel(hotelGroup)(
-        selectedRateAndRoomType.ratecode()->code, {this, latestGroupRatecodeRequest(showWhoManagesRatecode)});
+    findRatecodeOfGroup(selectedRateAndRoomType.ratecode()->code,
+                        {this, latestGroupRatecodeRequest(showWhoManagesRatecode)});
 }

@@ -37,14 +37,15 @@ const QList<int> roomTypeColumnWidths{48, 132}; // the code and the name
 // What the title of a view begins with: nothing, the rate code, or the room type and the rate code.
 enum ViewTitlePrefix { Nothing, Ratecode, RoomTypeAndRatecode };
 // In the order of the enum `View`.
-constexpr std::pair<const char *, ViewTitlePrefix> priceViewTitles[] = {{"house_price_pre", RoomTypeAndRatecode},
-                                                                        {"house_price_define", Ratecode},
-                                                                        {"house_price_define", Ratecode},
-                                                                        {"house_price_define", Ratecode},
-                                                                        {"house_code_difine", Nothing},
-                                                                        {"house_price_adjust", Nothing},
-                                                                        {"trend_chart", Nothing},
-                                                                        {"house_price_adjust_audit", Nothing}};
+constexpr std::pair<const char *, ViewTitlePrefix> priceViewTitles[] = {
+    {"house_price_pre", RoomTypeAndRatecode}, // the calendar
+    {"house_price_define", Ratecode},         // prices by weekday
+    {"house_price_define", Ratecode},         // by day
+    {"house_price_define", Ratecode},         // by hour
+    {"house_code_difine", Nothing},           // the definition of the rate code
+    {"house_price_adjust", Nothing},          // a request for other prices
+    {"trend_chart", Nothing},                 // the price chart
+    {"house_price_adjust_audit", Nothing}};   // the approval of such requests
 
 QToolButton *createToolButton(const char *iconName, const char *tip)
 {
@@ -65,7 +66,7 @@ RoomPriceClient::RoomPriceClient()
     , viewTitleLabel(new ElidedLabel)
     , hideTodaysPricesButton(createToolButton("board", "magnify_shrink_rate"))
     , viewStack(new QStackedWidget)
-    , rpdp(new RPDatePad)
+    , rpdp(new RPDatePad) // the calendar with the prices of the selected rate code
 {
     setRefreshButtonEnabled(true);
     createTodaysPricesPanel();
@@ -96,7 +97,8 @@ void RoomPriceClient::connectTodaysPrices()
     for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable}) {
         for (auto *panel : {table->viewport(), table->horizontalHeader()->viewport()})
             panel->installEventFilter(this);
-        // The second press of a double click moves the focus to the table, so it has to open the form again.
+        // The first click of a double click opens the form. The second one moves the focus back to the table, so the
+        // form is opened again.
         connect(table->horizontalHeader(), &QHeaderView::sectionDoubleClicked, this,
                 &RoomPriceClient::handleRatecodeHeaderClick);
     }
@@ -184,7 +186,9 @@ void RoomPriceClient::createViews()
     previewActionBar->setFocusProxy(savePreviewButton);
     previewActionBar->hide();
 
-    rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
+    constexpr int calendarRows = 15;      // up to 14 weeks, and the names of the weekdays
+    constexpr int calendarRowHeight = 32; // enough for two lines of text
+    rpdp->setMinimumHeight(Theme::size(calendarRows * calendarRowHeight));
     // Because this is an OCContainer, a click on its buttons is queued while the page is still loading.
     auto *calendarPage = new OCContainer;
     Column{noMargin, {makeScrollArea(rpdp), 1}, calendarActionBar, previewActionBar}.attachTo(calendarPage);
@@ -217,8 +221,8 @@ void RoomPriceClient::addView(PriceScreenView *view)
             dataGrid->setFocus(Qt::OtherFocusReason);
     });
     connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
-        // Cancelling a new rate code returns to the view where "+" was clicked.
-        const auto nextView = view == ratecodeForm ? preView : Calendar;
+        const auto viewBeforeNewRatecode = preView;
+        const auto nextView = view == ratecodeForm ? viewBeforeNewRatecode : Calendar;
         runAfterConfirmedLeave([this, nextView] {
             if (dayOfLoadedPrices.isNull())
                 loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
@@ -236,8 +240,8 @@ void RoomPriceClient::opened()
         return;
     }
     showView(Calendar); // earlier edits were saved or discarded
-    // The user may have looked at the definition of another rate code last. The calendar has to show the price that is
-    // selected in the list, so this price is loaded again.
+    // The calendar has to show the price that is selected in the list, but the user may have looked at the definition
+    // of another rate code last.
     const bool isOtherRatecodeShown =
         selectedPriceCell.isValid() &&
         todaysPriceModel->ratecode(selectedPriceCell.column()) != selectedRateAndRoomType.code();
@@ -277,10 +281,10 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
         waitForRatecode();
         runInitialAction();
     };
-    const HotelIds unsetIds{Num(), Num()}; // this request is sent without the ids of the hotel
-    FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(unsetIds)(DateUtils::serverTime(), haltChk->isChecked(),
-                                                                        {this, latestPriceRequest(handleLoadedPrices)},
-                                                                        createFaultMessageCallback(this));
+    const HotelIds hotelOfLogin{Num(), Num()}; // unset: the server knows where the user is logged in
+    const auto listPricesOfDay = FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(hotelOfLogin);
+    listPricesOfDay(DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest(handleLoadedPrices)},
+                    createFaultMessageCallback(this));
 }
 
 // Lets keys and clicks wait until the rate code of the selected price is loaded. Until then, "Set rates" is disabled,
@@ -288,9 +292,9 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 void RoomPriceClient::waitForRatecode()
 {
     const bool isRatecodeLoading = !selectedRateAndRoomType.code().isEmpty() && !selectedRateAndRoomType.ratecode();
+    const auto stopWaitingIfCancelled = [this] { busyUntilRatecodeLoaded.reset(); };
     if (isRatecodeLoading)
-        busyUntilRatecodeLoaded =
-            Service::createWindowBlockingToken({this, [this] { busyUntilRatecodeLoaded.reset(); }});
+        busyUntilRatecodeLoaded = Service::createWindowBlockingToken({this, stopWaitingIfCancelled});
 }
 
 void RoomPriceClient::showTodaysPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
@@ -306,10 +310,11 @@ void RoomPriceClient::showTodaysPrices(const QVariantList &rows, const QString &
 void RoomPriceClient::openRatecodeFilter()
 {
     const auto filterRatecodes = [this](const QStringList &codes) {
+        if (codes.isEmpty())
+            return;
         auto rows = currentListData;
         rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
-        if (!codes.isEmpty())
-            showTodaysPrices(rows);
+        showTodaysPrices(rows);
     };
     constexpr bool isModal = false;
     callout->open(haltChk, {this, filterRatecodes}, isModal);
@@ -317,7 +322,8 @@ void RoomPriceClient::openRatecodeFilter()
 
 void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
 {
-    if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered the question
+    const bool hasUnsavedChanges = UnsavedChanges::find(this);
+    if (hasUnsavedChanges) // selects the edited price again until the user has answered the question about it
         QTimer::singleShot(0, this, [this] { setCurrentPriceCell(selectedPriceCell); });
     runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
@@ -392,7 +398,8 @@ void RoomPriceClient::leavePricePreview()
 
 void RoomPriceClient::showView(View view)
 {
-    if (!previewActionBar->isHidden())
+    const bool isPreviewShown = !previewActionBar->isHidden();
+    if (isPreviewShown) // shows the saved prices again
         rpdp->addPriceToDatePad(selectedRateAndRoomType.prices());
     hideTodaysPricesButton->setChecked(false);
     calendarActionBar->show();

@@ -84,7 +84,7 @@ private:
     RPDatePad *rpdp; // the calendar with the prices of the selected rate code
     QWidget *calendarActionBar, *previewActionBar;
     ActionList *actions;
-    View preView = Calendar; // the view before a new rate code was started
+    View preView = Calendar; // the view in which the user clicked "+" to add a rate code
 
     WeekdayPriceEditor *weekdayEditor;
     DayPriceEditor *dayEditor;

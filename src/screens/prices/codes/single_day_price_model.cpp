@@ -23,6 +23,8 @@ QStringList SingleDayPriceModel::roomTypes() const
 QModelIndex SingleDayPriceModel::findCell(const QString &ratecode, const QString &roomType) const
 {
     const auto rateCodeColumn = std::ranges::find(rateCodeColumns, ratecode, &RatecodePriceColumn::code);
+    if (rateCodeColumn == rateCodeColumns.end())
+        return {};
     const int row = std::max(0, int(roomTypes().indexOf(roomType)));
     return index(row, roomTypeDescriptionColumnCount + int(rateCodeColumn - rateCodeColumns.begin()));
 }

@@ -11,9 +11,12 @@
 
 namespace {
 
-constexpr auto anyState = "", pendingState = "F", approvedState = "T", refusedState = "X"; // values of `isAudit`
+using Adjustment = CodeRatecodeDetailAdjust;
+
+constexpr QLatin1String anyState{""};
 // In the order of the buttons.
-constexpr const char *adjustmentApprovalStates[] = {anyState, pendingState, approvedState, refusedState};
+constexpr QLatin1String adjustmentApprovalStates[] = {anyState, Adjustment::Undecided, Adjustment::Approved,
+                                                      Adjustment::Refused};
 
 QList<GridColumn> createAdjustmentColumns()
 {
@@ -45,16 +48,11 @@ QList<GridColumn> createAdjustmentColumns()
 
 ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     : statusRadioBtnGroup(new SingleChoiceButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
-    , dg(new ListView({.source =
-                           [this](const ListCallback &show) {
-                               RatecodeFacadeService::listRatecodeAdjustUnAudit(
-                                   UserManager::getHotelGroupId(),
-                                   adjustmentApprovalStates[statusRadioBtnGroup->selectedIndex()], show);
-                           },
+    , dg(new ListView({.source = [this](const ListCallback &show) { fetchAdjustments(show); },
                        .columns = createAdjustmentColumns()}))
 {
-    auto *actions = new SelectedRowActions(
-        dg, {createDecisionAction("rates_pass", approvedState), createDecisionAction("rates_refuse", refusedState)});
+    auto *actions = new SelectedRowActions(dg, {createDecisionAction("rates_pass", Adjustment::Approved),
+                                                createDecisionAction("rates_refuse", Adjustment::Refused)});
     callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
@@ -65,7 +63,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     connect(statusRadioBtnGroup, &SingleChoiceButtonBar::changedByUser, dg, &ListView::reload);
 }
 
-Action<QVariant> ListRatecodeAdjustAudit::createDecisionAction(const char *caption, const char *newState)
+Action<QVariant> ListRatecodeAdjustAudit::createDecisionAction(const char *caption, QLatin1String newState)
 {
     // Without a selected row, the action is enabled, too, and tells the user to select one.
     const auto canDecide = [](const QVariant &row) {
@@ -80,6 +78,13 @@ Action<QVariant> ListRatecodeAdjustAudit::createDecisionAction(const char *capti
 }
 
 void ListRatecodeAdjustAudit::opened() { dg->reload(); }
+
+void ListRatecodeAdjustAudit::fetchAdjustments(const ListCallback &show)
+{
+    const auto selectedState = adjustmentApprovalStates[statusRadioBtnGroup->selectedIndex()];
+    // Despite its name, this method returns the adjustments in any state.
+    RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), selectedState, show);
+}
 
 void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, const QString &state,
                                                         const CompletionHandler &done)
@@ -102,9 +107,11 @@ void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjus
 {
     const HotelIds hotel(UserManager::getHotelGroupId(), adjustment.hotelId);
     const auto saveWithPeriods = [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
-        saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT pricesSaved(); }},
-                           done);
+        // Together with the record's id, the time of its last change identifies this decision if it is sent again.
+        const auto &startedAt = adjustment.modifyDatetime;
+        saveRateAdjustment(adjustment, periods, startedAt, {this, &ListRatecodeAdjustAudit::pricesSaved},
+                           done.failureCallback());
     };
-    RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotel)(adjustment.id,
-                                                                           {contextWhileOpen(), saveWithPeriods});
+    const auto listPeriodsOfAdjustment = RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotel);
+    listPeriodsOfAdjustment(adjustment.id, {contextWhileOpen(), saveWithPeriods});
 }

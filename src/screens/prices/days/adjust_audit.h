@@ -7,6 +7,7 @@ template <class Context>
 struct Action;
 class SingleChoiceButtonBar;
 class CompletionHandler;
+class ListCallback;
 class ListView;
 
 // Lists the price adjustments that hotels of the group have requested. The user approves or rejects them.
@@ -19,7 +20,8 @@ public:
     void opened() override;
 
 private:
-    Action<QVariant> createDecisionAction(const char *caption, const char *newState);
+    void fetchAdjustments(const ListCallback &show);
+    Action<QVariant> createDecisionAction(const char *caption, QLatin1String newState);
     void approveOrRejectAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
     void saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
 

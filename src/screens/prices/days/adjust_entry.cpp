@@ -1,5 +1,6 @@
 #include "screens/prices/days/adjust_entry.h"
 
+#include "app/rights.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
@@ -24,9 +25,10 @@ static void fetchAdjustableRatecodes(const QObject *owner, const SuggestedRecord
         ratecodes.removeIf(std::not_fn(isRatecodePriceAdjustable));
         answer(ratecodes);
     };
-    const HotelIds unsetIds{Num(), Num()}; // this request is sent without the ids of the hotel
-    FCommonFacadeService::listBySyslistMeta.forHotel(unsetIds)("list_ratecode_f", {},
-                                                               {owner, offerAdjustableRatecodes});
+    const HotelIds hotelOfLogin{Num(), Num()}; // unset: the server knows where the user is logged in
+    const auto fetchServerList = FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin);
+    const TextOrNull noCondition;
+    fetchServerList("list_ratecode_f", noCondition, {owner, offerAdjustableRatecodes});
 }
 
 // The fields of a weekday: an operation on the price, and its amount.
@@ -43,7 +45,8 @@ static QList<FormField> createPriceFieldsForWeekday(int day)
                                        missingError = required("price_not_null")](const QVariant &typed) {
         const double factor = typed.toDouble();
         // A factor of 0 means an empty field. A factor of 10 or more was probably meant as a percentage.
-        const bool isInvalidFactor = changeOperationBox->value() == u"x" && (factor <= 0 || factor >= 10);
+        const bool isMultiplied = changeOperationBox->value() == u"x";
+        const bool isInvalidFactor = isMultiplied && (factor <= 0 || factor >= 10);
         return isInvalidFactor ? QStringLiteral("rates_operation_factor") : missingError(typed);
     };
     return {{name, nullptr, changeOperationBox, {.check = required("rates_operation_missing")}},
@@ -51,7 +54,7 @@ static QList<FormField> createPriceFieldsForWeekday(int day)
 }
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
-    : dataAdd(new QPushButton)
+    : dataAdd(new QPushButton) // opens the form for additional periods, which are in `subList`
     , weekdayPriceForm(new WeekdayForm(createPriceFieldsForWeekday))
 {
     createFields();
@@ -87,7 +90,7 @@ void EditRatecodeAdjustWnd::createFields()
                 {.check = required("rates_date_missing"), .onEdited = updateWeekdays}},
                {"endDate", "end_date", new DateField,
                 FieldRules{.check = required("rates_date_missing"),
-                           .rangeStartField = {"beginDate", "eff_ju_invalid"},
+                           .rangeStartField = {.field = "beginDate", .reversedRangeError = "eff_ju_invalid"},
                            .onEdited = [this] { enableWeekdaysOfPeriods(); }}},
                {"rmtypes",
                 "rates_room_types",
@@ -103,7 +106,8 @@ void EditRatecodeAdjustWnd::openAdditionalPeriodsForm()
         enableWeekdaysOfPeriods();
     };
     constexpr QWidget *noAnchor = nullptr;
-    (new CodeRatecodeDetailAdjustDataAdd(subList))->open(noAnchor, {this, updatePeriods});
+    auto *dialog = new CodeRatecodeDetailAdjustDataAdd(subList);
+    dialog->open(noAnchor, {this, updatePeriods});
 }
 
 void EditRatecodeAdjustWnd::opened()
@@ -127,7 +131,7 @@ void EditRatecodeAdjustWnd::setRoomType(const QString &rmtype)
 {
     fields->set("rmtypes", rmtype);
     fields->control("name")->setFocus();
-    startTrackingChanges();
+    startTrackingChanges(); // again, because this room type isn't an edit of the user
 }
 
 void EditRatecodeAdjustWnd::showAdditionalPeriodCount()
@@ -144,8 +148,7 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
         for (auto day = begin.date(); day.isValid() && day <= lastDay; day = day.addDays(1))
             daysOfPeriods += day;
     };
-    const bool isPermitted = UserManager::checkAuth("ratecode!detail!adjust") != u"0";
-    if (isPermitted) {
+    if (UserManager::hasRights("ratecode!detail!adjust")) {
         addDaysOfPeriod(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
         for (const auto &period : std::as_const(subList))
             addDaysOfPeriod(period.beginDate, period.endDate);
@@ -160,9 +163,9 @@ void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment
         rejectField(fields->control("beginDate"), "rates_periods_overlap");
         return;
     }
-    adjustment.hotelRange = "";
+    adjustment.hotelRange = ""; // not null
     adjustment.isGroup = "F";
-    adjustment.isAudit = "F"; // waits for approval
+    adjustment.isAudit = CodeRatecodeDetailAdjust::Undecided;
     const auto leaveAfterSaving = [this] {
         stopTrackingChanges();
         Q_EMIT leaveRequested();

@@ -27,7 +27,7 @@ private:
     void showAdditionalPeriodCount();
     void enableWeekdaysOfPeriods();
 
-    QDateTime entryStartedAt;
+    QDateTime entryStartedAt;                   // identifies the adjustment if it is sent again
     QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
     FieldTable *fields;
     QPushButton *dataAdd; // opens the form for additional periods

@@ -7,10 +7,10 @@
 CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<CodeRatecodeDetailAdjustSub> &periods)
     : DialogWithResult("rates_periods_title")
     , fields(new FieldTable(
-          this,
-          {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
-           {"endDate", "end_date", new DateField,
-            FieldRules{.check = required("rates_date_missing"), .rangeStartField = {"beginDate", "eff_ju_invalid"}}}}))
+          this, {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
+                 {"endDate", "end_date", new DateField,
+                  FieldRules{.check = required("rates_date_missing"),
+                             .rangeStartField = {.field = "beginDate", .reversedRangeError = "eff_ju_invalid"}}}}))
     , periodGrid(new Grid({{"beginDate", "begin_date", 105}, {"endDate", "end_date", 105}}))
 {
     fields->show(CodeRatecodeDetailAdjustSub());

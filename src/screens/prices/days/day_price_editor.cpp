@@ -48,7 +48,7 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
         .attachTo(this);
     const auto reloadPrices = [this] { startEditing(QStringList(priceModel->shownPriceSheet().rmtypes())); };
     new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedPrices(); }, .discard = reloadPrices});
-    connect(priceModel, &DayPriceModel::pricesEdited, this, &DayPriceEditor::showUnsavedState);
+    connect(priceModel, &DayPriceModel::priceSheetChanged, this, &DayPriceEditor::showUnsavedState);
     connect(priceTable, &SheetTable::uncommittedInputChanged, this, &DayPriceEditor::showUnsavedState);
 }
 
@@ -88,13 +88,17 @@ void DayPriceEditor::startEditing(const QStringList &rmtypes)
     const auto today = DateUtils::serverTime().date();
     const auto firstDay = std::max(today, ratecode.dateBegin.date());
     const int dayCount = int(std::min<qint64>(maxShownDays, firstDay.daysTo(ratecode.dateEnd.date()) + 1));
-    fetchPrices(PriceSheet(firstDay, std::max(0, dayCount), rmtypes), [this](const PriceSheet &sheet) {
-        const auto selectedRoomType = sheet.rmtypes().indexOf(selectedRateAndRoomType.roomType());
-        const int column = int(std::max<qsizetype>(0, selectedRoomType));
-        priceModel->setShownPriceSheet(sheet);
-        priceTable->setCurrentIndex(priceModel->index(0, column));
-        priceTable->setFocus();
-    });
+    const PriceSheet emptySheet(firstDay, std::max(0, dayCount), rmtypes);
+    fetchPrices(emptySheet, [this](const PriceSheet &current) { showPrices(current); });
+}
+
+void DayPriceEditor::showPrices(const PriceSheet &current)
+{
+    const auto selectedRoomType = current.rmtypes().indexOf(selectedRateAndRoomType.roomType());
+    const int column = int(std::max<qsizetype>(0, selectedRoomType)); // the first one if it isn't listed
+    priceModel->setShownPriceSheet(current);
+    priceTable->setCurrentIndex(priceModel->index(0, column));
+    priceTable->setFocus();
 }
 
 void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
@@ -107,13 +111,14 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
     };
     const auto firstDay = emptySheet.date(0).startOfDay(),
                lastDay = emptySheet.date(emptySheet.days() - 1).startOfDay();
-    constexpr int prescribedValue = 1;
+    constexpr int requiredByServer = 1;
     const Num notSet;
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(selectedRateAndRoomType.ratecode()->code, firstDay, lastDay,
-                                                       emptySheet.rmtypes().join(u','), prescribedValue, notSet, notSet,
-                                                       {this, latestPriceRequest(fillSheet)});
+                                                       emptySheet.rmtypes().join(u','), requiredByServer, notSet,
+                                                       notSet, {this, latestPriceRequest(fillSheet)});
 }
 
+// Fetches the current prices first, to find out whether a colleague has changed some of them meanwhile.
 void DayPriceEditor::savePrices()
 {
     if (!selectedRateAndRoomType.ratecode() || focusFirstInvalidField(priceTable))
@@ -176,7 +181,7 @@ void DayPriceEditor::sendRequestsOneByOne(QList<CodeRatecodeDetailDtoS> requests
         priceModel->markSentPricesAsSaved(request);
         sendRequestsOneByOne(requests);
     };
-    constexpr auto prescribedValue = "1";
-    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, prescribedValue, {this, sendNextRequest},
+    constexpr auto requiredByServer = "1";
+    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, requiredByServer, {this, sendNextRequest},
                                                           createSaveErrorHandler());
 }

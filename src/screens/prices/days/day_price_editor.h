@@ -24,6 +24,7 @@ private:
     void selectRowsOfMonth();
     // Fetches the server's prices for the dates and room types of `emptySheet`.
     void fetchPrices(const PriceSheet &emptySheet, const std::function<void(const PriceSheet &current)> &handlePrices);
+    void showPrices(const PriceSheet &current);
     void savePrices();
     // Lists the prices that a colleague has changed to another value than the user.
     QStringList listConflicts(const PriceSheet &current) const;

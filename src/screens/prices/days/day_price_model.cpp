@@ -10,14 +10,14 @@ void DayPriceModel::setShownPriceSheet(const PriceSheet &sheet)
     beginResetModel();
     priceSheet = sheet;
     endResetModel();
-    Q_EMIT pricesEdited();
+    Q_EMIT priceSheetChanged();
 }
 
 void DayPriceModel::markSentPricesAsSaved(const CodeRatecodeDetailDtoS &request)
 {
     priceSheet.markSaved(request);
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
-    Q_EMIT pricesEdited();
+    Q_EMIT priceSheetChanged();
 }
 
 QVariant DayPriceModel::data(const QModelIndex &index, int role) const
@@ -63,6 +63,6 @@ bool DayPriceModel::setData(const QModelIndex &index, const QVariant &value, int
         return false;
     priceSheet.setPrice(index.row(), index.column(), value.isValid() ? Money(value.toDouble()) : Money());
     Q_EMIT dataChanged(index, index);
-    Q_EMIT pricesEdited();
+    Q_EMIT priceSheetChanged();
     return true;
 }

@@ -31,7 +31,7 @@ public:
     bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
 
 Q_SIGNALS:
-    void pricesEdited();
+    void priceSheetChanged();
 
 private:
     PriceSheet priceSheet;

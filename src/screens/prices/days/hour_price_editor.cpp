@@ -10,6 +10,7 @@
 
 namespace {
 
+// `baseRate` is the price of the first `baseHour` hours, and `unitRate` that of each further `unitHour` hours.
 constexpr const char *hourPriceAmountFields[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
 
 FormField createAmountField(const char *field, const char *caption, const char *emptyError)
@@ -49,9 +50,11 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
-    // Locks the room type after an edit, because selecting another one would replace the entered prices.
-    connect(fields, &FieldTable::edited, this,
-            [this](const QByteArray &field) { fields->lock("typed", field != "rmType"); });
+    // Selecting another room type would replace the prices that the user has entered, so it is locked then.
+    connect(fields, &FieldTable::edited, this, [this](const QByteArray &field) {
+        const bool areValuesEntered = field != "rmType";
+        fields->lock("typed", areValuesEntered);
+    });
     layOutWithButtons(Column{noMargin, fields->form(), stretch},
                       createOkCancelButtons("save", [this] { saveHourPrices(); }));
 }
@@ -72,7 +75,7 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
     fields->clearErrors();
     fields->lock("typed", false);
     fields->show(definition);
-    // Clears the fields, because an unknown price must not appear as zero.
+    // The record contains zeros, but an unknown price must not appear as zero.
     for (const auto *field : hourPriceAmountFields)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();

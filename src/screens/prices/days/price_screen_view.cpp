@@ -14,8 +14,8 @@ Callback<Fault> PriceScreenView::createSaveErrorHandler()
 {
     return {this, [this](const Fault &fault) {
                 Q_EMIT saveFailedOrReplyLost();
-                const bool isGroupServerUnreachable =
-                    fault.faultDetail.indexOf(QLatin1String("rurudeder/messagebroker/amf")) > 0;
+                constexpr QLatin1String pathOfGroupServer{"rurudeder/messagebroker/amf"};
+                const bool isGroupServerUnreachable = fault.faultDetail.indexOf(pathOfGroupServer) > 0;
                 if (isGroupServerUnreachable)
                     TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
                 else

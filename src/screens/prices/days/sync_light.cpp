@@ -31,7 +31,9 @@ void SyncLightContent::opened()
     showSyncStatus({});
     statusPollingTask.reset();
     statusPollingTask.start();
-    QTimer::singleShot(1000, contextWhileOpen(), [this] { fetchSyncStatus(); }); // the first poll
+    // The task polls for the first time after ten seconds. The user shouldn't wait so long.
+    constexpr int firstPollMilliseconds = 1000;
+    QTimer::singleShot(firstPollMilliseconds, contextWhileOpen(), [this] { fetchSyncStatus(); });
 }
 
 void SyncLightContent::closed()
@@ -43,12 +45,14 @@ void SyncLightContent::closed()
 void SyncLightContent::fetchSyncStatus()
 {
     const auto showReply = [this](const QString &answer) {
-        syncStatus.updateFromReply(answer);
-        showSyncStatus(syncStatus);
+        auto newStatus = syncStatus;
+        newStatus.updateFromReply(answer);
+        showSyncStatus(newStatus);
     };
     const auto showUnknownPhase = [this](const Fault &) {
-        syncStatus.setPhaseUnknown();
-        showSyncStatus(syncStatus);
+        auto newStatus = syncStatus;
+        newStatus.setPhaseUnknown();
+        showSyncStatus(newStatus);
     };
     SystemFacadeService::findSyncStatus(bizType, {contextWhileOpen(), showReply},
                                         {contextWhileOpen(), showUnknownPhase});

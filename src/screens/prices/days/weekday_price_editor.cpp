@@ -60,14 +60,14 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     const auto &prices = selectedRateAndRoomType.prices();
     const auto priceOfSelectedDay =
         std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == selectedDay; });
-    const bool hasSelectedDay = priceOfSelectedDay != prices.end() && selectedDay >= today.date();
+    const bool canEditSelectedDay = priceOfSelectedDay != prices.end() && selectedDay >= today.date();
     const auto endOfRatecode = selectedRateAndRoomType.ratecode()->dateEnd;
-    const auto begin = hasSelectedDay ? selectedDay.startOfDay() : today;
-    const auto end = hasSelectedDay ? begin : endOfRatecode;
+    const auto begin = canEditSelectedDay ? selectedDay.startOfDay() : today;
+    const auto end = canEditSelectedDay ? begin : endOfRatecode;
     endDate->selectableRange.rangeEnd = endOfRatecode.date();
     fields->show(QVariantMap{{"rmtypes", selectedRateAndRoomType.roomType()}, {"begin", begin}, {"end", end}});
     weekdayPriceForm->clear();
-    if (hasSelectedDay) {
+    if (canEditSelectedDay) {
         const auto price = priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price;
         weekdayPriceForm->show(QVariantMap{{weekdayFieldName(weekdayFromSunday(selectedDay)), price}});
     }
@@ -98,17 +98,22 @@ void WeekdayPriceEditor::save()
     if (!selectedRateAndRoomType.ratecode())
         return;
     const auto prices = enteredPrices();
+    const auto request = prices.toRequest(*selectedRateAndRoomType.ratecode());
+    const bool isAnyDayFree = hasZeroOnAnyWeekday(prices.prices, prices.begin, prices.end);
+    if (isAnyDayFree)
+        TheAlert::confirmDefaultNo(Language::text("rates_free_question"),
+                                   {this, [this, request] { sendPrices(request); }});
+    else
+        sendPrices(request);
+}
+
+void WeekdayPriceEditor::sendPrices(const CodeRatecodeDetailDtoS &request)
+{
     const auto handleSaved = [this] {
         stopTrackingChanges();
         Q_EMIT pricesSaved();
     };
-    const auto sendPrices = [=, this, request = prices.toRequest(*selectedRateAndRoomType.ratecode())] {
-        constexpr auto prescribedValue = "1";
-        RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, prescribedValue, {this, handleSaved},
-                                                              createSaveErrorHandler());
-    };
-    if (hasZeroOnAnyWeekday(prices.prices, prices.begin, prices.end))
-        TheAlert::confirmDefaultNo(Language::text("rates_free_question"), {this, sendPrices});
-    else
-        sendPrices();
+    constexpr auto requiredByServer = "1";
+    RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, requiredByServer, {this, handleSaved},
+                                                          createSaveErrorHandler());
 }

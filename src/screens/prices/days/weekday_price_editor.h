@@ -24,6 +24,7 @@ Q_SIGNALS:
 private:
     WeekdayPriceChange enteredPrices() const;
     void showPreviewIfValid();
+    void sendPrices(const CodeRatecodeDetailDtoS &request);
 
     SelectedRatecodePrices &selectedRateAndRoomType;
     FieldTable *fields;
