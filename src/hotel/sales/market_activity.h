@@ -18,7 +18,8 @@ struct MarketActivity : OperationInfo
     // Limits for the number of rooms that a hotel can offer each day, as shares of all its rooms.
     FIELDS(QString, hotelUpperLimitPer, hotelLowerLimitPer)
     FIELDS(QString, rateCat, rateCode, isGroup)
-    FIELD(QString, sta) // "R" if it isn't approved yet
+    static constexpr QLatin1String WaitingForApproval{"R"}; // a value of `sta`
+    FIELD(QString, sta)
     FIELDS(QString, src, market, channel)
     FIELD(QString, canSignUp) // "F" if hotels can't sign up any more, or cancel
     FIELDS(QString, tag, flag, listOrder, memberLevel)

@@ -16,7 +16,7 @@
 #include <QComboBox>
 #include <QLabel>
 
-using namespace BudgetFacadeService;
+using namespace BudgetFacadeService; // the server's requests for the budget
 
 namespace {
 
@@ -45,6 +45,7 @@ QString budgetItemKey(const QVariant &row)
     return value(row, "category").toString() + value(row, "itemCode").toString();
 }
 
+// The budget contains the items of the daily report ("rep_jour"), and those that the hotel has defined ("custom").
 const QList<GridColumn> budgetItemColumns{
     {"group", "serial_number", 45},
     createChoiceTextColumn("category", "budget_kind", 95,
@@ -108,9 +109,9 @@ void fetchMonthlyBudgetValue(const CellValue &cell, const Callback<QVariant> &fo
     fetchBudgetOfYear(cell.sheetName, {UserManager::sessionContext(), returnCurrentValue});
 }
 
-// The daily budget of a month is shown in rows of seven days, so that it fits on the screen. These rows aren't weeks of
-// the calendar: the first one always begins on the first day of the month. Its fields "value1" to "value7" contain the
-// budget of each day. "budgetOfMonth" is the server's record, in which all days have a field.
+// Splits the budget of a month into rows of seven days, so that it fits on the screen. The first row begins with the
+// first of the month, whatever weekday that is. In each row, "value1" to "value7" are the budgets of its days, and
+// "budgetOfMonth" is the server's record for the whole month.
 QVariantList splitBudgetIntoWeeks(const BudgetDto &budgetOfMonth, int daysInMonth)
 {
     const auto monthRow = QVariant::fromValue(budgetOfMonth);
@@ -200,21 +201,24 @@ protected:
     void closed() override
     {
         // The last values may be saved after this window was deleted, so the callback can't use `this`.
-        const auto passMonthTotal = [previousTotal = originalMonthTotal.value_or(0),
-                                     updateMonthTotal = updateMonthTotal](const QVariantList &weeks) {
-            if (weeks.isEmpty())
-                return;
-            const auto monthTotal = totalBudgetOfWeeks(weeks);
-            // If the user has entered a budget for the whole month, the days are empty. Their total of 0 must not
-            // replace this budget.
-            const bool hasOrHadDailyBudget = monthTotal != Money(0) || previousTotal != Money(0);
-            if (hasOrHadDailyBudget)
-                updateMonthTotal(monthTotal);
+        const auto totalWhenOpened = originalMonthTotal.value_or(0);
+        const auto passTotalOfSavedWeeks = [totalWhenOpened, update = updateMonthTotal](const QVariantList &weeks) {
+            if (!weeks.isEmpty())
+                passMonthTotal(totalBudgetOfWeeks(weeks), totalWhenOpened, update);
         };
-        dailyBudgetSheet->runWhenAllSaved({UserManager::sessionContext(), passMonthTotal});
+        dailyBudgetSheet->runWhenAllSaved({UserManager::sessionContext(), passTotalOfSavedWeeks});
     }
 
 private:
+    // If the user has entered a budget for the whole month, the days are empty. Their total of 0 must not replace this
+    // budget.
+    static void passMonthTotal(Money total, Money totalWhenOpened, const std::function<void(Money)> &updateMonthTotal)
+    {
+        const bool hasOrHadDailyBudget = total != Money(0) || totalWhenOpened != Money(0);
+        if (hasOrHadDailyBudget)
+            updateMonthTotal(total);
+    }
+
     AutoSaveSheet *createSheet()
     {
         const auto weekdayTitle = [month = month](int column) {
@@ -309,9 +313,11 @@ BudgetEnterClient::BudgetEnterClient()
 
 AutoSaveSheet *BudgetEnterClient::createMonthlyBudgetSheet()
 {
+    // The text is a list, in which January has the index 0.
     const auto monthTitle = [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); };
     const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
-        return value(item, "targetCode") != BudgetEnter::Daily; // the `inputType` of an item that the hotel has defined
+        const auto monthlyOrDaily = value(item, "targetCode"); // only set for items that the hotel has defined
+        return monthlyOrDaily != BudgetEnter::Daily;
     };
     return new AutoSaveSheet(
         {.source = [this](const QString &year, const ListCallback &show) { fetchItems(year, show); },

@@ -12,8 +12,8 @@ void InternetSaleClient::dealWithData(const QVariant &data)
 
 void InternetSaleClient::opened()
 {
-    const auto option = SysOptionUtil::getSysOptionByCatalogItem("hotel", "websales_derby");
-    const bool areOnlineSalesEnabled = option.compare(u"on", Qt::CaseInsensitive) == 0;
+    const auto onOrOff = SysOptionUtil::getSysOptionByCatalogItem("hotel", "websales_derby");
+    const bool areOnlineSalesEnabled = onOrOff.compare(u"on", Qt::CaseInsensitive) == 0;
     if (!areOnlineSalesEnabled)
         return;
     const auto openPageAndLeave = [this](TheAlert::Button) {

@@ -18,7 +18,7 @@
 
 #include <QLabel>
 
-using namespace MarketActivityFacadeService;
+using namespace MarketActivityFacadeService; // the server's requests for marketing activities
 
 // A quota is the number of rooms that can be sold each day in a marketing activity. The hotel has quotas for a single
 // activity and for a group of activities. This struct contains what differs between them.
@@ -102,6 +102,23 @@ QString quotaAfterActivityError(const QDate &lastDay, const QDate &activityEnd)
     return Language::text("quota_beyond_activity", DateUtils::formatDate(activityEnd.startOfDay()));
 }
 
+QString lastQuotaDayError(const QVariant &day, const QDate &activityEnd)
+{
+    if (!day.toDateTime().isValid())
+        return QStringLiteral("end_date_not_null");
+    return quotaAfterActivityError(day.toDate(), activityEnd);
+}
+
+// Checks a list of days such as "2026-05-01|2026-05-08".
+QString quotaDatesError(const QVariant &text, const QDate &activityEnd)
+{
+    const auto days = parseQuotaDates(text.toString());
+    if (!days) // also if the text is empty
+        return Language::text("quota_dates_wrong", Language::text("quota_dates_hint"));
+    const auto lastDay = *std::ranges::max_element(*days);
+    return quotaAfterActivityError(lastDay, activityEnd);
+}
+
 // `day` is a row of the server with a text for each room type.
 std::optional<QuotaDay> quotaOfRoomType(const QVariant &day, const QString &roomType)
 {
@@ -179,7 +196,8 @@ void MarketActivityQuotaClient::opened()
     const auto setAllowedRoomCountRange = [this](Num roomsOfHotel) {
         allowedRoomCountRange = RoomQuotaLimits::forActivity(int(roomsOfHotel.orZero()), marketActivity);
     };
-    RoomFacadeService::countRoomNoHessian({contextWhileOpen(), setAllowedRoomCountRange});
+    const auto &countRoomsOfHotel = RoomFacadeService::countRoomNoHessian;
+    countRoomsOfHotel({contextWhileOpen(), setAllowedRoomCountRange});
     if (quotaKind.hasPriceRules)
         listMktactHotelLimitConfig(
             marketActivity, {contextWhileOpen(), [this](const QVariantList &found) { selectablePriceRules = found; }});
@@ -229,10 +247,10 @@ void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCa
         roomTypes.removeIf(hasNoQuota);
         answer(roomTypes);
     };
-    const HotelIds unsetIds{Num(), Num()}; // this request is sent without the ids of the hotel
+    const HotelIds hotelOfLogin{Num(), Num()}; // unset: the server knows where the user is logged in
+    const auto fetchServerList = FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin);
     const QString noCondition;
-    FCommonFacadeService::listBySyslistMeta.forHotel(unsetIds)("list_rmtype_f", noCondition,
-                                                               {this, answerWithRoomTypesOfActivity});
+    fetchServerList("list_rmtype_f", noCondition, {this, answerWithRoomTypesOfActivity});
 }
 
 void MarketActivityQuotaClient::showDailyQuotas()
@@ -284,8 +302,9 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
 {
     const bool isExistingQuota = quota.isValid();
     const auto weekdayValues = isExistingQuota ? QuotaFormData::weekdayValuesFromQuota(quota) : QVariantMap();
+    constexpr int monday = 1;
     auto *weekdays = new WeekdayForm([&](int weekday) { return createWeekdayQuotaFields(weekday, weekdayValues); },
-                                     {.firstRowWeekday = 1});
+                                     {.firstRowWeekday = monday});
     auto *periodModeBox = new ChoiceBox(periodModeChoices);
     auto *datesInput = new QLineEdit;
     datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
@@ -300,18 +319,8 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
             weekdays->setAvailableDays(parseQuotaDates(datesInput->text()).value_or(QList<QDate>()));
     };
     const auto activityEnd = marketActivity.endDatetime.date();
-    const auto datesError = [activityEnd](const QVariant &text) {
-        const auto days = parseQuotaDates(text.toString());
-        if (!days)
-            return Language::text("quota_dates_wrong", Language::text("quota_dates_hint"));
-        const auto lastDay = *std::ranges::max_element(*days);
-        return quotaAfterActivityError(lastDay, activityEnd);
-    };
-    const auto lastDayError = [activityEnd](const QVariant &day) {
-        if (!day.toDateTime().isValid())
-            return QStringLiteral("end_date_not_null");
-        return quotaAfterActivityError(day.toDate(), activityEnd);
-    };
+    const auto datesError = [activityEnd](const QVariant &text) { return quotaDatesError(text, activityEnd); };
+    const auto lastDayError = [activityEnd](const QVariant &day) { return lastQuotaDayError(day, activityEnd); };
     auto *dialog = new FormDialog(
         quotaKind.formTitle, QVariantMap(),
         {{"mode", "quota_period", periodModeBox, FieldRules{.onEdited = enableWeekdaysInPeriod}},
@@ -332,10 +341,13 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
          {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [this](const QVariantMap &typed, const CompletionHandler &saved) { saveQuota(typed, saved); },
         TwoFieldsPerLine);
-    const auto firstDay =
-        isExistingQuota ? value(quota, quotaKind.beginField) : DateUtils::cutDateTime(marketActivity.beginDatetime);
-    const auto lastDay =
-        isExistingQuota ? value(quota, quotaKind.endField) : DateUtils::cutDateTime(marketActivity.endDatetime);
+    // A new quota is for the whole time of the activity, until the user changes that.
+    QVariant firstDay = DateUtils::cutDateTime(marketActivity.beginDatetime);
+    QVariant lastDay = DateUtils::cutDateTime(marketActivity.endDatetime);
+    if (isExistingQuota) {
+        firstDay = value(quota, quotaKind.beginField);
+        lastDay = value(quota, quotaKind.endField);
+    }
     dialog->fields->show(QVariantMap{
         {"mode", rangeMode}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
     enableWeekdaysInPeriod();
@@ -349,7 +361,8 @@ void MarketActivityQuotaClient::saveQuota(const QVariantMap &typed, const Comple
     const QuotaFormData input{
         .rmtypes = typed["rmtypes"].toString(), .periods = quotaPeriodsToSave(typed), .weekdayQuotaValues = typed};
     const auto quotaRecords = input.toRecords(quotaKind.beginField, quotaKind.endField);
-    if (quotaRecords.isEmpty()) {
+    const bool isEveryWeekdayEmpty = quotaRecords.isEmpty();
+    if (isEveryWeekdayEmpty) {
         TheAlert::show(Language::text("wjb_selectweed"));
         return;
     }

@@ -8,7 +8,7 @@
 #include "ui/fields/check_box.h"
 #include "ui/panels/the_alert.h"
 
-using namespace MarketActivityFacadeService;
+using namespace MarketActivityFacadeService; // the server's requests for marketing activities
 
 namespace {
 
@@ -29,8 +29,9 @@ MarketActivity toMarketActivity(const QVariant &row)
 bool isSingleActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
 bool isActivityGroupRow(const QVariant &row) { return row.isValid() && !isSingleActivityRow(row); }
 bool isHotelSignedUpForActivity(const QVariant &row) { return value(row, "signUp").toBool(); }
-bool canHotelSignUpForActivity(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
-bool isActivityApproved(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
+// While sign-up is open, hotels can join the activity and leave it again.
+bool isSignUpOpen(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
+bool isActivityApproved(const QVariant &row) { return value(row, "sta") != MarketActivity::WaitingForApproval; }
 bool hasActivityEnded(const QVariant &row)
 {
     return DateUtils::dateCompare(value(row, "endDatetime").toDateTime(), DateUtils::localTime()) < 0;
@@ -44,7 +45,7 @@ QVariant activitySignUpStateText(const QVariant &row)
         return Language::text("activity_not_audit");
     if (isHotelSignedUpForActivity(row))
         return Language::text("quota_signed_up");
-    return Language::text(canHotelSignUpForActivity(row) ? "quota_can_sign_up" : "not_enroll");
+    return Language::text(isSignUpOpen(row) ? "quota_can_sign_up" : "not_enroll");
 }
 
 QVariant quotaLimitsText(const QVariant &row)
@@ -66,7 +67,7 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
             .icon = icon,
             .isEnabled =
                 [=](const QVariant &row) {
-                    return isSingleActivityRow(row) && isActivityApproved(row) && canHotelSignUpForActivity(row) &&
+                    return isSingleActivityRow(row) && isActivityApproved(row) && isSignUpOpen(row) &&
                            isEnabledForActivity(row);
                 },
             .permission = "mktact!sign",
@@ -97,7 +98,7 @@ void fetchMarketActivities(const ListQuery &query, const ListCallback &answer)
         condition += "(obj.endDatetime >= DATE(now()))";
     }
     if (!condition.isEmpty())
-        condition.prepend(" and ");
+        condition.prepend(" and "); // the server adds it to conditions of its own
     listMarketActivityHasAuditedPage(condition, QString::number(std::max(1, query.page)), signUpFilter, answer);
 }
 
@@ -108,6 +109,7 @@ QString marketActivityRowKey(const QVariant &row)
     return value(row, "codeGroup").toString() + '*'; // a group can have the same code as an activity
 }
 
+// Under `name`, fetchMarketActivities() finds out whether the box is ticked.
 SearchFieldDefinition createActivityCheckBox(const char *caption, const char *name)
 {
     return {.caption = nullptr,
@@ -141,7 +143,7 @@ ListView::Table createActivityListDefinition()
                         .searchesOnEdit = true},
                        {.caption = "quota_sign_up",
                         .field = new CheckBoxX("quota_signed_up"),
-                        .conditionTemplate = "signedUp",
+                        .conditionTemplate = "signedUp", // only a name, like those of the next boxes
                         .searchesOnEdit = true},
                        createActivityCheckBox("quota_can_sign_up", "open"),
                        createActivityCheckBox("quota_cant_sign_up", "closed"),
@@ -158,7 +160,7 @@ QList<Action<QVariant>> createActivityActions()
     const auto notSignedUpError = [](const QVariant &row) {
         if (isHotelSignedUpForActivity(row))
             return "";
-        return canHotelSignUpForActivity(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
+        return isSignUpOpen(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
     };
     const auto openQuotas = [](const QVariant &row) {
         Views::openClient(StaticConst::CLIENT_MKT_LIMIT, QVariant::fromValue(toMarketActivity(row)));
@@ -203,7 +205,8 @@ MktHotelClient::MktHotelClient()
 void MktHotelClient::expandGroupsAfterNewSearch()
 {
     const auto query = list->query();
-    const bool isSameQuery = query == lastExpandedQuery && query.page == lastExpandedQuery.page;
+    const bool hasSameConditions = query == lastExpandedQuery; // "==" ignores the page
+    const bool isSameQuery = hasSameConditions && query.page == lastExpandedQuery.page;
     lastExpandedQuery = query;
     if (isSameQuery)
         return;

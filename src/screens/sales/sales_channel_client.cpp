@@ -20,7 +20,7 @@
 #include "ui/lists/list_search_bar.h"
 #include "ui/panels/the_alert.h"
 
-using namespace ChannelFacadeService;
+using namespace ChannelFacadeService; // the server's requests for sales channels
 
 namespace {
 
@@ -41,8 +41,8 @@ struct AllotmentLevels
     bool hotel, roomTypes, rateCodes;
 };
 
-// The fields that define what an allotment applies to. They are used for searching and for editing. Copies of this
-// struct refer to the same controls.
+// The fields that define what an allotment applies to. The search bar creates them once, and each form creates its own.
+// The bar or the form then owns the controls. Copies of this struct refer to the same controls.
 struct AllotmentScopeFields
 {
     SuggestDataInput *channel = new SuggestDataInput(SuggestCodeDescript, listSalesChannels);
@@ -138,6 +138,7 @@ SalesChannelClient::SalesChannelClient()
     Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
 }
 
+// In this search, each `conditionTemplate` is only the name under which fetchAllotments() gets the value.
 ListView *SalesChannelClient::createAllotmentListView()
 {
     const AllotmentScopeFields scope;
@@ -217,20 +218,24 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
 {
     const AllotmentScopeFields scope;
+    constexpr int monday = 1;
     auto *roomsPerWeekday =
-        new WeekdayForm(createRoomCountFieldForWeekday, {.firstRowWeekday = 1, .hasCheckBoxes = false});
+        new WeekdayForm(createRoomCountFieldForWeekday, {.firstRowWeekday = monday, .hasCheckBoxes = false});
     const auto updateWeekdays = [=] { roomsPerWeekday->showDatesFrom(scope.begin->selectedDate()); };
     const auto save = [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
-        const auto sendAllotment = [=, this] {
-            saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
-                          scope.checkedLevels(), saved.withReplyHandler([this, typed] { searchForAllotment(typed); }));
+        const auto showSavedAllotment = saved.withReplyHandler([this, typed] { searchForAllotment(typed); });
+        const auto sendAllotment = [=] {
+            const Allotment allotment{typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()};
+            saveAllotment(allotment, scope.checkedLevels(), showSavedAllotment);
         };
-        if (hasZeroOnAnyWeekday(roomCountsByWeekday(typed), typed["dateBegin"].toDateTime(),
-                                typed["dateEnd"].toDateTime()))
+        const bool isAnyDayWithoutRooms = hasZeroOnAnyWeekday(
+            roomCountsByWeekday(typed), typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime());
+        if (isAnyDayWithoutRooms)
             TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
         else
             sendAllotment();
     };
+    // There are two fields in each line: the channel and the period on the left, the levels on the right.
     auto *dialog =
         new FormDialog("allotment_set", QVariantMap(),
                        {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},

@@ -9,11 +9,11 @@
 #include "ui/fields/inputs.h"
 #include "ui/theme/icon.h"
 
-using namespace SalesmanFacadeService;
+using namespace SalesmanFacadeService; // the server's requests for salespeople
 
 namespace {
 
-QWidget *createManageSalesGroupsButton(SuggestDataGrid *)
+QWidget *createManageSalesGroupsButton(SuggestDataGrid * /*listOfGroups*/)
 {
     auto *addSalesGroup =
         createPushButton("sales_team_manage", qApp, [] { openScreenIfPermitted(StaticConst::CLIENT_SALESGROUP); });
@@ -57,8 +57,10 @@ void offerExistingSalesperson(const QString &code, const RecordStore<SalesManDto
         if (answer == TheAlert::OK)
             updateExpandSalesmanBusiness(code, saved);
     };
+    // If the request fails after the question, the form still learns of it.
+    const auto addForForm = bindToCallContext(addToThisHotel);
     TheAlert::ask(Language::text("arg_group_exist_code", code), TheAlert::OK | TheAlert::CANCEL,
-                  {UserManager::sessionContext(), bindToCallContext(addToThisHotel)});
+                  {UserManager::sessionContext(), addForForm});
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
@@ -123,6 +125,8 @@ Action<SalesManDto> createSalespersonStatusAction(const char *caption, const cha
 }
 
 } // namespace
+
+// In the next forms, fields with the lock "saved" can only be edited in a new record.
 
 SalesManClient::SalesManClient()
     : ListWithFormScreen(

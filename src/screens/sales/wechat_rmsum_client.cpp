@@ -15,7 +15,7 @@
 #include <QLabel>
 #include <QScrollArea>
 
-using namespace WechatRmsumFacade;
+using namespace WechatRmsumFacade; // the server's requests for rooms that are sold online
 
 namespace {
 
@@ -33,7 +33,8 @@ QString onlineRoomProductTitle(const QVariant &product)
 void sendWeekdayAvailability(WeekdaySetting setting, const QVariant &product, const QList<RoomDailyDto> &records,
                              const CompletionHandler &saved)
 {
-    const auto &sendRecords = setting == WeekdaySetting::OpenOrClosed ? updateRmsta : updateRmsum;
+    const auto &saveOpenOrClosed = updateRmsta, &saveNumberOfRooms = updateRmsum;
+    const auto &sendRecords = setting == WeekdaySetting::OpenOrClosed ? saveOpenOrClosed : saveNumberOfRooms;
     sendRecords(value(product, "ota").toString(), value(product, "productType").toString(), records, saved);
 }
 
@@ -41,14 +42,14 @@ std::array<QString, 7> roomsForSaleByWeekday(const QList<RoomDailyDto> &records)
 {
     std::array<QString, 7> rooms;
     for (const auto &record : records) {
-        const auto weekdayFromSunday = record.weekDay.toUInt() - 1; // `weekDay` is "1" for Sunday
-        rooms[weekdayFromSunday] = record.setNum;
+        const auto weekday = record.weekDay.toUInt() - 1; // `weekDay` is "1" for Sunday, the first one in `rooms`
+        rooms[weekday] = record.setNum;
     }
     return rooms;
 }
 
-// Saves the values of the weekdays. First asks the user if the values would set the number of rooms to 0 or reopen
-// closed days. The initial values of the form do this, so the user may not have noticed it.
+// Saves the values of the weekdays. The form begins with 0 rooms, or with open days. If the user has left such a value,
+// asks first whether no rooms should be sold, or closed days be opened again.
 void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &product, const QVariantMap &typed,
                                        const CompletionHandler &saved)
 {
@@ -56,13 +57,15 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
     const auto end = typed["endDate"].toDateTime();
     const bool isSaleStop = setting == WeekdaySetting::OpenOrClosed;
     const auto records = weekdayAvailabilityRecordsToSave(product, begin, end, isSaleStop, typed);
-    if (records.isEmpty()) {
+    const bool isEveryWeekdayEmpty = records.isEmpty();
+    if (isEveryWeekdayEmpty) {
         TheAlert::show(Language::text("wjb_selectweed"));
         return;
     }
     const auto send = [=] { sendWeekdayAvailability(setting, product, records, saved); };
     if (setting == WeekdaySetting::RoomsForSale) {
-        if (hasZeroOnAnyWeekday(roomsForSaleByWeekday(records), begin, end))
+        const bool isAnyDayWithoutRooms = hasZeroOnAnyWeekday(roomsForSaleByWeekday(records), begin, end);
+        if (isAnyDayWithoutRooms)
             TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
         else
             send();
@@ -81,8 +84,9 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
 QList<FormField> createWeekdaySettingField(WeekdaySetting setting, int weekday)
 {
     const auto name = QByteArray::number(weekday);
+    const ChoiceBox::Choices isClosedChoices{{"F", "quota_open"}, {"T", "quota_closed"}};
     if (setting == WeekdaySetting::OpenOrClosed)
-        return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
+        return {{name, nullptr, new ChoiceBox(isClosedChoices)}};
     return {{name, nullptr, new CusNumericStepper}};
 }
 
@@ -150,7 +154,7 @@ WechatRmsumClient::WechatRmsumClient()
 ListView *WechatRmsumClient::createProductListView()
 {
     const auto fetchPage = [](const ListQuery &query, const ListCallback &answer) {
-        page(std::max(1, query.page), productsPerPage, answer);
+        WechatRmsumFacade::page(std::max(1, query.page), productsPerPage, answer);
     };
     const auto channelCodes = [](const QVariant &product) {
         const QList<MetaOtaDto> noChannelNames;
@@ -213,6 +217,7 @@ void WechatRmsumClient::fetchAndShowDailyAvailability()
     if (!product.isValid())
         return;
     const LookupScope lookupScope(this);
+    // The calendar is made for prices, but here it shows numbers of rooms.
     const auto showAvailability = [this](const QVariantList &rows) {
         availabilityCalendar->addPriceToDatePad(createAvailabilityCalendarEntries(rows));
     };
