@@ -35,7 +35,7 @@ PackagesBlendClient::PackagesBlendClient()
     , timerBt(createPushButton("vuz_cycle_readcard", this,
                                [this] { setContinuousReading(!doorCardReader->isReadingContinuously()); }))
     , timeTi(new CusNumericStepper(1, 60)) // seconds between two cards
-    , sign(new QLabel)
+    , sign(new QLabel)                     // shows the result to the guest
     , readerStatusLabel(new QLabel)
     , totalsLabel(new QLabel)
     , tabs(createTabs())
@@ -356,6 +356,7 @@ void PackagesBlendClient::choosePortions()
 
 void PackagesBlendClient::consumeOnePortion() { consumeMeals({{*currentMealCheck->availableMeal(), 1}}); }
 
+// If the reply arrives only after the timeout, `resultText` is shown nevertheless.
 void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals, int earlierPortions)
 {
     const auto &[meal, portions] = meals.first();

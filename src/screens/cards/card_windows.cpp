@@ -146,7 +146,8 @@ void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler 
         const auto accountType = accountTypeInput->selectedItem();
         if (selectedCode.toString().isEmpty())
             return "card_type_missing";
-        if (value(accountType, "tag") == CardAccountTag::TREAT)
+        const bool isForReturnedMoney = value(accountType, "tag") == CardAccountTag::TREAT;
+        if (isForReturnedMoney)
             return "card_treat_new";
         return openingAmount(accountType) == Money(0) ? "mem_entry_amont_not_allow" : "";
     };

@@ -464,7 +464,7 @@ class CompanyDetailClient : public ProfileDetailScreen<CompanyProfileDto>
 public:
     CompanyDetailClient()
         : ProfileDetailScreen({.fields = createCompanyFields(anyKind, CompanyForm::Full),
-                               .pages = createPages(),
+                               .stepDefinitions = createStepDefinitions(),
                                .savePermission = "company!m",
                                .isProfileEditable = isCompanyEditable,
                                .staysCondition = CompanyProfileRules::staysSqlCondition,
@@ -482,7 +482,7 @@ private:
     // Without a kind, all rate codes are offered.
     static QString anyKind() { return {}; }
 
-    static QList<PageDefinition> createPages()
+    static QList<StepDefinition> createStepDefinitions()
     {
         return {{COMPANY_INFO_STEP1,
                  "guest_info1_title",

@@ -313,7 +313,7 @@ class GuestDetailClient : public ProfileDetailScreen<GuestFile>
 public:
     GuestDetailClient()
         : ProfileDetailScreen({.fields = guestFields(),
-                               .pages = createPages(),
+                               .stepDefinitions = createStepDefinitions(),
                                .savePermission = "profile!edit",
                                .isProfileEditable = isProfileActive,
                                .staysCondition = staysOfGuestCondition,
@@ -342,7 +342,7 @@ public:
     }
 
 private:
-    static QList<PageDefinition> createPages()
+    static QList<StepDefinition> createStepDefinitions()
     {
         return {{GUEST_INFO_STEP1,
                  "guest_info1_title",

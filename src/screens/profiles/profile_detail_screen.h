@@ -20,7 +20,7 @@ template <class T>
 class ProfileDetailScreen : public HistroyClient
 {
 public:
-    struct PageDefinition
+    struct StepDefinition
     {
         QLatin1String step;
         const char *title;
@@ -29,7 +29,7 @@ public:
     struct Table
     {
         ProfileFieldDefinitions fields;
-        QList<PageDefinition> pages;
+        QList<StepDefinition> stepDefinitions;
         const char *savePermission;                                   // the user right that is required for saving
         std::function<bool(const T &)> isProfileEditable;             // returns false for read-only profiles
         std::function<QString(const T &)> staysCondition;             // SQL condition for the profile's stays
@@ -54,7 +54,7 @@ public:
         , profileActions(new ContextActionList<T>(this, table.actionsForProfile, [this] { return profile; }))
     {
         setRefreshButtonEnabled(true);
-        createPagesAndLayout();
+        createStepsAndLayout();
         const auto saveThenRun = [this](const Callback<> &next) {
             runAfterSave = next;
             saveOrCloseActions->run("save");
@@ -66,7 +66,7 @@ public:
         connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
                 [this] { reloadProfile(KeepEdits); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
-            steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
+            steps->showStepAndRun(this->table.stepDefinitions.last().step, [this] { profileActions->run("log"); });
         });
     }
 
@@ -114,7 +114,7 @@ protected:
     {
         const auto record = QVariant::fromValue(profile);
         for (int i = 0; i < stepSummaries.size(); ++i) {
-            const auto &fieldNames = table.pages[i].fields;
+            const auto &fieldNames = table.stepDefinitions[i].fields;
             for (int line = 0; line < fieldNames.size(); ++line)
                 stepSummaries[i].setText(line, table.fields.displayText(fieldNames[line], record));
         }
@@ -142,18 +142,18 @@ protected:
     }
 
 private:
-    void showStepWithActions() { steps->setSelected(table.pages.last().step); }
-    // Creates a form and a summary for each page. The summaries are in two columns, above the list of stays.
-    void createPagesAndLayout()
+    void showStepWithActions() { steps->setSelected(table.stepDefinitions.last().step); }
+    // Creates a form and a summary for each step. The summaries are in two columns, above the list of stays.
+    void createStepsAndLayout()
     {
         QList<Step *> stepWidgets;
         Column leftSummaries{noMargin}, rightSummaries{noMargin};
-        for (int i = 0; i < table.pages.size(); ++i) {
-            const auto &page = table.pages[i];
-            const bool isLastPage = i == table.pages.size() - 1;
-            stepWidgets << createFormStep(page, isLastPage);
-            auto *summaryPanel = new StepPanel(page.step, page.title);
-            stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(page.fields));
+        for (int i = 0; i < table.stepDefinitions.size(); ++i) {
+            const auto &definition = table.stepDefinitions[i];
+            const bool isLastStep = i == table.stepDefinitions.size() - 1;
+            stepWidgets << createFormStep(definition, isLastStep);
+            auto *summaryPanel = new StepPanel(definition.step, definition.title);
+            stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(definition.fields));
             const bool isOnLeft = i == 0 || i == 2;
             const auto &summaryColumn = isOnLeft ? leftSummaries : rightSummaries;
             summaryColumn->addWidget(summaryPanel);
@@ -167,14 +167,14 @@ private:
         const Column editor{noMargin, {steps, 1}, new ActionBar(saveOrCloseActions)};
         Row{{overview, 7}, {editor, 4}}.attachTo(this);
     }
-    Step *createFormStep(const PageDefinition &page, bool isLastPage)
+    Step *createFormStep(const StepDefinition &definition, bool isLastStep)
     {
-        auto *formStep = new Step(page.step, page.title);
-        auto *form = new FieldTable(formStep, table.fields.createFormFields(page.fields));
+        auto *formStep = new Step(definition.step, definition.title);
+        auto *form = new FieldTable(formStep, table.fields.createFormFields(definition.fields));
         stepForms << form;
         Column column{noMargin, form->form()};
         constexpr int tilesPerRow = 3;
-        if (isLastPage)
+        if (isLastStep)
             column->addWidget(new ActionBoard(profileActions, tilesPerRow));
         column->addStretch(1);
         column.attachTo(formStep);

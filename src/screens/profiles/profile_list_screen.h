@@ -80,9 +80,8 @@ protected:
         return {this, [=, this](const QVariantMap &found) { handleExistingProfile(found, enteredValue, handling); }};
     }
 
-    // Reverts editExistingProfile() after a typing error. For example, the user entered a wrong ID number, and the form
-    // switched to the existing profile with that number. When the user corrects the number, the form returns to the new
-    // profile.
+    // If the user entered a wrong ID number, the form has switched to the existing profile with that number. When the
+    // user corrects the number, the form returns to the new profile.
     void switchBackToNewProfile()
     {
         const auto replaced = newProfileReplacedByExisting;

@@ -157,8 +157,7 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
 {
     const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &previousUser,
                                             const UserSavedCallback &saved) {
-        // The form edits only the department's code. The record may still contain the id of the previous department, or
-        // of one that a colleague has selected meanwhile. Sets the id that belongs to the code.
+        // The form edits only the department's code, so the record may still contain the id of another department.
         const auto department = userInputs.department->selectedItem<UserDept>();
         if (department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;

@@ -124,7 +124,7 @@ QString templateOfBill(const QVariantList &bills, const QVariant &billCode)
     return {};
 }
 
-// `link` says that a screen offers a bill. The template is stored with the bill.
+// `link` assigns a bill to a screen. The template is stored with the bill.
 QVariantMap addTemplateOfBill(QVariantMap link, const QVariantList &bills)
 {
     link["template"] = templateOfBill(bills, link["billCode"]);

@@ -22,16 +22,17 @@ SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
 
 Callback<> createToastCallback(const char *text, const Callback<> &done);
 
-// Returns the action that deletes a record after a confirmation. `name` returns the record's name for this question, or
+// Returns the action that deletes a record after a question. `nameIfDeletable` returns the name for this question, or
 // an empty text if the record can't be deleted.
 template <class T>
 Action<T> createDeleteAction(std::function<void(const T &, const Callback<> &)> remove,
-                             std::function<QString(const T &)> name)
+                             std::function<QString(const T &)> nameIfDeletable)
 {
     return {.caption = "delete_label",
             .icon = "delete",
-            .isEnabled = [name](const T &code) { return !name(code).isEmpty(); },
-            .question = [name](const T &code) { return Language::text("catalogue_delete", name(code)); },
+            .isEnabled = [nameIfDeletable](const T &code) { return !nameIfDeletable(code).isEmpty(); },
+            .question =
+                [nameIfDeletable](const T &code) { return Language::text("catalogue_delete", nameIfDeletable(code)); },
             .execute =
                 [remove = std::move(remove)](const T &code, const CompletionHandler &done) {
                     remove(code, createToastCallback("delete_successs", done));

@@ -124,11 +124,11 @@ QString codeOfRecord(const T &record)
 }
 
 template <class T>
-Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name = codeOfRecord<T>)
+Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &nameIfDeletable = codeOfRecord<T>)
 {
     return Catalogue::createDeleteAction<T>(
         [](const T &code, const Callback<> &done) { CodeFacadeService::deleteCode(QVariant::fromValue(code), done); },
-        name);
+        nameIfDeletable);
 }
 
 SuggestedRecords createMarketFlagChoices()

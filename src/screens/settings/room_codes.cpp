@@ -209,9 +209,8 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
         RoomFacadeService::updateRoomNo(room.roomNo, saveExtensionsAndLock);
 }
 
-void saveNewRooms(const MultiAddRoomNoDto &newRooms, const CompletionHandler &completion)
+void saveNewRooms(const MultiAddRoomNoDto &newRooms, const CompletionHandler &done)
 {
-    const Callback<> done = completion;
     const auto markRoomsAsUsable = [done] {
         constexpr auto usable = "opean"; // the server expects this spelling
         constexpr auto alwaysEmpty = "";
