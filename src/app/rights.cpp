@@ -95,7 +95,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
           supervisor,
           {.check = errorUnless("basic:username_required", isSupervisorCodeValid)}},
          {"password", "basic:password", password, {.check = errorUnless("basic:password_required", isPasswordGiven)}},
-         {"", nullptr, requirePasswordCheckBox}},
+         {"", noCaption, requirePasswordCheckBox}},
         sendGrant);
     // Calls `refused` if the dialog is closed in any other way than by granting the right.
     const auto isGranted = std::make_shared<bool>(false);

@@ -74,7 +74,7 @@ QList<FormField> createCodeAndNameFields()
 
 QList<FormField> createSortOrderAndHaltFields()
 {
-    return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
+    return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}};
 }
 
 template <class T>

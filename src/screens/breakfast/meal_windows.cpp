@@ -96,7 +96,7 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToC
             continue;
         const auto fieldName = QByteArray::number(availableMeals.size());
         auto *caption = new QLabel(LanguageUtil::localizedName(meal.descript, meal.descriptEn) + u' ' + meal.name);
-        fields << FormField{fieldName, nullptr, new CusNumericStepper(0, int(meal.remainingPortions())),
+        fields << FormField{fieldName, noCaption, new CusNumericStepper(0, int(meal.remainingPortions())),
                             FieldRules{.captionWidget = caption}};
         initialPortions[fieldName] = availableMeals.isEmpty() ? 1 : 0;
         availableMeals << meal;

@@ -132,7 +132,7 @@ void openBalanceDeductionForm(const ShownCard &shownCard, const CompletionHandle
                          FieldRules{.check = validateDeductionCode, .unknownCodeError = "select_codeTransaction"}},
                         {"amount", "money_colon", amountInput, requireAboveZero(amountInput, "amount_unavailable")},
                         {"remark", "remark", new QLineEdit},
-                        {"", nullptr, lowBalanceWarning, FieldRules{.takesWholeRow = true}}},
+                        {"", noCaption, lowBalanceWarning, FieldRules{.takesWholeRow = true}}},
                        [=](const QVariantMap &formValues, const CompletionHandler &charged) {
                            sendBalanceDeduction(shownCard, {formOpenedAt, amountInput->value(), formValues}, charged);
                        });

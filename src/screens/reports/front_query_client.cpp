@@ -137,7 +137,6 @@ QWidget *FrontQueryClient::createOutletBillsPage()
     outletInput = new SuggestDataInput(SuggestCodeDescript);
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     auto *isRangeBox = new QCheckBox;
-    constexpr const char *noCaption = nullptr;
     setText(isRangeBox, "front_query_range");
     posDg = new ListView(
         {.source = fetchOutletBills,

@@ -209,7 +209,7 @@ QList<FormField> createReportFields(const ReportCenter &report, QLineEdit *codeI
     auto *systemReportNote = new QLabel;
     setText(systemReportNote, "system_report_not_modify");
     setStyleClass(systemReportNote, "muted");
-    constexpr const char *noFieldName = "", *noCaption = nullptr;
+    constexpr auto noFieldName = "";
     QList<FormField> fields{
         {"repCategory", "fen_cate",
          new SuggestDataInput(SuggestCodeDescript, createServerListSource("reportCenterCategory_f")),

@@ -277,10 +277,10 @@ QList<FormField> MarketActivityQuotaClient::createWeekdayQuotaFields(int weekday
     QList<FormField> fields;
     if (quotaKind.hasPriceRules) {
         const auto currentRule = value(weekdayValues, priceRuleField(weekday)).toString();
-        fields << FormField{priceRuleField(weekday), nullptr, createPriceRuleBox(currentRule)};
+        fields << FormField{priceRuleField(weekday), noCaption, createPriceRuleBox(currentRule)};
     }
-    fields << FormField{roomCountField(weekday), nullptr, new CusNumericStepper, FieldRules{.check = roomCountError}}
-           << FormField{openOrClosedField(weekday), nullptr, new ChoiceBox(openOrClosedChoices)};
+    fields << FormField{roomCountField(weekday), noCaption, new CusNumericStepper, FieldRules{.check = roomCountError}}
+           << FormField{openOrClosedField(weekday), noCaption, new ChoiceBox(openOrClosedChoices)};
     return fields;
 }
 
@@ -338,7 +338,7 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
          {"rmtypes", "rates_room_types",
           new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .takesWholeRow = true}},
-         {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
+         {"", noCaption, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [this](const QVariantMap &typed, const CompletionHandler &saved) { saveQuota(typed, saved); },
         TwoFieldsPerLine);
     // A new quota is for the whole time of the activity, until the user changes that.

@@ -195,7 +195,7 @@ SalesGroupClient::SalesGroupClient()
                       {"descriptEn", "descript_en", new QLineEdit},
                       {"leader", "principal", new QLineEdit, FieldRules{.check = required("principal_colon_not_null")}},
                       {"listOrder", "rates_order", new CusNumericStepper},
-                      {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                      {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}},
            .createRecord = [] { return createRecordWithHotelIds<SalesGroup>(); },
            .addPermission = "salesgrp!add",
            .editPermission = "salesgrp!edit",

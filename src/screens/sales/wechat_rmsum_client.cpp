@@ -104,7 +104,7 @@ void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
          {"endDate", "end_date", end,
           FieldRules{.check = required("end_date_not_null"), .rangeStartField = {"beginDate"}}},
-         {"", nullptr, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
+         {"", noCaption, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
             confirmAndSaveWeekdayAvailability(setting, product, typed, saved);
         },

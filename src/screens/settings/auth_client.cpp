@@ -243,7 +243,7 @@ FormField createUserNotInHotelNote()
     const auto text = [](const QVariant &user) {
         return value(user, "sync") == QVariant(UserSynDto::OnlyInGroup) ? Language::text("users_not_here") : QString();
     };
-    return {"", nullptr, label,
+    return {"", noCaption, label,
             FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 

@@ -86,7 +86,7 @@ void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &do
                          FieldRules{.check = required("settings_no_printer"), .takesWholeRow = true}},
                         {"printer2", "standby_printer", createPrinterInput(), FieldRules{.takesWholeRow = true}},
                         {"listOrder", "rates_order", new CusNumericStepper},
-                        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                        {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}},
                        billPrinterRecordStore);
     dialog->open(done);
 }
@@ -165,8 +165,8 @@ void openScreenBillAssignmentForm(const QVariantMap &link, const QVariantList &b
           createRulesForMandatoryCodeField("settings_no_bill", showTemplateOfBill)},
          {"template", "bill_template", templateInput, createRulesForMandatoryCodeField("settings_no_template")},
          {"listOrder", "rates_order", new CusNumericStepper},
-         {"isDefault", nullptr, new CheckBoxX("is_default")},
-         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+         {"isDefault", noCaption, new CheckBoxX("is_default")},
+         {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}},
         createBillSceneLinkStore(bills));
     dialog->open(done);
 }

@@ -60,7 +60,7 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
         const bool isGroupCode = value(code, "isGroup") == QVariant("T");
         return showsGroupNote && isGroupCode ? Language::text("catalogue_of_group") : QString();
     };
-    return {"", nullptr, label,
+    return {"", noCaption, label,
             FieldRules{.text = text, .takesWholeRow = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
@@ -78,7 +78,7 @@ QList<FormField> Catalogue::createCodeAndNameFields(const char *missingDescripti
 
 QList<FormField> Catalogue::createSortAndHaltFields()
 {
-    return {{"listOrder", "rates_order", new CusNumericStepper}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
+    return {{"listOrder", "rates_order", new CusNumericStepper}, {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}};
 }
 
 SuggestDataInput *Catalogue::codeInput(const char *list, const char *condition)
@@ -201,9 +201,9 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
                createCodeField("catPosting", "internal_code", "payment_flag", optional, isPaymentPage),
                {"extraCategroy3", "catalogue_refund_code", Catalogue::codeInput("refund_code"),
                 FieldRules{.isShown = isPaymentPage}},
-               {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = isPaymentPage}},
-               {"catBal", nullptr, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = isPaymentPage}},
-               {"isShow", nullptr, new CheckBoxX("is_show")},
+               {"catDept", noCaption, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = isPaymentPage}},
+               {"catBal", noCaption, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = isPaymentPage}},
+               {"isShow", noCaption, new CheckBoxX("is_show")},
            } +
            Catalogue::createSortAndHaltFields();
 }
@@ -335,7 +335,7 @@ Catalogue::Page<InterfaceMap>::Config createInterfacePageConfig(const Catalogue:
                    {"intCode", "catalogue_interface_code", new QLineEdit,
                     FieldRules{.check = required("catalogue_no_interface")}},
                    {"argsList", "catalogue_arguments", new QLineEdit},
-                   {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                   {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}},
         .save = [](const InterfaceMap &input, const InterfaceMap &,
                    const Callback<> &saved) { InterfaceMapFacadeService::saveOrUpdateInterfaceMap(input, saved); },
         .actions = {Catalogue::createDeleteAction<InterfaceMap>(

@@ -51,7 +51,7 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
         FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {rightsTree, saveRights});
     };
     auto *dialog = new FormDialog("users_rights", QVariantMap(),
-                                  {{"", nullptr, rightsTree, FieldRules{.takesWholeRow = true}}}, saveCheckedRights);
+                                  {{"", noCaption, rightsTree, FieldRules{.takesWholeRow = true}}}, saveCheckedRights);
     dialog->setTitleText(Language::text("users_rights_of", user.name));
     dialog->addCloseLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(

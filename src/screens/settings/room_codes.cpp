@@ -254,7 +254,7 @@ void openCreateHotelRoomsForm(const CompletionHandler &done)
                                    {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
                                    {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
                                    {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
-                                   {"", nullptr, roomCountLabel, FieldRules{.takesWholeRow = true}}},
+                                   {"", noCaption, roomCountLabel, FieldRules{.takesWholeRow = true}}},
                                   saveNewRooms);
     const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;

@@ -85,7 +85,7 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
     QList<FormField> fields{{"value", "setting_value", createSettingEditor(setting),
                              FieldRules{.check = validateSettingValue, .takesWholeRow = true}}};
     if (!setting.range.isEmpty())
-        fields << FormField{"range", nullptr, rangeLabel,
+        fields << FormField{"range", noCaption, rangeLabel,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
     const bool canBeSentToOtherWorkstations = setting.travels;
     if (canBeSentToOtherWorkstations)

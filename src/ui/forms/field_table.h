@@ -84,12 +84,14 @@ std::function<QString(const QVariant &value)> required(const char *reason);
 // Returns a check that rejects the field with the error `reason` unless `isValid` returns true.
 std::function<QString(const QVariant &value)> errorUnless(const char *reason, std::function<bool()> isValid);
 
+inline constexpr const char *noCaption = nullptr;
+
 struct FormField
 {
     // The path in the record, such as "masterGuest.name". A field without a name isn't saved. Two fields may have the
     // same name if one of them is hidden, or if each shows a part of the value, such as a date and its time.
     QByteArray name;
-    const char *caption; // null if the control has its own text, such as a checkbox
+    const char *caption; // `noCaption` if the control has its own text, such as a checkbox
     QWidget *control;
     FieldRules rules{};
 };

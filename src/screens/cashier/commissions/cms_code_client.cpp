@@ -254,9 +254,9 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
           FieldRules{.check = required("end_date_not_null"),
                      .rangeStartField = {"dateBegin", "cm_rate_code_date_error"}}},
          {"listOrder", "cms_order_label", new CusNumericStepper},
-         {"rmtypeMode", nullptr, new CheckBoxX("cms_floor_rmtype_label")},
-         {"isNego", nullptr, new CheckBoxX("commission_negotiated")},
-         {"isHalt", nullptr, new CheckBoxX("cms_halt_label")}},
+         {"rmtypeMode", noCaption, new CheckBoxX("cms_floor_rmtype_label")},
+         {"isNego", noCaption, new CheckBoxX("commission_negotiated")},
+         {"isHalt", noCaption, new CheckBoxX("cms_halt_label")}},
         store, TwoFieldsPerLine);
     dialog->fields->lock("saved", !code.isNew()); // the code of an existing record can't be changed
     dialog->open(done);
@@ -292,8 +292,8 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
         {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
         {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
         {"highest", "commission_highest", new NumericTextinput},
-        {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
-        {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
+        {"isIncSrv", noCaption, new CheckBoxX("cms_mult_rsv_charge")},
+        {"isIncPkg", noCaption, new CheckBoxX("cms_mult_pack")},
         {"", "commission_levels", levelLimitsCaption, FieldRules{.takesWholeRow = true}}};
     fields << createRateLevelFields(rateKindBox);
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, TwoFieldsPerLine);

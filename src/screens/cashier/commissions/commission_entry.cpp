@@ -103,7 +103,7 @@ private:
              {"rmFeeTax", "tax_fee", new NumericTextinput},
              {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = recalculateAmount}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
-             {"isAuto", nullptr, createdAutomaticallyBox},
+             {"isAuto", noCaption, createdAutomaticallyBox},
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},

@@ -235,9 +235,9 @@ QWidget *PayClient::createSaleForm()
     connect(dg, &Grid::edited, this, &PayClient::applyArticleGridEdit);
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
-    fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.possibleLockReasons = {"numbered", "idle"}}},
-                                   {"copies", nullptr, copies},
-                                   {"remark", nullptr, remark, {.possibleLockReasons = {"idle"}}}});
+    fields = new FieldTable(this, {{"taNo", noCaption, taNo, {.possibleLockReasons = {"numbered", "idle"}}},
+                                   {"copies", noCaption, copies},
+                                   {"remark", noCaption, remark, {.possibleLockReasons = {"idle"}}}});
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
     setStyleClass(sumEditDg, "title");

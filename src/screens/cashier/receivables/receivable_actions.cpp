@@ -380,7 +380,7 @@ void openAllowedChargesForm(const QString &account, const QString &allowedCodes,
         new FormDialog("ar_allow", QVariantMap{{"codes", allowedCodes}},
                        {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript, availableChargeCodes),
                          FieldRules{.takesWholeRow = true}},
-                        {"", nullptr, emptyListHint, FieldRules{.takesWholeRow = true}}},
+                        {"", noCaption, emptyListHint, FieldRules{.takesWholeRow = true}}},
                        saveAllowedCodes);
     dialog->open(done);
 }

@@ -114,9 +114,9 @@ QList<FormField> RatecodeForm::createFields()
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeStartField = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", createListPositionField()},
-        {"isHalt", nullptr, haltBox, FieldRules{.possibleLockReasons = {"waitingForApproval"}}},
-        {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
-        {"isDayuse", nullptr, new CheckBoxX("hourroom")},
+        {"isHalt", noCaption, haltBox, FieldRules{.possibleLockReasons = {"waitingForApproval"}}},
+        {"isNego", noCaption, new CheckBoxX("rates_negotiated")},
+        {"isDayuse", noCaption, new CheckBoxX("hourroom")},
     };
 }
 

@@ -47,7 +47,7 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
                   createAmountField("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
                   {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
                   {"listOrder", "rates_order", createListPositionField()},
-                  {"isHalt", nullptr, new CheckBoxX("stop_use")},
+                  {"isHalt", noCaption, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
     // Selecting another room type would replace the prices that the user has entered, so it is locked then.

@@ -63,27 +63,27 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
     // The fields have no captions here, because the rows below contain them.
     fields = new FieldTable(
         this,
-        {{"rooms", nullptr, roomNumbersInput,
+        {{"rooms", noCaption, roomNumbersInput,
           FieldRules{.check = errorUnless("input_u_want_modify_house_mark",
                                           [this] { return !enteredRoomNumbers().isEmpty(); })}},
-         {"housekeeper", nullptr, housekeeperInput,
+         {"housekeeper", noCaption, housekeeperInput,
           FieldRules{.unknownCodeError = "house_selKeeper", .isShown = [this] { return requiresHousekeeper(); }}},
-         {"target", nullptr, newCleanlinessButtons,
+         {"target", noCaption, newCleanlinessButtons,
           FieldRules{.isShown = [this] { return requiresInput(RoomStateCommand::NextState); }}},
-         {"begin", nullptr, firstDayField,
+         {"begin", noCaption, firstDayField,
           FieldRules{
               .check = required("begin_date_not_null"), .onEdited = setDefaultEndDate, .isShown = isPeriodShown}},
-         {"end", nullptr, endDayField,
+         {"end", noCaption, endDayField,
           FieldRules{.check = endDateError,
                      .rangeStartField = {"begin", endBeforeBeginError},
                      .onEdited = [this] { isEndDateEdited = true; },
                      .isShown = isPeriodShown}},
-         {"department", nullptr, responsibleDepartmentButtons,
+         {"department", noCaption, responsibleDepartmentButtons,
           FieldRules{.isShown = [this] { return requiresInput(RoomStateCommand::Reason); }}},
-         {"reason", nullptr, reasonInput,
+         {"reason", noCaption, reasonInput,
           FieldRules{
               .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = isReasonShown}},
-         {"remark", nullptr, remarkInput, FieldRules{.isShown = isReasonShown}}});
+         {"remark", noCaption, remarkInput, FieldRules{.isShown = isReasonShown}}});
     Row{noMargin, "board_housekeeper", {housekeeperInput, 1}}.attachTo(housekeeperRow);
     Row{noMargin, "board_out_from", firstDayField, "board_out_until", endDayField}.attachTo(periodRow);
     Row{noMargin, responsibleDepartmentButtons, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}

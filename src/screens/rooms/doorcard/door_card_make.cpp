@@ -627,9 +627,9 @@ void DoorCardMake::openValidityForm()
     // The buttons have neither a field of the card nor a caption.
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
-                     {{}, nullptr, createAddHoursButton("door_card_hour_earlier", begin, -1)},
+                     {{}, noCaption, createAddHoursButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
-                     {{}, nullptr, createAddHoursButton("door_card_hour_later", end, 1)}},
+                     {{}, noCaption, createAddHoursButton("door_card_hour_later", end, 1)}},
                     createCardTimesSubmitHandler("door_card_times_error", applyTimes)))
         ->open();
 }

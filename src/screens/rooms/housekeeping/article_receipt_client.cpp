@@ -106,7 +106,7 @@ private:
               FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},
-             {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+             {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}},
             articleRecordStore);
         dialog->fields->lock("saved", !article.isNew()); // the code can't be changed after saving
         dialog->open(done);

@@ -270,7 +270,7 @@ private:
                          {"extraBeginDate", "begin_date", new DateField},
                          {"extraEndDate", "end_date", new DateField, FieldRules{.rangeStartField = {"extraBeginDate"}}},
                          {"extraRemark", "remark", new QLineEdit},
-                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+                         {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}},
                         cleaningScoreRuleRecordStore))
             ->open(done);
     }

@@ -74,6 +74,5 @@ StayFormTile *createStayFieldsFormTile(ShownStay &stay, const QList<FormField> &
 
 StayFormTile *createRemarkForm(ShownStay &stay)
 {
-    const char *const noCaption = nullptr;
     return createStayFieldsFormTile(stay, {{"masterBase.remark", noCaption, new TextAreaCanEnter}});
 }

@@ -47,7 +47,6 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
     const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(), amount.toString(),
                               settlementAndTransferMarks(row)};
     const QByteArray notInRecord;
-    const char *const noCaption = nullptr;
     const FormField detailsField{notInRecord, noCaption, new QLabel(details.join("  ").trimmed())};
     const FormField remarkField{"taRemark", noCaption, new TextAreaCanEnter};
     auto *dialog = new FormDialog("remark", maskAccountRemark(line), {detailsField, remarkField},
