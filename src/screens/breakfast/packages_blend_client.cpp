@@ -151,7 +151,7 @@ void PackagesBlendClient::opened()
         stationSettings.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint"));
         roomNumberInput->clear();
-        setShownRoom({});
+        clearShownRoom();
         loadRoomData();
     }
     doorCardReader->connectEncoder(contextWhileOpen());
@@ -206,7 +206,7 @@ bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
     stationSettings = newStation;
     stationBtn->setText(LanguageUtil::localizedName(newStation.taDescript, newStation.taDescriptEn));
     if (servesOtherMeals) {
-        setShownRoom({});
+        clearShownRoom();
         rebuildTodaysMealEntitlements();
     }
     return servesOtherMeals;
@@ -493,7 +493,7 @@ void PackagesBlendClient::handleUnknownCard(const QString &reason)
 {
     if (currentMealCheck)
         return showToast(reason, ToastKind::Error);
-    setShownRoom({});
+    clearShownRoom();
     loadRoomData();
     showCheckResult(Refused, reason);
     playResultSound(Refused);
@@ -518,7 +518,8 @@ void PackagesBlendClient::playResultSound(MealCheckResult result, const QString 
         // The option contains two files: the first one is for guests who may have breakfast.
         const int fileIndex = result == Allowed ? 0 : 1;
         const auto file = optionValue("package", "package_sound_file").section(u';', fileIndex, fileIndex);
-        soundPlayer.playFiles({SoundPlayer::filePath(file)}, {});
+        const Callback<> ignoreEnd;
+        soundPlayer.playFiles({SoundPlayer::filePath(file)}, ignoreEnd);
     } else if (stationSettings->speaksRoomNumber() && result == Allowed) {
         soundPlayer.speakNumber(rmno);
     }

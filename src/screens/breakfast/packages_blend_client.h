@@ -93,6 +93,7 @@ private:
     void handleConsumedMealCancelled();
     bool isTypingRoomNumber() const;
     void setShownRoom(const QString &rmno, const QString &accnt = {});
+    void clearShownRoom() { setShownRoom({}); }
     void fetchMealsOfShownRoom(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
     void loadRoomData();
     void loadDayTotals();

@@ -62,7 +62,7 @@ void fetchCardRows(const QStringList &cardNumbers, const ListCallback &answer, c
         else
             answer(*cards);
     };
-    const Callback<Fault> skipCard{answer.owner(), [addFoundCard](const Fault &) { addFoundCard({}); }};
+    const Callback<Fault> skipCard{answer.owner(), [addFoundCard](const Fault &) { addFoundCard(std::nullopt); }};
     for (const auto &number : cardNumbers)
         CardFacadeService::fetchCardAndHolder(number, {answer.owner(), addFoundCard}, skipCard);
 }

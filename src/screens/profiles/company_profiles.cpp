@@ -109,7 +109,8 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
         const auto selectRateCodesOfKind = [selectedKind, answer](const QVariantList &codes) {
             answer(CompanyProfileRules::rateCodes(selectedKind(), codes));
         };
-        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", {}, {answer, selectRateCodesOfKind});
+        const QString noCondition;
+        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", noCondition, {answer, selectRateCodesOfKind});
     };
     const auto createRateCodeField = [fetchRateCodes]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, fetchRateCodes);

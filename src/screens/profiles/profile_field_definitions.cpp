@@ -136,7 +136,8 @@ QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &profileKi
 QList<QByteArray> preferenceFieldNames(const QByteArray &profileKind)
 {
     QList<QByteArray> names;
-    for (const auto &field : createPreferenceFields(profileKind, nullptr))
+    const char *const noError = nullptr; // only the names are used
+    for (const auto &field : createPreferenceFields(profileKind, noError))
         names << field.name;
     return names;
 }

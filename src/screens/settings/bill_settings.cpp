@@ -59,7 +59,9 @@ void fetchPrintersOfAllBills(const BillPrinter &, const ListCallback &bills)
             row = QVariant::fromValue(rowToBillPrinter(row));
         bills(rows);
     };
-    FCommonFacadeService::listBySyslistMeta("list_bill_printer", {}, {UserManager::sessionContext(), convertRows});
+    const QString noCondition;
+    FCommonFacadeService::listBySyslistMeta("list_bill_printer", noCondition,
+                                            {UserManager::sessionContext(), convertRows});
 }
 
 const RecordStore<BillPrinter> billPrinterRecordStore{
@@ -206,6 +208,7 @@ QWidget *createBillPrintersTab()
 QWidget *createBillsPerScreenTab()
 {
     const bool canEditBills = UserManager::hasRights("bill!define");
+    const char *const noActionOnEnter = nullptr;
     auto *sceneBox = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
@@ -228,7 +231,8 @@ QWidget *createBillsPerScreenTab()
                   const auto openForm = [row, done](const QVariantList &bills) {
                       openScreenBillAssignmentForm(row.toMap(), bills, done);
                   };
-                  FCommonFacadeService::listBySyslistMeta(billCodesServerListName, {}, {done, openForm});
+                  const QString noCondition;
+                  FCommonFacadeService::listBySyslistMeta(billCodesServerListName, noCondition, {done, openForm});
               }}},
-        canEditBills ? modifyRowOnEnter : nullptr);
+        canEditBills ? modifyRowOnEnter : noActionOnEnter);
 }

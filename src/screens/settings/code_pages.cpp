@@ -221,6 +221,8 @@ Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Ca
             }};
 }
 
+constexpr auto halted = "T", inUse = "F"; // values of `isHalt`
+
 // Fetches the current record first, so that a colleague's changes are kept.
 void changeTransactionCodeStatus(const CodeTransaction &shown, const char *newHaltState, const Callback<> &done)
 {
@@ -242,7 +244,8 @@ Action<CodeTransaction> createHaltTransactionCodeAction()
             .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
             .execute =
                 [](const CodeTransaction &code, const CompletionHandler &done) {
-                    changeTransactionCodeStatus(code, "T", Catalogue::createToastCallback("catalogue_stopped", done));
+                    changeTransactionCodeStatus(code, halted,
+                                                Catalogue::createToastCallback("catalogue_stopped", done));
                 }};
 }
 
@@ -254,7 +257,7 @@ Action<CodeTransaction> createReactivateTransactionCodeAction()
             .isEnabled = [](const CodeTransaction &code) { return !code.isNew(); },
             .execute =
                 [](const CodeTransaction &code, const CompletionHandler &done) {
-                    changeTransactionCodeStatus(code, "F", Catalogue::createToastCallback("catalogue_started", done));
+                    changeTransactionCodeStatus(code, inUse, Catalogue::createToastCallback("catalogue_started", done));
                 }};
 }
 

@@ -306,7 +306,8 @@ struct CouponPackageSaleScreen : ListScreen<>
             const QString noCondition;
             FCommonFacadeService::listBySyslistMeta("couponPacksList", noCondition, answer);
         };
-        CheckUserAuth::check("coupon!seeCouponPack", {}, {UserManager::sessionContext(), fetchPackages});
+        const CheckUserAuth::AffectedRecords noAffectedRecords;
+        CheckUserAuth::check("coupon!seeCouponPack", noAffectedRecords, {UserManager::sessionContext(), fetchPackages});
     }
 
     static void openSaleForm(const QVariant &row, const CompletionHandler &done)
@@ -533,4 +534,8 @@ CouponClient::CouponClient()
                     {"coupon_package", [] { return new CouponPackageSaleScreen; }}})
 {}
 
-void CouponClient::opened() { tabs->open(0); }
+void CouponClient::opened()
+{
+    constexpr int saleTab = 0;
+    tabs->open(saleTab);
+}
