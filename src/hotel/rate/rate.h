@@ -49,9 +49,8 @@ struct CodeRatecode : OperationInfo
     FIELD(QString, groupCode)
     FIELD(QString, extraFlag, "")
     FIELD(QString, remark)
-    static constexpr QLatin1String WaitingForApproval{
-        "X"};                   // a value of `isHalt`: a manager has to approve the rate code
-    FIELD(QString, isHalt, "F") // "T" if the rate code isn't sold any more
+    static constexpr QLatin1String WaitingForApproval{"X"}; // a value of `isHalt`, until a manager has approved it
+    FIELD(QString, isHalt, "F")                             // "T" if the rate code isn't sold any more
     FIELD(int, listOrder, 100)
     FIELD(QString, codeType, "1")      // always the same
     FIELD(QString, isLocalModify, "F") // not used by this program

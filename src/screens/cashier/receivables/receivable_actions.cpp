@@ -66,7 +66,7 @@ QList<CodeTransaction> availableChargeAndPaymentCodes()
 SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, QList<CodeTransaction> (*availableCodes)())
 {
     auto *field = new SuggestDataInput(list, [availableCodes] { return availableCodes(); });
-    field->holdsFocusUntilLoaded = true;
+    field->holdsFocusUntilLoaded = true; // the form needs the record of the typed code
     return field;
 }
 

@@ -325,15 +325,19 @@ void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
     const bool hasUnsavedChanges = UnsavedChanges::find(this);
     if (hasUnsavedChanges) // selects the edited price again until the user has answered the question about it
         QTimer::singleShot(0, this, [this] { setCurrentPriceCell(selectedPriceCell); });
-    runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] {
-        if (!cell.isValid())
-            return;
-        selectedPriceCell = cell;
-        setCurrentPriceCell(cell);
-        selectedRateAndRoomType.selectRatecode(todaysPriceModel->ratecode(cell.column()),
-                                               todaysPriceModel->line(cell.row()), rpdp->lastDisplayedDay());
-        showView(Calendar);
-    });
+    runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] { selectPriceAndShowCalendar(cell); });
+}
+
+void RoomPriceClient::selectPriceAndShowCalendar(const QPersistentModelIndex &cell)
+{
+    const bool isPriceStillListed = cell.isValid();
+    if (!isPriceStillListed)
+        return;
+    selectedPriceCell = cell;
+    setCurrentPriceCell(cell);
+    selectedRateAndRoomType.selectRatecode(todaysPriceModel->ratecode(cell.column()),
+                                           todaysPriceModel->line(cell.row()), rpdp->lastDisplayedDay());
+    showView(Calendar);
 }
 
 void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)

@@ -55,6 +55,7 @@ private:
     void showTodaysPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
     void openRatecodeFilter();
     void showPriceCalendar(const QModelIndex &cell);
+    void selectPriceAndShowCalendar(const QPersistentModelIndex &cell);
     void setCurrentPriceCell(const QModelIndex &cell);
     void handleRatecodeHeaderClick(int column);
     void openNewRatecodeForm();
