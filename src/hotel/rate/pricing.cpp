@@ -339,6 +339,15 @@ void Pricing::restoreFieldsOfSavedStayClass()
     copyRateTerms(base, savedBase);
 }
 
+void Pricing::returnToSavedStayClass()
+{
+    const auto savedTerms = *replacedTerms.ofSavedStayClass;
+    replacedTerms.ofSavedStayClass.reset();
+    restoreRateTerms(savedTerms);
+    Q_EMIT stayDatesAdjustedToRate();
+    Q_EMIT rateFieldsRecalculated();
+}
+
 void Pricing::applySelectedStayClass(const QString &rsvClass)
 {
     const auto classDefaults =
@@ -357,13 +366,8 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     if (isSavedStayWithGuestType()) {
         restoreFieldsOfSavedStayClass();
         const bool isBackToSavedClass = rsvClass == stayClassInForm(base);
-        if (isBackToSavedClass) {
-            const auto savedTerms = *replacedTerms.ofSavedStayClass;
-            replacedTerms.ofSavedStayClass.reset();
-            restoreRateTerms(savedTerms);
-            Q_EMIT stayDatesAdjustedToRate();
-            return Q_EMIT rateFieldsRecalculated();
-        }
+        if (isBackToSavedClass)
+            return returnToSavedStayClass();
     }
     setDatesForStayClass(byHour, classDefaults->nights);
     base.rsvClass = rsvClass == StayClass::LONG_STAY ? QString(StayClass::ORDINARY) : rsvClass;
@@ -545,18 +549,21 @@ void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callbac
         for (const auto &request : requests)
             request.answer(rows);
     };
-    const auto reportFailure = [this, cache](const Fault &fault) {
-        pendingReplies.cancelSave();
-        const auto requests = std::exchange(cache->waitingRequests, {});
-        cache->queryKey.clear(); // the next call tries again
-        for (const auto &request : requests)
-            if (request.failed)
-                request.failed(fault);
-            else
-                request.answer({});
-        Q_EMIT queryFailed(fault);
-    };
+    const auto reportFailure = [this, cache](const Fault &fault) { reportRatecodesFailure(*cache, fault); };
     fetchOfferedRatecodes(*this, {this, storeRows}, {this, reportFailure});
+}
+
+void Pricing::reportRatecodesFailure(RatecodeCache &cache, const Fault &fault)
+{
+    pendingReplies.cancelSave();
+    const auto requests = std::exchange(cache.waitingRequests, {});
+    cache.queryKey.clear(); // the next call tries again
+    for (const auto &request : requests)
+        if (request.failed)
+            request.failed(fault);
+        else
+            request.answer({});
+    Q_EMIT queryFailed(fault);
 }
 
 void Pricing::fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)

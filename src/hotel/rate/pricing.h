@@ -168,12 +168,14 @@ private:
     void makeAllBlocksFree();
     void restorePricesBeforeFreeRate();
     void applyRateKindDefaults(const RateKind &kind);
+    void reportRatecodesFailure(RatecodeCache &cache, const Fault &fault);
     void fetchSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
     void selectFirstMatchingHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     RateTerms currentRateTerms() const;
     void restoreRateTerms(const RateTerms &before);
     void restoreFieldsOfSavedStayClass();
+    void returnToSavedStayClass();
 
     FMasterDto loadedStay;                  // the stay that resetForLoadedStay() has received
     const RateKind *lastRateKind = nullptr; // kind of rate whose defaults were applied last
@@ -220,6 +222,7 @@ private:
     // Whether the reply to `query` is still needed. Before it arrives, the user may select something else, or the rate
     // code may turn out to be free of charge.
     bool isPriceWanted(const PriceQuery &query) const;
+    void handlePriceQueryFailure(const PriceQuery &query);
     void handlePriceOffer(const PriceQuery &query, const std::optional<PriceOffer> &offer);
     void applyPriceOffer(const PriceOffer &offer);
     void applyPrice(Money price);

@@ -75,19 +75,11 @@ void Pricing::fetchAndApplyPrice()
         });
     if (hasBlockAssignedRooms())
         return;
-    const auto handleFailure = [this, wanted] {
-        if (!isPriceWanted(wanted))
-            return;
-        // The previous price belongs to another selection.
-        if (!keepsAgreedPrice)
-            applyPrice(0);
-        hasPriceQueryFailed = true;
-    };
+    const BackgroundCallScope backgroundScope(
+        createFailureHandler([this, wanted] { handlePriceQueryFailure(wanted); }));
     const auto handleOffer = [this, wanted](const std::optional<PriceOffer> &offer) {
-        if (isPriceWanted(wanted))
-            handlePriceOffer(wanted, offer);
+        handlePriceOffer(wanted, offer);
     };
-    const BackgroundCallScope backgroundScope(createFailureHandler(handleFailure));
     fetchPriceOffer(*this, wanted, {this, pendingReplies.add(handleOffer)});
 }
 
@@ -96,8 +88,20 @@ bool Pricing::isPriceWanted(const PriceQuery &query) const
     return lastPriceQuery == query && rateKind().priceUnit != RateKind::Free;
 }
 
+void Pricing::handlePriceQueryFailure(const PriceQuery &query)
+{
+    if (!isPriceWanted(query))
+        return;
+    // The previous price belongs to another selection.
+    if (!keepsAgreedPrice)
+        applyPrice(0);
+    hasPriceQueryFailed = true;
+}
+
 void Pricing::handlePriceOffer(const PriceQuery &query, const std::optional<PriceOffer> &offer)
 {
+    if (!isPriceWanted(query))
+        return;
     const bool isRateRestored = restoreRateIfMemberPaysMore(offer ? offer->price : Money());
     if (isRateRestored)
         return;

@@ -257,6 +257,25 @@ Callback<FMasterDto> makeReplyHandlerWithFollowUp(const SaveStayFunction &follow
     return {login, [=](const FMasterDto &existing) { followUp(existing, finished, followUpFailed); }};
 }
 
+// Completes a check-in that the server has processed, and then calls `completed`.
+using CompleteCheckInFunction = std::function<void(const FMasterDto &existing, const Callback<FMasterDto> &completed,
+                                                   const Callback<Fault> &failed)>;
+
+// Used as SendOnce::findResultOnServer if a check-in needs more than one request.
+void fetchStayAndCompleteCheckIn(const CompleteCheckInFunction &complete, const PendingRequest &sent,
+                                 const FoundStayCallback &found, const Callback<Fault> &failed)
+{
+    auto *login = UserManager::sessionContext();
+    const Callback<FMasterDto> reportCompleted{login, [found](const FMasterDto &stay) { found(stay); }};
+    const auto completeIfFound = [=](const std::optional<FMasterDto> &existing) {
+        if (existing)
+            complete(*existing, reportCompleted, failed);
+        else
+            found({});
+    };
+    StayDesk::fetchStayAfterLostReply(sent, {login, completeIfFound}, failed);
+}
+
 // Saves a stay with `change`, and makes sure that new sharers are created only once, even if a reply gets lost. If the
 // stay has no new sharers, simply calls `change`, because changes to existing guests may be repeated. `followUp` is an
 // optional second request, such as the check-in. It is sent after `change`. If an earlier attempt has already created
@@ -270,22 +289,15 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
     };
     if (unsavedSharers(stay).isEmpty())
         return send(saved, failed);
-    auto *login = UserManager::sessionContext();
-    const auto findAndFollowUp = [=](const PendingRequest &sent, const FoundStayCallback &found,
-                                     const Callback<Fault> &searchFailed) {
-        const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
-        const auto sendFollowUpIfFound = [=](const std::optional<FMasterDto> &existing) {
-            if (existing)
-                makeReplyHandlerWithFollowUp(followUp, reportFound, searchFailed, failed)(*existing);
-            else
-                found({});
-        };
-        StayDesk::fetchStayAfterLostReply(sent, {login, sendFollowUpIfFound}, searchFailed);
+    const CompleteCheckInFunction sendFollowUp = [=](const FMasterDto &existing, const Callback<FMasterDto> &completed,
+                                                     const Callback<Fault> &followUpFailed) {
+        makeReplyHandlerWithFollowUp(followUp, completed, followUpFailed, failed)(existing);
     };
     const bool isCheckIn = bool(followUp);
     const SendOnce<FMasterDto> saveOnce{.request = makePendingNewSharersRequest(stay, before, isCheckIn),
                                         .send = send,
-                                        .findResultOnServer = findAndFollowUp,
+                                        .findResultOnServer =
+                                            std::bind_front(fetchStayAndCompleteCheckIn, sendFollowUp),
                                         .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)};
     saveOnce(saved, failed);
 }
@@ -685,17 +697,11 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
         FMasterFacadeService::arrangeAndCheckIn({room}, makeCheckInReplyHandler({login, saveGuestData}, requestFailed),
                                                 requestFailed);
     };
-    checkInRequest.findResultOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
-                                            const Callback<Fault> &searchFailed) {
-        const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
-        const auto saveGuestIfFound = [=](const std::optional<FMasterDto> &existing) {
-            if (existing)
-                saveGuest(*existing, reportFound);
-            else
-                found({});
+    const CompleteCheckInFunction saveGuestOfExistingStay =
+        [saveGuest](const FMasterDto &existing, const Callback<FMasterDto> &completed, const Callback<Fault> &) {
+            saveGuest(existing, completed);
         };
-        fetchStayAfterLostReply(sent, {login, saveGuestIfFound}, searchFailed);
-    };
+    checkInRequest.findResultOnServer = std::bind_front(fetchStayAndCompleteCheckIn, saveGuestOfExistingStay);
     // `findResultOnServer` has already saved the guest's data.
     checkInRequest.updateRecordOfEarlierAttempt = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
                                                      const Callback<Fault> &) { updated(existing); };
