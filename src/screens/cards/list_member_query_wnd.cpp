@@ -35,6 +35,7 @@ struct MemberSearchWnd : AbstractWnd
 
     void addSelectionButtons()
     {
+        // If the window doesn't ask, the result is always guestIsHolder.
         const bool asksIfGuestIsHolder = purpose.isEmpty() || purpose == MemberSearchPurpose::UseCard;
         auto *cancelButton = createCancelButton();
         auto *acceptCardButton = createPushButton(asksIfGuestIsHolder ? "list_mem_charge_self_label" : "okLabel", this,
