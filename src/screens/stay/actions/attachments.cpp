@@ -30,8 +30,8 @@ void countAttachments(Num stay, const Callback<> &done)
 void upload(const QVariantMap &newFile, const Callback<> &saved)
 {
     const Num stay = newFile["stay"].toDouble();
-    AttachedFiles::add(ownerTypeStay, stay, newFile["path"].toString(),
-                       {UserManager::sessionContext(), [=](Num) { countAttachments(stay, saved); }});
+    const auto updateCount = [=](Num /*fileId*/) { countAttachments(stay, saved); };
+    AttachedFiles::add(ownerTypeStay, stay, newFile["path"].toString(), {UserManager::sessionContext(), updateCount});
 }
 
 } // namespace

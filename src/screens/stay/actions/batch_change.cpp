@@ -119,7 +119,10 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
     const auto chooseOrder = [proceed](const QString &soldOut, bool /*isRoomOccupied*/) {
         proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
-    const auto checkNeededRooms = [=] { checkRoomAvailability(*neededRooms, {}, {login, chooseOrder}); };
+    const auto checkNeededRooms = [=] {
+        const FMasterDto noRoomsBefore;
+        checkRoomAvailability(*neededRooms, noRoomsBefore, {login, chooseOrder});
+    };
     callServerForEachStay(ids, addNeededRooms, {login, checkNeededRooms});
 }
 

@@ -95,7 +95,8 @@ qint64 wakeUpCallExpiryTime(const AlarmClock &call) { return call.times.addDays(
 void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 {
     const auto lifetime = wakeUpCallExpiryTime(call) - currentHotelTime().toMSecsSinceEpoch();
-    FAlarmClockFacadeService::saveNormalMessage(call.fromClient, {}, call.header, call.body, call.accnt,
+    const QString alwaysNull;
+    FAlarmClockFacadeService::saveNormalMessage(call.fromClient, alwaysNull, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(lifetime), saved);
 }
 

@@ -283,7 +283,8 @@ void RoomFields::showDates(const StayPeriod &period)
 {
     dateFields->show(toDateFieldValues(period));
     // A CDateInput contains either a DateField or a LightDateInput. Each call does nothing for the other kind.
-    depDf->setSelectableRangeOfDateField({period.arr.date(), {}});
+    const QDate anyLaterDay;
+    depDf->setSelectableRangeOfDateField({period.arr.date(), anyLaterDay});
     depDf->setMinimumDateOfLightDateInput(std::max(period.arr.date(), DateUtils::serverTime().date()));
 }
 
@@ -526,8 +527,9 @@ void RoomFields::confirmAndCancelUpgrade()
 {
     const auto cancelUpgrade = [this] {
         const auto paidRmtype = upRmtypeInput->text();
-        setPaidRoomType({});
-        setSelectedRoom({paidRmtype, {}}); // the user selects another room of this type
+        const QString noUpgrade, noRoomYet; // the user selects another room of the paid type
+        setPaidRoomType(noUpgrade);
+        setSelectedRoom({paidRmtype, noRoomYet});
     };
     TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, cancelUpgrade});
 }
@@ -568,7 +570,8 @@ void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, 
         const bool isStillSelected = rmnoInput->text() == rmno;
         if (isRoomFree || !isStillSelected)
             return;
-        setSelectedRoom({rmtypeInput->text(), {}});
+        const QString noRoomYet;
+        setSelectedRoom({rmtypeInput->text(), noRoomYet});
         rmnoInput->invalidateSuggestedRecords();
     }
     getPageValues(); // removes a rejected number from the record

@@ -113,9 +113,9 @@ int pageSize()
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayScreenStep(stay)
     , folioActions(new ContextActionList<ShownFolio>(this, allFolioActions(), [this] { return shownFolio(); }))
-    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, maxViewButtonWidth))
+    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, maxViewButtonWidth)) // "All" and "Open"
     , curRmBtnBar(new SingleChoiceButtonBar)
-    , typeBtnBar(new SingleChoiceButtonBar({"house_cate_detail_arr"}, maxViewButtonWidth))
+    , typeBtnBar(new SingleChoiceButtonBar({"house_cate_detail_arr"}, maxViewButtonWidth)) // room, code, line
     , folioGrid(new Grid)
     , pageBar(new PageBar(folioGrid, pageSize()))
     , outdatedFolioWarning(new QLabel)
@@ -396,10 +396,10 @@ bool CheckinInfo::isSettledAfterStay() const
     return isStayOver && base.charge == base.pay;
 }
 
-// Sets the texts of the buttons that switch between this account and those of all linked rooms. A text key can stand
-// for a list of texts: "[2]" selects the third one.
+// Sets the texts of the buttons that switch between this account and those of all linked rooms.
 void CheckinInfo::updateScopeButtonTexts()
 {
+    // Each key stands for a list of texts. "[2]" and "[3]" select "Folio" and "All folios".
     curRmBtnBar->setTexts(stay->isWholeReservation() ? QStringList{"arr_rel_det_acc[2]", "arr_rel_det_acc[3]"}
                                                      : QStringList("nowguesthouse_alllinkbill_arr"));
 }

@@ -35,7 +35,7 @@ class DocumentScanner : public DeviceStatusButton
 public:
     enum PhotoMode { FetchPhotos, NoPhotos };
     static constexpr int defaultNumber = 10;
-    // `number` is passed to the device, which defines its meaning.
+    // The device defines the meaning of `number`.
     explicit DocumentScanner(int number = defaultNumber, PhotoMode photoMode = FetchPhotos);
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().

@@ -114,7 +114,8 @@ void IdentityCheck::showBlacklistNotice(const QString &idNo, const QVariant &pro
         MivoUtil::codeBaseCodeToDescript("black_class", value(profile, "guestBlack.blackType").toString());
     if (!reason.isEmpty())
         text += '[' + reason + ']';
-    NoticeBar::showNotice("blacklist" + idNo, text, {}, NoticeBar::WaitingGuest);
+    const QList<NoticeBar::Answer> noAnswers;
+    NoticeBar::showNotice("blacklist" + idNo, text, noAnswers, NoticeBar::WaitingGuest);
 }
 
 void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
@@ -184,7 +185,7 @@ std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
         if (self)
             QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
     };
-    // The token doesn't own this object. It only calls handleTokenReleased() when its last copy is destroyed.
+    // The token only calls handleTokenReleased() when its last copy is destroyed. It doesn't own this object.
     const std::shared_ptr<void> token(this, handleTokenReleased);
     saveDelayToken = token;
     return token;

@@ -33,8 +33,9 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.allowsDuplicateNonNationalIds))
 {
     identityCheck->setParent(form);
+    const GuestFactLog noPreviousFacts;
     for (int i = 0; i < count(); ++i)
-        initializeFactLog(i, {});
+        initializeFactLog(i, noPreviousFacts);
     connect(&stay, &ShownStay::recordReplaced, this, &RoomGuests::handleRecordReplaced);
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
@@ -132,13 +133,14 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
 void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput *card,
                                           const std::function<int()> &shownIndex)
 {
+    const Callback<Fault> noFailureCallback;
     // The form waits for these requests before it is submitted.
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
-        const ActionCallScope scope({}, createSubmitDelayToken(idNo));
+        const ActionCallScope scope(noFailureCallback, createSubmitDelayToken(idNo));
         handleIdNoEdited(shownIndex());
     });
     connect(card, &MemberCardNumberInput::entered, this, [=, this](bool isTyped) {
-        const ActionCallScope scope({}, createSubmitDelayToken(card));
+        const ActionCallScope scope(noFailureCallback, createSubmitDelayToken(card));
         handleMemberCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
@@ -152,6 +154,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
                !identityCheck->violatesUniqueIdNoRule(currentGuest);
     };
+    const QString noHint;
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
     connect(identityCheck, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
         if (isShown(snapshot) && !isAllowedForNewDocumentType(snapshot))
@@ -159,11 +162,11 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
     });
     connect(identityCheck, &IdentityCheck::idNoBecameUnique, idNo, [=, this](const QString &number) {
         if (isValidIndex(shownIndex()) && at(shownIndex()).masterGuest.idNo == number)
-            showFieldHint(idNo, {});
+            showFieldHint(idNo, noHint);
     });
     connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=](const FMasterDto &snapshot) {
         if (isShown(snapshot) && isAllowedForNewDocumentType(snapshot))
-            showFieldHint(idNo, {});
+            showFieldHint(idNo, noHint);
     });
     if (options.showsReturningGuestHint)
         connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=, this](const FMasterDto &snapshot) {
@@ -356,9 +359,10 @@ void RoomGuests::showNameAndIdNoMismatchNotice(const MasterGuest &person, const 
 {
     const bool isOtherPerson = !GuestMatching::differsByOneTypo(person.name, enteredName) &&
                                !GuestMatching::isPartialNameOf(enteredName, person.name);
+    const QList<NoticeBar::Answer> noAnswers;
     if (isOtherPerson && !isBookerOfSeveralRooms(enteredName))
         NoticeBar::showNotice("holder" + person.idNo,
-                              Language::text("number_of_another", person.idNo, person.name, enteredName), {},
+                              Language::text("number_of_another", person.idNo, person.name, enteredName), noAnswers,
                               NoticeBar::WaitingGuest);
 }
 

@@ -5,6 +5,9 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/guests/room_guests.h"
 
+// Assigns member cards to guests. A `snapshot` is an earlier copy of a guest: indexOf() finds this guest again, even if
+// others were added or removed.
+
 void RoomGuests::handleMemberCardEdited(int guestIndex, const QString &cardNo, bool isTyped)
 {
     if (!isValidIndex(guestIndex))
@@ -137,7 +140,7 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
     applyServerOrMemberCardFacts(guestIndex, holder, card.innerCardNo.toDouble());
-    if (guestIndex != 0)
+    if (guestIndex != 0) // a co-guest's card doesn't change the rate
         return;
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;

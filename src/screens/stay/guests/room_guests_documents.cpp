@@ -14,7 +14,8 @@
 #include <QLineEdit>
 #include <QTimer>
 
-// Assigns scanned documents to guests, and adds guests for them.
+// Assigns scanned documents to guests, and adds guests for them. A `snapshot` is an earlier copy of a guest: indexOf()
+// finds this guest again, even if others were added or removed.
 
 // Returns the guest's name for a question. If the document's holder has the same name, adds the guest's ID number.
 static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
@@ -585,8 +586,10 @@ void RoomGuests::askAboutUndecidedDocument()
         if (pending != firstUndecidedDocument())
             return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {
-            if (addScannedSharer(GuestMatching::scannedGuestToRow(document)))
-                stay.saveThenRun({});
+            const bool isAdded = addScannedSharer(GuestMatching::scannedGuestToRow(document));
+            const Callback<> nothingElse;
+            if (isAdded)
+                stay.saveThenRun(nothingElse);
         };
         // If the document clearly belongs to a guest of this room, it is saved without a question. But the user's other
         // edits must not be saved without one.

@@ -7,7 +7,8 @@
 #include "screens/stay/guests/room_guests.h"
 #include "ui/panels/the_alert.h"
 
-// Handles edits of a guest's name. A new name may be a correction, or may mean another person.
+// Handles edits of a guest's name. A new name may be a correction, or may mean another person. A `snapshot` is an
+// earlier copy of a guest: indexOf() finds this guest again, even if others were added or removed.
 
 void RoomGuests::handleNameEdited(int guestIndex)
 {
@@ -77,7 +78,7 @@ void RoomGuests::fetchLatinNameOfGuest(int guestIndex)
     };
     const auto name = at(guestIndex).masterGuest.name;
     if (name.isEmpty())
-        return applyLatinName({});
+        return applyLatinName(QString());
     const auto handleReply = [applyLatinName](const TextInputEvent &splitName) {
         applyLatinName(splitName.latinName());
     };

@@ -18,7 +18,8 @@ void RoomGuests::fetchProfileAndApplyPreferences(int guestIndex)
         return;
     if (profilesByIdNo.contains(idNo)) // delayed, because the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { applyPreferences(idNo); });
-    profilesByIdNo.insert(idNo, {});
+    const QVariant notFetchedYet;
+    profilesByIdNo.insert(idNo, notFetchedYet);
     const auto handleProfile = [=, this](const QVariant &profile) {
         profilesByIdNo.insert(idNo, profile);
         applyPreferences(idNo);
