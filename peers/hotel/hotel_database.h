@@ -23,7 +23,8 @@ QString fieldToColumnName(QByteArrayView field);
 // The hotel's database: an SQLite file with a table for each record type. The column of the field likeThis is
 // like_this. All errors are thrown as std::runtime_error.
 //
-// Statements can contain the names of codes, as in `sta = IN_HOUSE`: see sql_codes.h.
+// Statements can contain the names of codes, as in `sta = IN_HOUSE`: see sql_codes.h. Named parameters, such as :room,
+// get the values in the order in which their names first appear.
 //
 // The main tables are:
 // - master_base: the stays, and also whole reservations and house accounts. `master_id` is the stay of the room's main

@@ -163,6 +163,13 @@ inline constexpr auto isRoomUsableSql = "((room_sta in (CLEAN, DIRTY) or (date(?
                                         "             where o.rmno = code and date(o.end_date) >= date(?2) and "
                                         "                 date(o.begin_date) < max(date(?3), date(?2, '+1 day'))))";
 
+// Returns an SQL condition on the view room_now: whether the room is free for a stay from ?2 to ?3.
+inline QString isRoomFreeSql()
+{
+    return QString(isVacatedInTimeSql) + " and " + isRoomUsableSql + " and not exists (" +
+           QString(conflictingReservationsSql).arg("room_now.code") + ')';
+}
+
 // Returns a notice for users who log in while reports of the last night are missing, or an empty text.
 QString missingReportsNotice(Call &call);
 

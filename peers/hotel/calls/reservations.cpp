@@ -12,11 +12,12 @@ namespace {
 // only counted: each block contains a number of rooms of the same type.
 void updateReservedRoomCount(Call &call, const QVariant &reservation)
 {
-    call.database.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + "
-                      "    (select count(*) from master_base room "
-                      "     where room.rsv_id = ?1 and room.id <> ?1 and room.master_id = room.id and "
-                      "         room.sta not in (CANCELLED, NO_SHOW)) "
-                      "where id = ?1 and sta = RESERVED",
+    const QString roomsInBlocks("(select total(rmnum) from rsv_src where accnt = ?1)");
+    const QString roomsWithStay("(select count(*) from master_base room "
+                                " where room.rsv_id = ?1 and room.id <> ?1 and room.master_id = room.id and "
+                                "     room.sta not in (CANCELLED, NO_SHOW))");
+    call.database.run("update master_base set rmnum = " + roomsInBlocks + " + " + roomsWithStay +
+                          " where id = ?1 and sta = RESERVED",
                       {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
@@ -33,18 +34,20 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
 {
     const auto guest = call.database.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
     const auto &previousGuest = savedReservation.masterGuest;
-    const bool isOnlyRoom = room.id == room.masterId && changedReservation.masterBase.rmnum == 1 &&
+    const bool isMainGuest = room.id == room.masterId;
+    const bool isOnlyRoom = isMainGuest && changedReservation.masterBase.rmnum == 1 &&
                             changedReservation.masterBase.rsvClass != StayClass::GROUP;
     // A guest with a document or profile of their own isn't the person in the reservation, even if both had the same
     // name. If the name in the reservation changes, this guest keeps the old one.
-    const bool isIdentified = (!guest.idNo.isEmpty() && guest.idNo != previousGuest.idNo) ||
-                              (guest.profileId.orZero() > 0 && guest.profileId != previousGuest.profileId);
-    const bool hasReservationName = guest.name == previousGuest.name &&
-                                    !(isIdentified && previousGuest.name != changedReservation.masterGuest.name);
+    const bool hasOwnDocument = !guest.idNo.isEmpty() && guest.idNo != previousGuest.idNo;
+    const bool hasOwnProfile = guest.profileId.orZero() > 0 && guest.profileId != previousGuest.profileId;
+    const bool isReservationRenamed = previousGuest.name != changedReservation.masterGuest.name;
+    const bool keepsOldName = isReservationRenamed && (hasOwnDocument || hasOwnProfile);
+    const bool hasReservationName = guest.name == previousGuest.name && !keepsOldName;
     const bool hasReservationDocument = guest.idNo == changedReservation.masterGuest.idNo;
-    bool isGuestOfReservation = isOnlyRoom || hasReservationName;
-    if (room.sta == StaySta::IN_HOUSE)
-        isGuestOfReservation = isOnlyRoom && hasReservationDocument;
+    const bool hasArrived = room.sta == StaySta::IN_HOUSE;
+    const bool isGuestOfReservation =
+        hasArrived ? isOnlyRoom && hasReservationDocument : isOnlyRoom || hasReservationName;
     if (!isGuestOfReservation)
         return;
     auto changedGuest = guest;
@@ -77,9 +80,12 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
         if (roomValue.isValid() && newValue.isValid() && roomValue.time() == previous.time())
             roomValue = dateTimeAt(roomValue.date(), newValue.time());
     };
-    for (const auto &savedRoom : call.database.find<MasterBase>(
-             "sta = RESERVED and id <> ?1 and master_id in (select id from master_base where rsv_id = ?1)",
-             {changedReservation.masterBase.id.toDouble()})) {
+    // Also the guests who share a room with a guest of the reservation.
+    const auto expectedGuests =
+        call.database.find<MasterBase>("sta = RESERVED and id <> :reservation and "
+                                       "    master_id in (select id from master_base where rsv_id = :reservation)",
+                                       {changedReservation.masterBase.id.toDouble()});
+    for (const auto &savedRoom : expectedGuests) {
         auto room = savedRoom;
         const bool isMainGuest = room.id == room.masterId;
         QList textFields{&MasterBase::rsvMan, &MasterBase::mobile, &MasterBase::salesman};
@@ -94,21 +100,25 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
         // date.
         const auto &deadline = changedReservation.masterBase.cutoffDate;
         const bool isDeadlineChanged = deadline != savedReservation.masterBase.cutoffDate;
-        if (isDeadlineChanged && deadline.time() == room.cutoffDate.time()) {
+        const bool hasReservationDeadline = deadline.time() == room.cutoffDate.time();
+        if (isDeadlineChanged && hasReservationDeadline) {
             const auto daysAfterArrival = changedReservation.masterBase.arr.date().daysTo(deadline.date());
             room.cutoffDate = dateTimeAt(room.arr.date().addDays(daysAfterArrival), deadline.time());
         }
         // The rooms of a block leave at its time of departure.
         for (const auto &block : changedReservation.rsvSrcList)
-            for (const auto &previous : savedReservation.rsvSrcList)
-                if (previous.id == block.id && block.id == room.masterRsvSrcId)
-                    copyTimeIfUnchanged(room.dep, previous.rsvDepDate, block.rsvDepDate);
+            for (const auto &savedBlock : savedReservation.rsvSrcList) {
+                const bool isBlockOfRoom = block.id == room.masterRsvSrcId && savedBlock.id == block.id;
+                if (isBlockOfRoom)
+                    copyTimeIfUnchanged(room.dep, savedBlock.rsvDepDate, block.rsvDepDate);
+            }
         if (room != savedRoom)
             call.database.save(room);
         updateGuestFromReservation(call, room, savedReservation, changedReservation);
     }
-    for (const auto &room : call.database.find<MasterBase>("sta = IN_HOUSE and rsv_id = ? and master_id = id",
-                                                           {changedReservation.masterBase.id.toDouble()}))
+    const auto arrivedMainGuests = call.database.find<MasterBase>("sta = IN_HOUSE and rsv_id = ? and master_id = id",
+                                                                  {changedReservation.masterBase.id.toDouble()});
+    for (const auto &room : arrivedMainGuests)
         updateGuestFromReservation(call, room, savedReservation, changedReservation);
 }
 
@@ -116,7 +126,8 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
 {
     const auto savedReservation = loadStay(call.database, reservation.masterBase.id.orZero(), WithoutLinkedStays);
     const auto savedBase = savedReservation ? std::optional(savedReservation->masterBase) : std::nullopt;
-    if (!savedBase && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
+    const bool isNew = !savedBase;
+    if (isNew && !reservation.rsvSrcList.isEmpty()) { // A reservation displays the data of its first block.
         reservation.masterBase.rmtype = reservation.rsvSrcList[0].rmtype;
         reservation.masterBase.realRate = reservation.rsvSrcList[0].realRate;
     }
@@ -124,9 +135,9 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
     // The `rsv_id` of a reservation is its own id.
     call.database.run("update master_base set rsv_id = id, rsv_no = 'R' || id where id = ?", {id});
     const auto &base = reservation.masterBase;
-    const bool needsNewQuota =
-        !savedBase || savedBase->channel != base.channel || savedBase->mktactCode != base.mktactCode;
-    QList<NightRange> alreadySoldNights; // of each block
+    // Each sales channel and promotion has a quota of rooms.
+    const bool needsNewQuota = isNew || savedBase->channel != base.channel || savedBase->mktactCode != base.mktactCode;
+    QList<NightRange> alreadySoldNights; // of each block; they need no other free rooms
     for (auto &block : reservation.rsvSrcList) {
         const auto savedBlock = call.database.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
@@ -201,6 +212,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     auto stay = *loadStay(call.database, block->accnt.toDouble(), WithoutLinkedStays);
     stay.rsvSrcList.clear();
     auto &base = stay.masterBase;
+    // Without ids, saveStay() creates a new stay.
     base.id = base.masterId = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = 0;
     copyBlockToStay(*block, base);
     if (base.rsvClass == StayClass::GROUP) {
@@ -213,10 +225,11 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     auto &guest = stay.masterGuest;
     // The guest who booked gets one room; the guests of the other rooms aren't known yet.
     const bool hasOtherName = !row.name.isEmpty() && row.name != guest.name;
-    const bool isGuestInOtherRoom = call.database.queryBool("select 1 from master_base m "
-                                                            "join master_guest g on g.id = m.id "
-                                                            "where m.rsv_id = ?1 and m.id <> ?1 and g.id_no = ?2",
-                                                            {block->accnt.toDouble(), guest.idNo});
+    const bool isGuestInOtherRoom =
+        call.database.queryBool("select 1 from master_base room "
+                                "join master_guest guest on guest.id = room.id "
+                                "where room.rsv_id = :reservation and room.id <> :reservation and guest.id_no = :id_no",
+                                {block->accnt.toDouble(), guest.idNo});
     if (hasOtherName || isGuestInOtherRoom) {
         guest.idNo = "";
         guest.profileId = 0;
@@ -225,9 +238,9 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
         guest.name = row.name;
     const auto id = saveStay(call, stay);
     call.database.run("insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) "
-                      "select ?1, ?1, rsv_date, ratecode, nego_rate, real_rate "
+                      "select :stay, :stay, rsv_date, ratecode, nego_rate, real_rate "
                       "from rsv_rate "
-                      "where rsv_src_id = ?2 and type = NIGHT_PRICE",
+                      "where rsv_src_id = :block and type = NIGHT_PRICE",
                       {id, block->id.toDouble()});
     setNightPrices(call, id);
     call.database.run("update rsv_src set rmnum = rmnum - 1, modify_user = ?, modify_datetime = now() where id = ?",
@@ -260,24 +273,25 @@ void returnRoomToBlock(Call &call, double id)
     const bool hasServices =
         std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); });
     const bool isSameAsInBlock = call.database.queryBool(
-        "select 1 from master_base m "
-        "join master_base r on r.id = m.rsv_id "
-        "join rsv_src s on s.id = m.master_rsv_src_id "
-        "where m.id = ?1 and m.id <> r.id and m.remark = r.remark and m.amenities in ('', r.amenities) and "
-        "    m.member_no in ('', r.member_no) and m.packages = s.packages and m.rmtype = s.rmtype and "
-        "    date(m.arr) = date(s.rsv_arr_date) and date(m.dep) = date(s.rsv_dep_date) and "
-        "    m.ratecode = s.ratecode and coalesce(m.link_id, 0) = 0 and "
+        "select 1 from master_base room "
+        "join master_base reservation on reservation.id = room.rsv_id "
+        "join rsv_src block on block.id = room.master_rsv_src_id "
+        "where room.id = ? and room.id <> reservation.id and room.remark = reservation.remark and "
+        "    room.amenities in ('', reservation.amenities) and room.member_no in ('', reservation.member_no) and "
+        "    room.packages = block.packages and room.rmtype = block.rmtype and "
+        "    date(room.arr) = date(block.rsv_arr_date) and date(room.dep) = date(block.rsv_dep_date) and "
+        "    room.ratecode = block.ratecode and coalesce(room.link_id, 0) = 0 and "
         // Nobody shares the room, and nothing is on its folio.
-        "    not exists (select 1 from master_base where master_id = m.id and id <> m.id) and "
-        "    not exists (select 1 from account where accnt = m.id) and "
-        "    not exists (select 1 from accredit where accnt = m.id) and "
+        "    not exists (select 1 from master_base where master_id = room.id and id <> room.id) and "
+        "    not exists (select 1 from account where accnt = room.id) and "
+        "    not exists (select 1 from accredit where accnt = room.id) and "
         // No night has another price than in the block.
-        "    not exists (select 1 from rsv_rate n "
-        "                where n.rsv_src_id = m.id and type = NIGHT_PRICE and "
+        "    not exists (select 1 from rsv_rate night "
+        "                where night.rsv_src_id = room.id and type = NIGHT_PRICE and "
         "                    not exists (select 1 from rsv_rate "
-        "                                where rsv_src_id = s.id and type = NIGHT_PRICE and "
-        "                                    date(rsv_date) = date(n.rsv_date) and "
-        "                                    real_rate + 0 = n.real_rate + 0))",
+        "                                where rsv_src_id = block.id and type = NIGHT_PRICE and "
+        "                                    date(rsv_date) = date(night.rsv_date) and "
+        "                                    real_rate + 0 = night.real_rate + 0))",
         {id});
     if (hasServices || isRoomGuestEntered(call.database, id) || !isSameAsInBlock)
         return;
@@ -308,24 +322,31 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
     return id;
 }
 
+// Returns the stay of a guest who has no room number yet. If there is none and all rooms of the block have stays,
+// returns the stay of another guest.
+double findStayWithoutRoomNumber(Call &call, const ResrvListDto &row)
+{
+    const QString hasSameName("guest.name = :name"), isBlockUsedUp("block.rmnum = 0");
+    return call.database
+        .queryValue(
+            "select room.id from master_base room "
+            "join master_guest guest on guest.id = room.id "
+            "join rsv_src block on block.id = room.master_rsv_src_id "
+            "where block.id = :block and room.sta = RESERVED and room.rmno = '' and room.master_id = room.id and "
+            "    (" +
+                hasSameName + " or " + isBlockUsedUp + ") order by iif(" + hasSameName + ", 1, 2) limit 1",
+            {row.masterRsvSrcId.toDouble(), row.name})
+        .toDouble();
+}
+
 std::optional<FMasterDto> arrangeAndCheckIn(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     double id = 0;
     for (const auto &room : rooms) {
         auto row = toRecord<ResrvListDto>(room);
-        // If the row has no id, its guest may already have a stay without a room number. Uses this stay. If there is
-        // none and all rooms of the block have stays, uses the stay of another guest.
-        const bool hasId = row.id > 0;
-        if (!hasId)
-            row.id = call.database
-                         .queryValue("select m.id from master_base m "
-                                     "join master_guest g on g.id = m.id "
-                                     "join rsv_src b on b.id = m.master_rsv_src_id "
-                                     "where b.id = ?1 and m.sta = RESERVED and m.rmno = '' and m.master_id = m.id and "
-                                     "    (g.name = ?2 or b.rmnum = 0) "
-                                     "order by g.name <> ?2 limit 1",
-                                     {row.masterRsvSrcId.toDouble(), row.name})
-                         .toDouble();
+        const bool hasStay = row.id > 0;
+        if (!hasStay)
+            row.id = findStayWithoutRoomNumber(call, row);
         id = assignRoomNumber(call, row, row.rmno);
         checkInReservedStay(call, id);
         markPoliceRecordsCheckedIn(call, row.valueMap);
@@ -350,19 +371,17 @@ void autoArrangeRooms(Call &call, Ignored, Ignored, const QVariantList &rooms)
         if (!row.rmno.isEmpty())
             continue;
         const auto freeRoom =
-            call.database.queryValue(QStringLiteral("select code from room_now r "
-                                                    "where %1 and %2 and rmtype = ?1 and not exists (%3) "
-                                                    "order by room_sta <> CLEAN, room_sta, code limit 1")
-                                         .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
-                                              QString(conflictingReservationsSql).arg("r.code")),
+            call.database.queryValue("select code from room_now where rmtype = ?1 and " + isRoomFreeSql() +
+                                         " order by room_sta <> CLEAN, room_sta, code limit 1",
                                      {row.rmtype, row.arr, row.dep});
         if (freeRoom.isValid())
             assignRoomNumber(call, row, freeRoom.toString());
     }
 }
 
-// Cancels the rooms that match `roomCondition`, an SQL condition on master_base. Also stores their ids, so that they
-// can be restored together with the reservation. If no room matches, keeps the ids of an earlier cancellation.
+// Cancels the rooms that match `roomCondition`, an SQL condition on master_base, in which ?1 is the reservation. Also
+// stores their ids, so that they can be restored together with the reservation. If no room matches, keeps the ids of an
+// earlier cancellation.
 void cancelRooms(Call &call, double reservation, const QString &newStatus, const QString &roomCondition)
 {
     const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
@@ -376,13 +395,13 @@ void cancelRooms(Call &call, double reservation, const QString &newStatus, const
 QVariantList listBlocks(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
-        "select b.id, 'sumery' as type, b.accnt as rsv_id, b.id as master_rsv_src_id, b.rmtype, b.rmnum, "
-        "    (b.rmnum + count(room.id)) || '/' || count(room.id) as rmnum_display, b.rsv_arr_date as arr, "
-        "    b.rsv_dep_date as dep, b.real_rate "
-        "from rsv_src b "
-        "left join master_base room on room.master_rsv_src_id = b.id and room.sta <> CANCELLED "
-        "where b.accnt = ? "
-        "group by b.id",
+        "select block.id, 'sumery' as type, block.accnt as rsv_id, block.id as master_rsv_src_id, block.rmtype, "
+        "    block.rmnum, (block.rmnum + count(room.id)) || '/' || count(room.id) as rmnum_display, "
+        "    block.rsv_arr_date as arr, block.rsv_dep_date as dep, block.real_rate "
+        "from rsv_src block "
+        "left join master_base room on room.master_rsv_src_id = block.id and room.sta <> CANCELLED "
+        "where block.accnt = ? "
+        "group by block.id",
         {id});
 }
 
@@ -390,20 +409,21 @@ QVariantList listBlocks(Call &call, Ignored, Ignored, double id)
 QVariantList listReservedRooms(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
-        "with recursive n(i) as (select 1 union all select i + 1 from n where i < 999), "
+        // A block has at most 999 rooms.
+        "with recursive counted(number) as (select 1 union all select number + 1 from counted where number < 999), "
         "room as ("
-        "    select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, "
-        "        m.charge, m.pay "
-        "    from master_base m "
-        "    join master_guest g on g.id = m.id "
-        "    where m.rsv_id = ?1 and m.id <> ?1 and m.master_id = m.id "
+        "    select stay.id, stay.sta, stay.rsv_id, stay.master_rsv_src_id, stay.rmtype, stay.real_rate, stay.rmno, "
+        "        guest.name, stay.arr, stay.dep, stay.charge, stay.pay "
+        "    from master_base stay "
+        "    join master_guest guest on guest.id = stay.id "
+        "    where stay.rsv_id = :reservation and stay.id <> :reservation and stay.master_id = stay.id "
         // A row for each room that is only counted.
-        "    union all select 0, m.sta, b.accnt, b.id, b.rmtype, b.real_rate, '', '', b.rsv_arr_date, b.rsv_dep_date, "
-        "        0, 0 "
-        "    from rsv_src b "
-        "    join n on n.i <= b.rmnum "
-        "    join master_base m on m.id = b.accnt "
-        "    where b.accnt = ?1) "
+        "    union all select 0, reservation.sta, block.accnt, block.id, block.rmtype, block.real_rate, '', '', "
+        "        block.rsv_arr_date, block.rsv_dep_date, 0, 0 "
+        "    from rsv_src block "
+        "    join counted on counted.number <= block.rmnum "
+        "    join master_base reservation on reservation.id = block.accnt "
+        "    where block.accnt = :reservation) "
         "select *, 'detail' as type, 1 as rmnum "
         "from room "
         "order by master_rsv_src_id, id = 0, rmno = '', rmno",
@@ -466,28 +486,28 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, Ignored, Ignored
 
 void markNoShow(Call &call, double id)
 {
-    // Whether other guests of the reservation have arrived or are expected later.
-    const bool hasOtherGuests =
-        call.database.queryBool("select 1 from business_day b "
-                                "where exists (select 1 from master_base "
-                                "              where rsv_id = ?1 and id <> ?1 and "
-                                "                  (sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT) or "
-                                "                   (sta = RESERVED and date(arr) > date(b.biz_date)))) or "
-                                "    exists (select 1 from rsv_src "
-                                "            where accnt = ?1 and rmnum > 0 and date(rsv_arr_date) > date(b.biz_date))",
+    const QString businessDay("(select date(biz_date) from business_day)");
+    const bool hasArrivedGuests =
+        call.database.queryBool("select 1 from master_base "
+                                "where rsv_id = ?1 and id <> ?1 and sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN, CHECKED_OUT)",
                                 {id});
+    const bool hasLaterGuests = call.database.queryBool(
+        "select 1 from master_base where rsv_id = ?1 and id <> ?1 and sta = RESERVED and date(arr) > " + businessDay,
+        {id});
+    const bool hasLaterBlocks = call.database.queryBool(
+        "select 1 from rsv_src where accnt = ? and rmnum > 0 and date(rsv_arr_date) > " + businessDay, {id});
+    const bool hasOtherGuests = hasArrivedGuests || hasLaterGuests || hasLaterBlocks;
     // Each room that was only counted in a block gets its own stay, so that it can be restored separately.
     if (hasOtherGuests)
-        for (const auto &block : call.database.find<RsvSrc>(
-                 "accnt = ? and date(rsv_arr_date) <= (select date(biz_date) from business_day)", {id}))
+        for (const auto &block : call.database.find<RsvSrc>("accnt = ? and date(rsv_arr_date) <= " + businessDay, {id}))
             for (int room = 0; room < block.rmnum; ++room) {
                 ResrvListDto row;
                 row.masterRsvSrcId = block.id.toString();
                 createStayForBlockRoom(call, row);
             }
-    const auto missingStaysSql = QStringLiteral("sta = RESERVED and ?1 in (id, rsv_id, master_id)%1 and "
-                                                "    date(arr) <= (select date(biz_date) from business_day)")
-                                     .arg(hasOtherGuests ? " and id <> ?1" : "");
+    auto missingStaysSql = "sta = RESERVED and ?1 in (id, rsv_id, master_id) and date(arr) <= " + businessDay;
+    if (hasOtherGuests) // the reservation itself stays valid
+        missingStaysSql += " and id <> ?1";
     call.database.run("update accredit set tag = RELEASED "
                       "where tag = HELD and accnt in (select id from master_base where " +
                           missingStaysSql + ')',
@@ -508,10 +528,11 @@ static void restoreStay(Call &call, double id)
     call.database.run("update master_base set sta = RESERVED where id = ?", {id});
     reselectMainGuest(call, id);
     // The main guest may have moved to another room since the cancellation.
-    call.database.run("update master_base set (rmno, rmtype, up_rmtype) = "
-                      "    (select rmno, rmtype, up_rmtype from master_base r where r.id = master_base.master_id) "
-                      "where id = ?",
-                      {id});
+    call.database.run(
+        "update master_base set (rmno, rmtype, up_rmtype) = "
+        "    (select rmno, rmtype, up_rmtype from master_base main where main.id = master_base.master_id) "
+        "where id = ?",
+        {id});
     try {
         if (!loadMainStay(call, id).rmno.isEmpty())
             requireFreeRoom(call, id);
@@ -554,16 +575,18 @@ static std::optional<FMasterDto> saveReserveFixedRmnos(Call &call, const QVarian
 // restores rooms that were marked as no-shows one by one.
 static void restoreReservation(Call &call, Ignored, Ignored, double id)
 {
-    for (const auto &row : call.database.queryRows("select ?1 as id "
-                                                   "union select id from cancelled_room where rsv_id = ?1 "
-                                                   // A room that was marked alone is stored under its own id.
-                                                   "union select cancelled.id "
-                                                   "from master_base reservation "
-                                                   "join master_base room on room.rsv_id = reservation.id "
-                                                   "join cancelled_room cancelled on cancelled.rsv_id = room.id "
-                                                   "where reservation.id = ?1 and reservation.sta = NO_SHOW",
-                                                   {id}))
-        restoreStay(call, value(row, "id").toDouble());
+    const auto cancelledStays =
+        call.database.queryRows("select :reservation as id "
+                                "union select id from cancelled_room where rsv_id = :reservation "
+                                // A room that was marked alone is stored under its own id.
+                                "union select cancelled.id "
+                                "from master_base reservation "
+                                "join master_base room on room.rsv_id = reservation.id "
+                                "join cancelled_room cancelled on cancelled.rsv_id = room.id "
+                                "where reservation.id = :reservation and reservation.sta = NO_SHOW",
+                                {id});
+    for (const auto &stay : cancelledStays)
+        restoreStay(call, value(stay, "id").toDouble());
     updateReservedRoomCount(call, id);
 }
 
@@ -571,12 +594,13 @@ static void restoreReservation(Call &call, Ignored, Ignored, double id)
 static void restoreRooms(Call &call, Ignored, Ignored, const QVariantList &ids)
 {
     for (const auto &id : ids) {
-        for (const auto &stay :
-             call.database.queryRows("select s.id from master_base m "
-                                     "join master_base s on s.master_id = m.master_id and s.sta = m.sta "
-                                     "where m.id = ? "
-                                     "order by s.id <> s.master_id",
-                                     {id}))
+        const auto cancelledSharers = call.database.queryRows(
+            "select sharer.id from master_base requested "
+            "join master_base sharer on sharer.master_id = requested.master_id and sharer.sta = requested.sta "
+            "where requested.id = ? "
+            "order by iif(sharer.id = sharer.master_id, 1, 2)",
+            {id});
+        for (const auto &stay : cancelledSharers)
             restoreStay(call, value(stay, "id").toDouble());
         updateRoomCountOfParentReservation(call, id.toDouble());
     }
@@ -606,13 +630,15 @@ CallHandlers reservationCallHandlers()
                  throw CallRejected{
                      call.localized("已有客人入住，请取消其余房间",
                                     "Guests of this reservation are in the house. Cancel the other rooms")};
-             cancelRooms(call, id, StaySta::CANCELLED, "?1 in (id, rsv_id) and sta = RESERVED");
+             constexpr auto isExpected = "?1 in (id, rsv_id) and sta = RESERVED";
+             cancelRooms(call, id, StaySta::CANCELLED, isExpected);
          }},
         {"fMasterFacadeService.recoverResrv", restoreReservation},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, Ignored, Ignored, double id) {
+             // Also cancels the guests who share the room of a main guest.
              call.database.run("update master_base set sta = CANCELLED "
-                               "where ? in (id, master_id) and sta = RESERVED",
+                               "where (id = :stay or master_id = :stay) and sta = RESERVED",
                                {id});
              reselectMainGuest(call, id);
              updateRoomCountOfParentReservation(call, id);

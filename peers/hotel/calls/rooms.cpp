@@ -34,15 +34,12 @@ void markRoomsVacated(Call &call, const QString &rooms)
 {
     // The kind of a repair is OOO for "out of order", or OS for "out of service". It only begins after all guests have
     // left the room.
+    const QString stateDuringRepair("(select iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
+                                    " from room_out, business_day "
+                                    " where rmno = code and date(biz_date) between date(begin_date) and date(end_date) "
+                                    "     and code not in (select rmno from master_base where sta = IN_HOUSE))");
     call.database.run(
-        "update room_no set room_sta = coalesce("
-        "    (select iif(o.kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
-        "     from room_out o, business_day b "
-        "     where o.rmno = code and date(b.biz_date) between date(o.begin_date) and date(o.end_date) and "
-        "         code not in (select rmno from master_base where sta = IN_HOUSE)), "
-        "    DIRTY) "
-        "where find_in_set(code, ?)",
-        {rooms});
+        "update room_no set room_sta = coalesce(" + stateDuringRepair + ", DIRTY) where find_in_set(code, ?)", {rooms});
 }
 
 namespace {
@@ -57,7 +54,7 @@ constexpr auto countRoomsByTypeSql =
 // Returns the room statistics of a day. Rows that belong together have the same `rsvGroup`.
 QVariantList findHouseStatus(Call &call, Ignored, const QString &day)
 {
-    const auto countRoomsWhere = [&](const char *condition) {
+    const auto sumUpRoomsWhere = [&](const char *condition) {
         return call.database.queryRow(
             "select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
             "    coalesce(sum(rmnum * real_rate), 0) as money "
@@ -66,29 +63,33 @@ QVariantList findHouseStatus(Call &call, Ignored, const QString &day)
                 QLatin1String(condition),
             {day});
     };
-    // For a later day, a room with planned repairs only counts if one of them is on that day. All other rooms count
-    // with their present state.
     const auto countClosedRooms = [&](const QString &state) {
-        return QVariantMap{
-            {"rooms",
-             call.database.queryValue(
-                 "select count(*) from room_no r, business_day b "
-                 "where iif(date(?1) > date(b.biz_date) and code in (select rmno from room_out), "
-                 "          exists (select 1 from room_out "
-                 "                  where rmno = r.code and iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) = ?2 and "
-                 "                      date(?1) between date(begin_date) and date(end_date)), "
-                 "          room_sta = ?2)",
-                 {day, state})}};
+        // For a later day, a room with planned repairs only counts if one of them is on that day. All other rooms count
+        // with their present state.
+        const QString dependsOnPlan("date(?1) > (select date(biz_date) from business_day) and "
+                                    "code in (select rmno from room_out)");
+        const QString isClosedByPlan("exists (select 1 from room_out "
+                                     "        where rmno = code and date(?1) between date(begin_date) and "
+                                     "            date(end_date) and "
+                                     "            iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) = ?2)");
+        const auto rooms = call.database.queryValue("select count(*) from room_no where iif(" + dependsOnPlan + ", " +
+                                                        isClosedByPlan + ", room_sta = ?2)",
+                                                    {day, state});
+        return QVariantMap{{"rooms", rooms}};
     };
     constexpr auto roomStates = "1", reservedRooms = "2"; // values of `rsvGroup`
-    const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
+    const struct
+    {
+        const char *chinese, *english, *group;
+        QVariant numbers;
+    } lines[] = {
         {"总房数", "All Rooms", roomStates,
          QVariantMap{{"rooms", call.database.queryValue("select count(*) from room_no")}}},
         {"维修房", "Out of Order", roomStates, countClosedRooms(RoomSta::OUT_OF_ORDER)},
         {"锁房", "Out of Service", roomStates, countClosedRooms(RoomSta::OUT_OF_SERVICE)},
-        {"预抵", "Arrivals", reservedRooms, countRoomsWhere("sta = RESERVED and date(arr) = ?1")},
-        {"预离", "Departures", reservedRooms, countRoomsWhere("date(dep) = ?1")},
-        {"过夜", "Staying Overnight", reservedRooms, countRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
+        {"预抵", "Arrivals", reservedRooms, sumUpRoomsWhere("sta = RESERVED and date(arr) = ?1")},
+        {"预离", "Departures", reservedRooms, sumUpRoomsWhere("date(dep) = ?1")},
+        {"过夜", "Staying Overnight", reservedRooms, sumUpRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
     };
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)
@@ -108,17 +109,18 @@ QVariantList rateQuery(Call &call, Ignored, Ignored, const QVariant &query)
     const auto arrival = value(query, "arr").toDateTime();
     const auto departure = arrival.addDays(qMax(1, value(query, "dateDayCount").toInt()));
     return call.database.queryRowsWithFieldNames(
-        "select t.code, t.code as rmtype, t.descript, t.descript_en, "
+        "select type.code, type.code as rmtype, type.descript, type.descript_en, "
         "    coalesce((select rate1 from code_ratecode_detail "
-        "              where code = 'RACK' and rmtype = t.code and date = strftime('%Y-%m-%d 00:00:00', ?1)), "
-        "             t.rate) as rate, "
-        "    min(f.sellable) as sellable "
-        "from room_type t "
-        "join free_room f on f.rmtype = t.code "
-        "where f.day >= date(?1) and f.day < date(?2) "
-        "group by t.code "
-        "having min(f.sellable) > 0 "
-        "order by t.id",
+        "              where code = 'RACK' and rmtype = type.code and "
+        "                  date = strftime('%Y-%m-%d 00:00:00', :arrival)), "
+        "             type.rate) as rate, "
+        "    min(free_room.sellable) as sellable "
+        "from room_type type "
+        "join free_room on free_room.rmtype = type.code "
+        "where free_room.day >= date(:arrival) and free_room.day < date(:departure) "
+        "group by type.code "
+        "having min(free_room.sellable) > 0 "
+        "order by type.id",
         {arrival, departure});
 }
 
@@ -127,13 +129,14 @@ QVariantList rateQuery(Call &call, Ignored, Ignored, const QVariant &query)
 QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, "
-        "    iif(?2 = 'T', f.free, f.sellable) as free "
-        "from free_room f "
-        "join room_type t on t.code = f.rmtype "
-        "where f.day >= date(?1) and f.day < date(?1, '+14 days') "
-        "order by f.rmtype, f.day",
-        {value(query, "startDate"), value(query, "isMinSal")});
+        "select free_room.rmtype, type.descript, type.descript_en, free_room.day as date, free_room.total, "
+        "    free_room.sold, free_room.blocked, free_room.over, "
+        "    iif(:without_overbooking = 'T', free_room.free, free_room.sellable) as free "
+        "from free_room "
+        "join room_type type on type.code = free_room.rmtype "
+        "where free_room.day >= date(:start) and free_room.day < date(:start, '+14 days') "
+        "order by free_room.rmtype, free_room.day",
+        {value(query, "isMinSal"), value(query, "startDate")});
 }
 
 constexpr auto overbookingLimitsPerPage = 20;
@@ -143,40 +146,44 @@ constexpr auto overbookingLimitsPerPage = 20;
 Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
 {
     const auto limits = call.database.queryRows(
-        "select datetime(l.occ_date) as occ_date, l.rmtype, l.rmclass, l.overbook_num, t.quantity as roomNoNum, "
-        "    printf('%.2f%%', l.overbook_num * 100.0 / t.quantity) as percent "
-        "from rsv_limit l "
-        "join room_type t on t.code = l.rmtype "
-        "where (coalesce(?1, '') = '' or l.occ_date >= date(?1)) and "
-        "    (coalesce(?2, '') = '' or l.occ_date <= date(?2)) and "
-        "    find_in_set(strftime('%w', l.occ_date) + 1, ?3) and (coalesce(?4, '') = '' or l.rmtype = ?4) "
-        "order by l.occ_date, l.rmtype",
+        "select datetime(night.occ_date) as occ_date, night.rmtype, night.rmclass, night.overbook_num, "
+        "    type.quantity as roomNoNum, printf('%.2f%%', night.overbook_num * 100.0 / type.quantity) as percent "
+        "from rsv_limit night "
+        "join room_type type on type.code = night.rmtype "
+        "where (coalesce(:start, '') = '' or night.occ_date >= date(:start)) and "
+        "    (coalesce(:end, '') = '' or night.occ_date <= date(:end)) and "
+        "    find_in_set(strftime('%w', night.occ_date) + 1, :weekdays) and "
+        "    (coalesce(:room_type, '') = '' or night.rmtype = :room_type) "
+        "order by night.occ_date, night.rmtype",
         {query.startDate, query.endDate, query.day, query.roomType});
     Container answer;
     answer.totalRows = int(limits.size());
-    answer.results = limits.mid((std::max(1, page) - 1) * overbookingLimitsPerPage, overbookingLimitsPerPage);
+    const int pageIndex = std::max(1, page) - 1;
+    answer.results = limits.mid(pageIndex * overbookingLimitsPerPage, overbookingLimitsPerPage);
     return answer;
 }
 
-// SQL query for the days of a period that fall on the selected weekdays.
-constexpr auto selectedDaysSql =
-    "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where day < date(?2)), "
-    "wanted as (select day from d where find_in_set(strftime('%w', day) + 1, ?3)) ";
+// Defines the SQL table "selected": the days from ?1 to ?2 that fall on the weekdays ?3.
+constexpr auto selectedDaysSql = "with recursive period(day) as ("
+                                 "    select date(?1) "
+                                 "    union all select date(day, '+1 day') from period where day < date(?2)), "
+                                 "selected as (select day from period where find_in_set(strftime('%w', day) + 1, ?3)) ";
 
 // Returns the rate codes that are valid on the day of arrival. Rate codes of the category C are for companies. If the
 // query contains a company with its own rate code, those of other companies are omitted.
 QVariantList listByRateQueryDto(Call &call, Ignored, Ignored, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "select c.id, c.code, c.descript, c.descript_en, c.category, c.packages, c.src, c.market, "
-        "    c.cms_code as \"cms_code\" "
-        "from code_ratecode c "
+        "with company as ("
+        "    select (select nullif(code1, '') from company_type where company_id = :company) as own_ratecode) "
+        "select ratecode.id, ratecode.code, ratecode.descript, ratecode.descript_en, ratecode.category, "
+        "    ratecode.packages, ratecode.src, ratecode.market, ratecode.cms_code as \"cms_code\" "
+        "from code_ratecode ratecode, company "
         "where is_halt = 'F' and is_dayuse = 'F' and "
-        "    date(?1) between date(date_begin) and coalesce(date(date_end), '9999') and "
-        "    (c.category <> 'C' or "
-        "     c.code = coalesce((select nullif(code1, '') from company_type where company_id = ?2), c.code)) "
+        "    date(:arrival) between date(date_begin) and coalesce(date(date_end), '9999') and "
+        "    (ratecode.category <> 'C' or own_ratecode is null or ratecode.code = own_ratecode) "
         "order by list_order, id",
-        {value(query, "arr"), value(query, "corCode")});
+        {value(query, "corCode"), value(query, "arr")});
 }
 
 // Returns the free rooms. "flag" is VC for clean and VD for dirty rooms. For a day use, a stay of some hours, a room is
@@ -185,16 +192,16 @@ QVariantList listByRoomQueryDto(Call &call, Ignored, Ignored, const QVariant &qu
 {
     const auto arrival = value(query, "arr").toDateTime(), departure = value(query, "dep").toDateTime();
     return call.database.queryRowsWithFieldNames(
-        QStringLiteral("select code, rmtype, floor, building, feature, iif(room_sta = CLEAN, 'VC', 'VD') as flag, "
-                       "    type_descript as descript, type_short_en as descript_en "
-                       "from room_now "
-                       "where %1 and %2 and (coalesce(?1, '') = '' or rmtype = ?1) and not exists (%3) "
-                       "order by rmtype, "
-                       "    exists (select 1 from master_base m "
-                       "            where m.rmno = room_now.code and m.sta = RESERVED and date(m.arr) = date(?2)), "
-                       "    room_sta <> CLEAN, room_sta, code")
-            .arg(QLatin1String(isVacatedInTimeSql), QLatin1String(isRoomUsableSql),
-                 QString(conflictingReservationsSql).arg("room_now.code")),
+        "select code, rmtype, floor, building, feature, iif(room_sta = CLEAN, 'VC', 'VD') as flag, "
+        "    type_descript as descript, type_short_en as descript_en "
+        "from room_now "
+        "where (coalesce(?1, '') = '' or rmtype = ?1) and " +
+            isRoomFreeSql() +
+            " order by rmtype, "
+            "    exists (select 1 from master_base later_guest "
+            "            where later_guest.rmno = room_now.code and later_guest.sta = RESERVED and "
+            "                date(later_guest.arr) = date(?2)), "
+            "    room_sta <> CLEAN, room_sta, code",
         {value(query, "rmtype"), arrival, departure});
 }
 
@@ -202,41 +209,45 @@ QVariantList listByRoomQueryDto(Call &call, Ignored, Ignored, const QVariant &qu
 // arrives today. `reser_type` is L for guests with a rate for long stays. A guest with an unknown member's card gets a
 // made-up level. `floor + 0` and length() sort the number 2 before 10.
 constexpr auto roomBoardSql =
-    "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
-    "    r.occ_sta, r.feature, iif(m.ratecode_category = 'L', 'L', m.rsv_class) as reser_type, m.grp_accnt, m.link_id, "
-    "    iif(coalesce(m.is_secret, '') in ('', '0', 'F'), 'F', 'T') as is_secret, "
-    "    coalesce(g.name || "
-    "                 (select group_concat('、' || o.name, '') from master_base s "
-    "                  join master_guest o on o.id = s.id "
-    "                  where s.master_id = m.id and s.id <> m.id and s.sta = IN_HOUSE), "
-    "             g.name, '') as names, "
-    "    iif(coalesce(g.vip, '') in ('', '0'), 'F', 'T') as is_vip, "
-    "    iif(coalesce(m.member_no, '') = '', 'F', "
-    "        coalesce((select level from member_card where card_no = m.member_no), "
-    "                 iif(m.id % 3, 'SIL', 'GLD'))) as is_member, "
-    "    iif(m.link_id > 0, 'T', 'F') as is_union, iif(date(s.until) <= date(today.day), 'T', 'F') as is_dep, "
-    "    iif(m.real_rate = 0, 'T', 'F') as is_free, "
-    "    iif(coalesce(g.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
-    "    iif(m.charge - m.pay > 0, 'T', 'F') as is_exceed_limit, "
-    "    iif(m.rsv_class = DAY_USE, strftime('%H:%M', m.dep), '') as expand, "
-    "    iif(exists(select 1 from room_tmp t where t.rmno = r.code), 'T', 'F') as is_tmp, "
-    "    iif(exists(select 1 from message_locator l "
-    "               join master_base s on s.id = l.accnt "
-    "               where s.master_id = m.id and s.sta = IN_HOUSE and l.sta = PENDING), "
+    "select room.id, room.code as rmno, room.code_inner as rmno_inner, room.building, room.floor, room.rmtype, "
+    "    room.rmclass, room.room_sta, room.occ_sta, room.feature, "
+    "    iif(stay.ratecode_category = 'L', 'L', stay.rsv_class) as reser_type, stay.grp_accnt, stay.link_id, "
+    "    iif(coalesce(stay.is_secret, '') in ('', '0', 'F'), 'F', 'T') as is_secret, "
+    "    coalesce(guest.name || "
+    "                 (select group_concat('、' || sharer_guest.name, '') from master_base sharer "
+    "                  join master_guest sharer_guest on sharer_guest.id = sharer.id "
+    "                  where sharer.master_id = stay.id and sharer.id <> stay.id and sharer.sta = IN_HOUSE), "
+    "             guest.name, '') as names, "
+    "    iif(coalesce(guest.vip, '') in ('', '0'), 'F', 'T') as is_vip, "
+    "    iif(coalesce(stay.member_no, '') = '', 'F', "
+    "        coalesce((select level from member_card where card_no = stay.member_no), "
+    "                 iif(stay.id % 3, 'SIL', 'GLD'))) as is_member, "
+    "    iif(stay.link_id > 0, 'T', 'F') as is_union, "
+    "    iif(date(room_stay.until) <= date(today.day), 'T', 'F') as is_dep, "
+    "    iif(stay.real_rate = 0, 'T', 'F') as is_free, "
+    "    iif(coalesce(guest.nation, 'CN') in ('', 'CN'), 'F', 'T') as is_foreign, "
+    "    iif(stay.charge - stay.pay > 0, 'T', 'F') as is_exceed_limit, "
+    "    iif(stay.rsv_class = DAY_USE, strftime('%H:%M', stay.dep), '') as expand, "
+    "    iif(exists(select 1 from room_tmp where room_tmp.rmno = room.code), 'T', 'F') as is_tmp, "
+    "    iif(exists(select 1 from message_locator message "
+    "               join master_base sharer on sharer.id = message.accnt "
+    "               where sharer.master_id = stay.id and sharer.sta = IN_HOUSE and message.sta = PENDING), "
     "        'T', 'F') as is_message, "
-    "    iif(exists(select 1 from master_base a "
-    "               where a.rmno = r.code and a.sta = RESERVED and date(a.arr) <= date(today.day)), "
+    "    iif(exists(select 1 from master_base arrival "
+    "               where arrival.rmno = room.code and arrival.sta = RESERVED and "
+    "                   date(arrival.arr) <= date(today.day)), "
     "        'T', 'F') as is_arr "
-    "from room_now r "
+    "from room_now room "
     "join today "
-    "left join master_base m on m.id = r.accnt "
-    "left join room_stay s on s.id = m.id "
-    "left join master_guest g on g.id = m.id "
-    "where coalesce(?1, '') = '' or instr(plain(r.code), plain(?1)) = 1 or "
-    "    exists (select 1 from master_base s "
-    "            join master_guest o on o.id = s.id "
-    "            where s.master_id = m.id and s.sta = IN_HOUSE and instr(plain(o.name, o.name2), plain(?1))) "
-    "order by r.floor + 0, r.floor, length(r.code), r.code";
+    "left join master_base stay on stay.id = room.accnt "
+    "left join room_stay on room_stay.id = stay.id "
+    "left join master_guest guest on guest.id = stay.id "
+    "where coalesce(:text, '') = '' or instr(plain(room.code), plain(:text)) = 1 or "
+    "    exists (select 1 from master_base sharer "
+    "            join master_guest sharer_guest on sharer_guest.id = sharer.id "
+    "            where sharer.master_id = stay.id and sharer.sta = IN_HOUSE and "
+    "                instr(plain(sharer_guest.name, sharer_guest.name2), plain(:text))) "
+    "order by room.floor + 0, room.floor, length(room.code), room.code";
 
 RealTimeRoomStaPag findRealTimeRoomSta(Call &call, Ignored, Ignored, const QString &text)
 {
@@ -254,41 +265,43 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
     RoomToopTip tip;
     const auto room =
         call.database.queryValue("select code from room_no where code = ? collate nocase", {enteredRoom}).toString();
-    // Most stays have only one of the three companies, and the other ids are 0.
     const auto stays = call.database.queryRowsWithFieldNames(
-        "select m.id as accnt_id, m.sta, g.name, b.name as company_name, m.arr, m.dep, m.remark, "
-        "    printf('%.2f', m.charge - m.pay) as blance, m.real_rate "
-        "from master_base m "
-        "left join master_guest g on g.id = m.id "
-        "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-        "where m.rmno = ? and m.sta in (IN_HOUSE, RESERVED) "
-        "order by m.sta, iif(m.sta = IN_HOUSE, m.id <> m.master_id, 0), m.arr, m.id <> m.master_id",
+        "select stay.id as accnt_id, stay.sta, guest.name, company.name as company_name, stay.arr, stay.dep, "
+        "    stay.remark, printf('%.2f', stay.charge - stay.pay) as blance, stay.real_rate "
+        "from master_base stay "
+        "left join master_guest guest on guest.id = stay.id "
+        // A stay can have a company, a travel agent and a source. Most have only one of them: the other ids are 0.
+        "left join company_base company on company.id = max(stay.company_id, stay.agent_id, stay.source_id) "
+        "where stay.rmno = ? and stay.sta in (IN_HOUSE, RESERVED) "
+        "order by stay.sta, iif(stay.sta = IN_HOUSE, stay.id <> stay.master_id, 0), stay.arr, "
+        "    stay.id <> stay.master_id",
         {room});
     for (const auto &stay : stays)
         tip.lrif.append(toRecord<RoomInfoDto>(stay));
     const bool isChinese = call.locale.startsWith("zh");
     // The repairs, and marks such as "kept for a VIP" in room_tmp.
     const auto closures = call.database.queryRowsWithFieldNames(
-        "select o.rmno, o.begin_date as arr, o.end_date as dep, o.reason, "
-        "    iif(?2, c.descript, c.descript_en) as descript, o.remark "
-        "from room_out o "
-        "left join code_reason c on c.code = o.reason "
-        "where o.rmno = ?1 "
-        "union all select t.rmno, null, null, t.reason, iif(?2, c.descript, c.descript_en), t.remark "
-        "from room_tmp t "
-        "left join code_room_tmp c on c.code = t.reason "
-        "where t.rmno = ?1",
-        {room, isChinese});
+        "select repair.rmno, repair.begin_date as arr, repair.end_date as dep, repair.reason, "
+        "    iif(:is_chinese, code.descript, code.descript_en) as descript, repair.remark "
+        "from room_out repair "
+        "left join code_reason code on code.code = repair.reason "
+        "where repair.rmno = :room "
+        "union all select mark.rmno, null, null, mark.reason, iif(:is_chinese, code.descript, code.descript_en), "
+        "    mark.remark "
+        "from room_tmp mark "
+        "left join code_room_tmp code on code.code = mark.reason "
+        "where mark.rmno = :room",
+        {isChinese, room});
     for (const auto &closure : closures)
         tip.lrid.append(toRecord<RoomItemDto>(closure));
     const auto details = call.database.queryRow(
         "select rmtype, remark, "
-        "    (select group_concat(iif(?2, descript, descript_en), iif(?2, '、', ', ')) "
+        "    (select group_concat(iif(:is_chinese, descript, descript_en), iif(:is_chinese, '、', ', ')) "
         "     from code_base "
         "     where parent_code = 'room_feature' and find_in_set(code, room_no.feature)) as feature "
         "from room_no "
-        "where code = ?1",
-        {room, isChinese});
+        "where code = :room",
+        {isChinese, room});
     tip.roomType = value(details, "rmtype").toString();
     tip.remark = value(details, "remark").toString();
     tip.feature = value(details, "feature").toString();
@@ -310,7 +323,7 @@ void saveRoomStaOS(Call &call, const QString &room, const QDateTime &begin, cons
     // A guest who leaves today, or should have left, has the room until tomorrow.
     const bool isOccupied = call.database.queryBool(
         "select 1 from master_base "
-        "where rmno = ?1 and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(?2)",
+        "where rmno = :room and sta = IN_HOUSE and max(date(dep), date('now', 'localtime', '+1 day')) > date(:begin)",
         {room, begin});
     if (isOccupied)
         throw CallRejected{call.localized("房间有客人在住", "Somebody is in this room")};
@@ -330,18 +343,20 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, Ignored, const T
 {
     QList<RoomCheckReportInfoDto> requests;
     for (const auto &row : call.database.queryRowsWithFieldNames(
-             "select c.*, g.name as all_name, coalesce(nullif(g.vip, ''), '0') as member_type, m.rsv_class, m.arr, "
-             "    m.dep, m.sta as m_sta, m.is_walkin, m.amenities, iif(g.interest <> '', 'T', 'F') as has_interest, "
-             "    m.grp_accnt, p.name as group_name, b.name as credit_company, "
-             "    cast((select count(*) from rental where accnt = m.id and sta = WITH_GUEST) as text) as is_rental "
-             "from room_check c "
-             "left join master_base m on m.id = c.accnt "
-             "left join master_guest g on g.id = m.id "
-             "left join master_guest p on p.id = m.grp_accnt "
-             "left join company_base b on b.id = m.company_id "
-             "where iif(coalesce(?2, '') <> '', date(c.create_datetime) = ?2, ?1 = 's' or c.sta not in (?3, ?4)) "
-             "order by c.create_datetime",
-             {scope, day, RoomCheck::Done, RoomCheck::RoomReady}))
+             "select room_check.*, guest.name as all_name, coalesce(nullif(guest.vip, ''), '0') as member_type, "
+             "    stay.rsv_class, stay.arr, stay.dep, stay.sta as m_sta, stay.is_walkin, stay.amenities, "
+             "    iif(guest.interest <> '', 'T', 'F') as has_interest, stay.grp_accnt, group_guest.name as group_name, "
+             "    company.name as credit_company, "
+             "    cast((select count(*) from rental where accnt = stay.id and sta = WITH_GUEST) as text) as is_rental "
+             "from room_check "
+             "left join master_base stay on stay.id = room_check.accnt "
+             "left join master_guest guest on guest.id = stay.id "
+             "left join master_guest group_guest on group_guest.id = stay.grp_accnt "
+             "left join company_base company on company.id = stay.company_id "
+             "where iif(coalesce(:day, '') <> '', date(room_check.create_datetime) = :day, "
+             "          :scope = 's' or room_check.sta not in (:done, :room_ready)) "
+             "order by room_check.create_datetime",
+             {day, scope, RoomCheck::Done, RoomCheck::RoomReady}))
         requests << toRecord<RoomCheckReportInfoDto>(row);
     return requests;
 }
@@ -369,24 +384,25 @@ CallHandlers roomCallHandlers()
                     "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
         {"fRoomFacadeService.selectRoomTypeIndex", returnRows(countRoomsByTypeSql)},
         {"fRoomFacadeService.selectCodeRateCodeCategoryIndex",
-         returnRows("select c.code as names, "
-                    "    (select count(*) from room_stay r "
-                    "     join master_base m on m.id = r.id "
-                    "     where r.sta = IN_HOUSE and m.ratecode_category = c.code) as rmno "
-                    "from code_base c "
+         returnRows("select category.code as names, "
+                    "    (select count(*) from room_stay "
+                    "     join master_base stay on stay.id = room_stay.id "
+                    "     where room_stay.sta = IN_HOUSE and stay.ratecode_category = category.code) as rmno "
+                    "from code_base category "
                     "where parent_code = 'ratecode_categroy' "
                     "order by list_order, id")},
-        // ?3 is the position of the rate code category in the result of the previous method.
+        // ?3 is the position of the rate code category in the result of the previous method. If it is negative, the
+        // rooms of all categories are counted.
         {"fRoomFacadeService.selectCodeRateRmtypeIndex",
          returnRows("select type_descript as names, type_short_en as descript_short_en, count(*) as rmno "
-                    "from room_now r "
-                    "join master_base m on m.id = r.accnt "
+                    "from room_now "
+                    "join master_base stay on stay.id = room_now.accnt "
                     "where ?3 < 0 or "
-                    "    m.ratecode_category = (select code from code_base "
-                    "                           where parent_code = 'ratecode_categroy' "
-                    "                           order by list_order, id limit 1 offset max(?3, 0)) "
-                    "group by r.rmtype "
-                    "order by min(r.id)")},
+                    "    stay.ratecode_category = (select code from code_base "
+                    "                              where parent_code = 'ratecode_categroy' "
+                    "                              order by list_order, id limit 1 offset max(?3, 0)) "
+                    "group by room_now.rmtype "
+                    "order by min(room_now.id)")},
 
         {"fRoomFacadeService.rateQuery", rateQuery},
         {"fRoomFacadeService.listByRateQueryDto", listByRateQueryDto},
@@ -426,14 +442,14 @@ CallHandlers roomCallHandlers()
              call.database.run(QByteArray(selectedDaysSql) +
                                    "insert or replace into rsv_limit(occ_date, rmtype, rmclass, overbook_num) "
                                    "select day, ?4, ?5, ?6 "
-                                   "from wanted",
+                                   "from selected",
                                {limit.startDate, limit.endDate, limit.day, limit.roomType, limit.roomClass,
                                 limit.overBookingNum.toInt()});
          }},
         {"superRoomFacadeService.deleteRsvLimits",
          [](Call &call, const RsvLimitQueryDto &limit) {
              call.database.run(QByteArray(selectedDaysSql) +
-                                   "delete from rsv_limit where rmtype = ?4 and occ_date in wanted",
+                                   "delete from rsv_limit where rmtype = ?4 and occ_date in selected",
                                {limit.startDate, limit.endDate, limit.day, limit.roomType});
          }},
         {"fRoomFacadeService.checkDirtyRooms",
@@ -479,12 +495,12 @@ CallHandlers roomCallHandlers()
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, Ignored, Ignored, const QVariant &query) {
              return call.database.queryRowsWithFieldNames(
-                 "select c.code, c.descript, c.descript_en, c.market, c.src, d.base_rate, d.base_hour, d.unit_rate, "
-                 "    d.open_time, d.max_hour "
-                 "from day_use d "
-                 "join code_ratecode c on c.code = d.code "
-                 "where coalesce(?1, '') = '' or d.rmtype = ?1 "
-                 "group by c.code",
+                 "select ratecode.code, ratecode.descript, ratecode.descript_en, ratecode.market, ratecode.src, "
+                 "    day_use.base_rate, day_use.base_hour, day_use.unit_rate, day_use.open_time, day_use.max_hour "
+                 "from day_use "
+                 "join code_ratecode ratecode on ratecode.code = day_use.code "
+                 "where coalesce(:room_type, '') = '' or day_use.rmtype = :room_type "
+                 "group by ratecode.code",
                  {value(query, "rmtypes")});
          }},
         {"fRoomFacadeService.findHourRateCode", returnRows("select * from day_use where rmtype = ?3")},

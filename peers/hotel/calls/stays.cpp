@@ -53,8 +53,9 @@ void requireFreeRoom(Call &call, double id)
                                 arguments);
     if (isOccupied)
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
+    const QString isOtherRoomStay(" and m.master_id <> ?4"); // `m` is the conflicting reservation
     const bool isReserved =
-        call.database.queryBool(QString(conflictingReservationsSql).arg("?1") + " and m.master_id <> ?4", arguments);
+        call.database.queryBool(QString(conflictingReservationsSql).arg("?1") + isOtherRoomStay, arguments);
     if (isReserved)
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
@@ -63,14 +64,15 @@ void reselectMainGuest(Call &call, double id)
 {
     // Prefers a guest in house, then an expected one, then the present main guest.
     const auto mainGuestIds = call.database.queryRow(
-        "select m.master_id as old, "
-        "    (select s.id from master_base s "
-        "     where s.master_id = m.master_id and s.sta <> DELETED "
-        "     order by s.sta <> IN_HOUSE, s.sta <> RESERVED, s.id <> s.master_id, s.id limit 1) as main "
-        "from master_base m "
-        "where m.id = ?",
+        "select stay.master_id as old_main, "
+        "    (select sharer.id from master_base sharer "
+        "     where sharer.master_id = stay.master_id and sharer.sta <> DELETED "
+        "     order by sharer.sta <> IN_HOUSE, sharer.sta <> RESERVED, sharer.id <> sharer.master_id, sharer.id "
+        "     limit 1) as new_main "
+        "from master_base stay "
+        "where stay.id = ?",
         {id});
-    const auto oldMain = value(mainGuestIds, "old"), newMain = value(mainGuestIds, "main");
+    const auto oldMain = value(mainGuestIds, "old_main"), newMain = value(mainGuestIds, "new_main");
     if (newMain.isNull() || oldMain == newMain)
         return;
     const auto runStatement = [&](const char *statement) {
@@ -131,10 +133,10 @@ std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedSta
     }
     if (links == WithoutLinkedStays)
         return stay;
-    if (stay.isWholeReservation())
-        appendStays("?1 in (rsv_id, grp_accnt) and id <> ?1 and master_id = id", stay.masterLinkList);
-    else
-        appendStays("link_id = ?2 and ?2 > 0 and master_id = id and id <> ?1", stay.masterLinkList);
+    const QString isOtherMainGuest("master_id = id and id <> ?1");
+    const QString isInReservation("?1 in (rsv_id, grp_accnt)"), isLinked("link_id = ?2 and ?2 > 0");
+    appendStays(isOtherMainGuest + " and " + (stay.isWholeReservation() ? isInReservation : isLinked),
+                stay.masterLinkList);
     return stay;
 }
 
@@ -142,18 +144,19 @@ std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedSta
 static bool isMobileOfBooker(Call &call, const MasterGuest &guest)
 {
     const bool isOfCompany =
-        call.database.queryBool("select 1 from master_base m "
-                                "join company_base c on c.id in (m.company_id, m.agent_id, m.source_id) "
-                                "where m.id = ? and ? in (c.mobile, c.phone)",
+        call.database.queryBool("select 1 from master_base stay "
+                                "join company_base company "
+                                "    on company.id in (stay.company_id, stay.agent_id, stay.source_id) "
+                                "where stay.id = :stay and :mobile in (company.mobile, company.phone)",
                                 {guest.id.toDouble(), guest.mobile});
     // A reservation may have only one number for this person and the guest. Its `rsv_id` is its own id, or 0 until it
     // is saved completely.
     const QString isReservationWithOneNumber("(mobile = '' and coalesce(rsv_id, 0) in (0, id))");
     const bool isOfOtherPerson =
         call.database.queryBool("select 1 from master_base "
-                                "where id = ?1 and rsv_man not in ('', ?3) and (mobile = ?2 or " +
+                                "where id = :stay and rsv_man not in ('', :guest_name) and (mobile = :mobile or " +
                                     isReservationWithOneNumber + ')',
-                                {guest.id.toDouble(), guest.mobile, guest.name});
+                                {guest.id.toDouble(), guest.name, guest.mobile});
     return isOfCompany || isOfOtherPerson;
 }
 
@@ -164,9 +167,10 @@ static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const 
     // If the birthdays differ, the profile belongs to another person with the same name. If one of them is missing, the
     // names are compared.
     const auto profile =
-        call.database.queryValue("select b.id from master_guest g "
-                                 "join guest_base b on b.id = g.profile_id "
-                                 "where g.id = ? and coalesce(date(b.birth) = date(g.birth), b.name = g.name)",
+        call.database.queryValue("select profile.id from master_guest guest "
+                                 "join guest_base profile on profile.id = guest.profile_id "
+                                 "where guest.id = ? and "
+                                 "    coalesce(date(profile.birth) = date(guest.birth), profile.name = guest.name)",
                                  {guest.id.toDouble()});
     const bool hasNewMobile = !guest.mobile.isEmpty() && guest.mobile != previous.mobile;
     // The number of a member may be older than that of the profile.
@@ -176,10 +180,10 @@ static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const 
         call.database.run("update guest_link_base set mobile = ? where id = ?", {guest.mobile, profile});
     // A document of another kind may belong to another person.
     if (!guest.idNo.isEmpty() && guest.idNo != previous.idNo)
-        call.database.run("update guest_base set id_no = ?2 "
-                          "where id = ?1 and id_code = ?3 and "
-                          "    not exists (select 1 from known_guest where id_no = ?2 collate nocase)",
-                          {profile, guest.idNo, guest.idCode});
+        call.database.run("update guest_base set id_no = :id_no "
+                          "where id = :profile and id_code = :kind and "
+                          "    not exists (select 1 from known_guest where id_no = :id_no collate nocase)",
+                          {guest.idNo, profile, guest.idCode});
 }
 
 double saveStay(Call &call, FMasterDto stay, Num mainStay)
@@ -200,8 +204,9 @@ double saveStay(Call &call, FMasterDto stay, Num mainStay)
     base.linkId =
         call.database.queryValue("select link_id from master_base where id = ?", {mainStay.orZero()}).toDouble();
     // The stay of a reserved room begins with the data of the reservation's guest.
+    const auto previousGuestId = saved ? base.id : base.rsvId;
     const auto previousGuest =
-        call.database.first<MasterGuest>("id = ?", {(saved ? base.id : base.rsvId).orZero()}).value_or(MasterGuest());
+        call.database.first<MasterGuest>("id = ?", {previousGuestId.orZero()}).value_or(MasterGuest());
     call.database.save(base);
     const auto id = base.id;
     stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = id;
@@ -236,10 +241,10 @@ void undoCheckOut(Call &call, double id)
 static QVariant findSingleRoomReservation(Call &call, double stay)
 {
     return call.database.queryValue(
-        "select m.id from master_base m "
-        "join master_base room on room.rsv_id = m.id and room.id <> m.id "
-        "where room.id = ? and room.master_id = room.id and room.sta in (RESERVED, IN_HOUSE) and m.rmnum = 1 and "
-        "    m.rsv_class <> GROUP_RESERVATION",
+        "select reservation.id from master_base reservation "
+        "join master_base room on room.rsv_id = reservation.id and room.id <> reservation.id "
+        "where room.id = ? and room.master_id = room.id and room.sta in (RESERVED, IN_HOUSE) and "
+        "    reservation.rmnum = 1 and reservation.rsv_class <> GROUP_RESERVATION",
         {stay});
 }
 
@@ -253,8 +258,9 @@ void copyGuestToReservation(Call &call, double stay)
     guest->modifyDatetime = {};
     // If another person has made the reservation, keeps the telephone number of this person.
     if (!guest->mobile.isEmpty() && guest->mobile != reservationGuest->mobile)
-        call.database.run("update master_base set mobile = ?2 where id = ?1 and mobile = '' and rsv_man <> ?3",
-                          {reservationGuest->id.toDouble(), reservationGuest->mobile, guest->name});
+        call.database.run("update master_base set mobile = :mobile "
+                          "where id = :reservation and mobile = '' and rsv_man <> :guest_name",
+                          {reservationGuest->mobile, reservationGuest->id.toDouble(), guest->name});
     // The reservation must keep a telephone number.
     if (guest->mobile.isEmpty())
         guest->mobile = reservationGuest->mobile;
@@ -281,11 +287,11 @@ void checkInReservedStay(Call &call, double id)
     // Guests who share the room arrive together with the main guest, unless they are expected on a later day. If the
     // reservation itself is checked in, it becomes an ordinary stay without an `rsv_id`.
     runStatement(
+        "with main_guest as ("
+        "    select max(date(arr), date(now())) as arrival_day from master_base where id = ?1 and sta = RESERVED) "
         "update master_base set sta = IN_HOUSE, due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) "
         "where sta = RESERVED and "
-        "    (id = ?1 or "
-        "     (master_id = ?1 and "
-        "      date(arr) <= (select max(date(arr), date(now())) from master_base where id = ?1 and sta = RESERVED)))");
+        "    (id = ?1 or (master_id = ?1 and date(arr) <= (select arrival_day from main_guest)))");
     reselectMainGuest(call, id);
     requireFreeRoom(call, id);
     if (isEarly)
@@ -304,43 +310,45 @@ void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
 static void deleteOutdatedPrices(Call &call, double id, bool isPriceUnchanged)
 {
     call.database.run("delete from rsv_rate "
-                      "where rsv_src_id = ?1 and "
+                      "where rsv_src_id = :id and "
                       "    (type = DISCOUNT or "
-                      "     (not ?2 and type = NIGHT_PRICE and rsv_date >= (select biz_date from business_day)) or "
+                      "     (not :is_price_unchanged and type = NIGHT_PRICE and "
+                      "      rsv_date >= (select biz_date from business_day)) or "
                       "     not exists (select 1 from priced_unit "
-                      "                 where id = ?1 and date(rsv_date) >= arr and date(rsv_date) < dep))",
+                      "                 where id = :id and date(rsv_date) >= arr and date(rsv_date) < dep))",
                       {id, isPriceUnchanged});
 }
 
-// Adds the prices of nights that have none yet, for example after the guest has extended the stay. If the guest pays
-// the price of the rate code, such as 400, each new night costs the rate code's price for its date. If the guest pays a
-// special price, such as 350 instead of 400, the new nights also cost 350. The last night shows what the guest pays. If
-// there are no earlier nights, or the price has changed, uses the price of the stay instead.
+// Adds the prices of nights that have none yet, for example after the guest has extended the stay. A new night costs
+// the rate code's price for its date. But if the guest pays a special price, such as 350 instead of 400, it costs 350.
 static void addMissingNightPrices(Call &call, double id, bool isPriceUnchanged)
 {
     call.database.run(
+        // What the guest pays so far. There is no such night if the stay is new, or its price has changed.
         "with last_night as ("
-        "    select nego_rate + 0 as usual_price, real_rate + 0 as paid_price "
+        "    select nego_rate + 0 as ratecode_price, real_rate + 0 as paid_price "
         "    from rsv_rate "
-        "    where ?2 and rsv_src_id = ?1 and type = NIGHT_PRICE "
+        "    where rsv_src_id = :id and type = NIGHT_PRICE and :is_price_unchanged "
         "    order by rsv_date desc limit 1), "
+        // The stay or block. Without a last night, the price of the stay is compared with that of its first night.
         "unit as ("
-        "    select p.*, coalesce(last_night.usual_price, first_night.rate1) as usual_price, "
-        "        coalesce(last_night.paid_price, p.real_rate) as paid_price "
-        "    from priced_unit p "
-        "    join business_day b "
+        "    select priced_unit.*, coalesce(last_night.ratecode_price, first_night.rate1) as ratecode_price, "
+        "        coalesce(last_night.paid_price, priced_unit.real_rate) as paid_price "
+        "    from priced_unit "
+        "    join business_day "
         "    left join last_night "
-        "    left join code_ratecode_detail first_night on first_night.code = p.ratecode and "
-        "        first_night.rmtype = p.paid_rmtype and first_night.date = datetime(max(p.arr, date(b.biz_date))) "
-        "    where p.id = ?1) "
+        "    left join code_ratecode_detail first_night on first_night.code = priced_unit.ratecode and "
+        "        first_night.rmtype = priced_unit.paid_rmtype and "
+        "        first_night.date = datetime(max(priced_unit.arr, date(business_day.biz_date))) "
+        "    where priced_unit.id = :id) "
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, real_rate) "
         "select unit.master_id, unit.id, night.date, printf('%.14g', night.rate1), "
-        "    printf('%.14g', iif(abs(unit.usual_price - unit.paid_price) < 0.005, night.rate1, unit.paid_price)) "
+        "    printf('%.14g', iif(abs(unit.ratecode_price - unit.paid_price) < 0.005, night.rate1, unit.paid_price)) "
         "from unit "
         "join code_ratecode_detail night on night.code = unit.ratecode and night.rmtype = unit.paid_rmtype and "
         "    night.date >= unit.arr and night.date < unit.dep "
         "where not exists (select 1 from rsv_rate "
-        "                  where rsv_src_id = ?1 and type = NIGHT_PRICE and rsv_date = night.date)",
+        "                  where rsv_src_id = :id and type = NIGHT_PRICE and rsv_date = night.date)",
         {id, isPriceUnchanged});
 }
 
@@ -350,13 +358,13 @@ static void addLongStayDiscount(Call &call, double id)
     call.database.run(
         "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "                     value) "
-        "select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
-        "    DISCOUNT, '20' "
-        "from rsv_rate r "
-        "join priced_unit p on p.id = r.rsv_src_id "
-        "join market_activity a on a.code = p.mktact_code "
-        "where p.id = ? and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
-        "    r.type = NIGHT_PRICE",
+        "select night.master_id, night.rsv_src_id, night.rmtype, night.rmno, night.rsv_date, night.ratecode, "
+        "    night.nego_rate, night.real_rate, DISCOUNT, '20' "
+        "from rsv_rate night "
+        "join priced_unit unit on unit.id = night.rsv_src_id "
+        "join market_activity activity on activity.code = unit.mktact_code "
+        "where unit.id = ? and activity.code = 'LONGER' and "
+        "    julianday(unit.dep) - julianday(unit.arr) >= activity.tag + 0 and night.type = NIGHT_PRICE",
         {id});
 }
 
@@ -371,9 +379,10 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     if (!canPricesChange) // the guest has left, or the stay was cancelled
         return;
     const bool isPriceUnchanged =
-        call.database.queryBool("select 1 from next_night n "
-                                "join priced_unit p on p.id = n.rsv_src_id "
-                                "where p.id = ? and n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
+        call.database.queryBool("select 1 from next_night "
+                                "join priced_unit unit on unit.id = next_night.rsv_src_id "
+                                "where unit.id = ? and next_night.ratecode = unit.ratecode and "
+                                "    abs(next_night.real_rate - unit.real_rate) < 0.005",
                                 {id});
     deleteOutdatedPrices(call, id, isPriceUnchanged);
     addMissingNightPrices(call, id, isPriceUnchanged);
@@ -392,25 +401,27 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
 
 void updateDisplayedPrices(HotelDatabase &database)
 {
-    // The end of an update statement, which is followed by the id of a stay or block.
-    const QString priceOfNextNightOf(
-        "nego_rate = n.nego_rate, real_rate = n.real_rate from next_night n where n.rsv_src_id = ");
-    database.run("update rsv_src set " + priceOfNextNightOf + "rsv_src.id");
+    const QString priceOfNextNight(
+        "nego_rate = next_night.nego_rate, real_rate = next_night.real_rate from next_night ");
+    database.run("update rsv_src set " + priceOfNextNight + "where next_night.rsv_src_id = rsv_src.id");
     // Guests who share a room display the price of the main guest, unless they stay free of charge.
-    database.run("update master_base as m set " + priceOfNextNightOf +
-                 "m.master_id and (m.id = m.master_id or (m.sta in (IN_HOUSE, RESERVED) and m.real_rate <> 0))");
-    // A reservation displays the room type and the price of its first block. min() makes SQLite take the other columns
-    // from this block. 1e9 puts the blocks last whose rooms were all cancelled.
-    database.run("update master_base set (rmtype, ratecode, real_rate) = (b.rmtype, b.ratecode, b.real_rate) "
-                 "from (select accnt, "
-                 "          min(iif(rmnum > 0 or "
-                 "                      id in (select master_rsv_src_id from master_base "
-                 "                             where sta not in (CANCELLED, NO_SHOW, DELETED)), "
-                 "                  0, 1e9) + id), "
-                 "          rmtype, ratecode, real_rate "
-                 "      from rsv_src "
-                 "      group by accnt) b "
-                 "where b.accnt = master_base.id");
+    database.run("update master_base as stay set " + priceOfNextNight +
+                 "where next_night.rsv_src_id = stay.master_id and "
+                 "    (stay.id = stay.master_id or (stay.sta in (IN_HOUSE, RESERVED) and stay.real_rate <> 0))");
+    // A reservation displays the room type and the price of its first block that still has rooms. min() makes SQLite
+    // take the other columns from this block. 1e9 puts the blocks last whose rooms were all cancelled.
+    const QString hasRooms("(rmnum > 0 or id in (select master_rsv_src_id from master_base "
+                           "                     where sta not in (CANCELLED, NO_SHOW, DELETED)))");
+    database.run("with first_block as ("
+                 "    select accnt, rmtype, ratecode, real_rate, min(id + iif(" +
+                 hasRooms +
+                 ", 0, 1e9)) "
+                 "    from rsv_src "
+                 "    group by accnt) "
+                 "update master_base set rmtype = first_block.rmtype, ratecode = first_block.ratecode, "
+                 "    real_rate = first_block.real_rate "
+                 "from first_block "
+                 "where first_block.accnt = master_base.id");
 }
 
 void updateReservationDates(Call &call, double id)
@@ -435,18 +446,21 @@ void updateReservationDates(Call &call, double id)
         setNightPrices(call, value(block, "id").toDouble());
     // The reservation keeps its time of arrival, which is substr(arr, 11). The time until which its rooms are held
     // moves with the arrival, unless it was set to another day.
-    runStatement(
-        "update master_base set arr = date(period.arr) || substr(master_base.arr, 11), dep = period.dep, "
-        "    cutoff_date = iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), "
-        "                      datetime(cutoff_date, "
-        "                               (julianday(date(period.arr)) - julianday(date(master_base.arr))) || ' days'), "
-        "                      cutoff_date) "
-        "from (select min(arr) as arr, max(dep) as dep "
-        "      from (select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
-        "            union all select arr, dep "
-        "            from master_base "
-        "            where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED))) period "
-        "where id = ?1 and rsv_id = id and period.arr is not null");
+    const QString isHeldUntilNextDay(
+        "cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day')");
+    const QString daysMoved("(julianday(date(period.arr)) - julianday(date(master_base.arr)))");
+    call.database.run("with room as ("
+                      "    select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
+                      "    union all select arr, dep "
+                      "    from master_base "
+                      "    where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED)) "
+                      "update master_base set arr = date(period.arr) || substr(master_base.arr, 11), dep = period.dep, "
+                      "    cutoff_date = iif(" +
+                          isHeldUntilNextDay + ", datetime(cutoff_date, " + daysMoved +
+                          " || ' days'), cutoff_date) "
+                          "from (select min(arr) as arr, max(dep) as dep from room) period "
+                          "where id = ?1 and rsv_id = id and period.arr is not null",
+                      {reservation});
     // A reservation of a single room has the times of that room.
     runStatement(
         "update master_base set arr = date(master_base.arr) || substr(room.arr, 11), cutoff_date = room.cutoff_date "
@@ -468,15 +482,16 @@ const QMap<int, QString> &frontDeskListConditions()
 {
     using namespace FrontDesk;
     using namespace StayLists;
+    constexpr auto arrivesToday = "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0";
+    constexpr auto leavesToday = "date(dep) <= date(day) and sta = IN_HOUSE";
     static const QMap<int, QString> conditions{
-        {homeListNumber(DueToArrive), "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0"},
-        {homeListNumber(DueToLeave), "date(dep) <= date(day) and sta = IN_HOUSE"},
+        {homeListNumber(DueToArrive), arrivesToday},
+        {homeListNumber(DueToLeave), leavesToday},
         {homeListNumber(Arrived), "date(arr) = date(day) and sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT"},
         {homeListNumber(Departed), "date(dep) = date(day) and sta in (CHECKED_OUT, LEFT_ACCOUNT_OPEN)"},
-        {serverListNumber(ArrivesToday),
-         "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0"},
+        {serverListNumber(ArrivesToday), arrivesToday},
         {serverListNumber(ArrivesTomorrow), "date(arr) = date(day, '+1 day') and sta = RESERVED and rmnum > 0"},
-        {serverListNumber(LeavesToday), "date(dep) <= date(day) and sta = IN_HOUSE"},
+        {serverListNumber(LeavesToday), leavesToday},
         {serverListNumber(InHouse), "sta = IN_HOUSE and rsv_class <> HOUSE_ACCOUNT"},
         // Includes guests with a balance who were cancelled or didn't arrive.
         {serverListNumber(DepartedWithOpenAccount), "(sta in (LEFT_ACCOUNT_OPEN, LEFT_ACCOUNT_OPEN_ALIAS) or "
@@ -493,8 +508,8 @@ const QMap<int, QString> &frontDeskListConditions()
 constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
     {"id", "accnt = ?"},
     {"sta", "sta = ?"},
-    // `typed` is the search text. The list displays "-" for rooms without a guest name. plain() removes this character,
-    // so the whole text is compared, too.
+    // A room without a guest is called "-", and can be found by this name. plain() removes the character, so the whole
+    // text is compared, too.
     {"gname", "exists (select 1 from (select ? as typed) "
               "        where instr(plain(username, name2, rsv_man), plain(typed)) or username = typed)"},
     {"rmno", "plain(rmno) = plain(?)"},
@@ -534,7 +549,8 @@ QString createFrontDeskOrder(int list, const QString &order)
     const auto field = sort.captured(1), direction = sort.captured(2);
     if (field.isEmpty()) {
         // Lists of stays from many years begin with the newest ones.
-        const bool hasPastYears = list >= StayLists::serverListNumber(StayLists::InHouseAndDeparted);
+        const bool hasPastYears = list == StayLists::serverListNumber(StayLists::InHouseAndDeparted) ||
+                                  list == StayLists::serverListNumber(StayLists::History);
         return hasPastYears ? "arr desc" : "arr";
     }
     const auto column = field == "a.charge-a.pay" ? "charge - pay" : fieldToColumnName(field.toLatin1());
@@ -627,7 +643,8 @@ std::optional<FMasterDto> findByMasterId(Call &call, Ignored, Ignored, double id
 std::optional<FMasterDto> findMasterBaseInHotel(Call &call, Ignored, Ignored, const CRSQueryDto &query)
 {
     const auto id = call.database.queryValue(
-        "select id from master_base where (id = ?1 or (rmno = ?2 and master_id = id)) and (?3 = '' or sta = ?3)",
+        "select id from master_base "
+        "where (id = :stay or (rmno = :room and master_id = id)) and (:status = '' or sta = :status)",
         {query.masterId.toDouble(), query.rmno, query.sta});
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
@@ -650,13 +667,15 @@ std::optional<FMasterDto> saveWalkIn(Call &call, Ignored, Ignored, FMasterDto st
 // Returns the rooms of a group check-in in the requested order.
 QVariantList listGroupCheckInRooms(Call &call, Ignored, Ignored, const QStringList &ids)
 {
+    const QString positionInIds("instr(:ids, ',' || stay.id || ',')"); // 0 if it isn't requested
     return call.database.queryRowsWithFieldNames(
-        "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, g.name, m.arr, m.dep, "
-        "    cast(julianday(date(m.dep)) - julianday(date(m.arr)) as int) as stay_days, m.charge, m.pay "
-        "from master_base m "
-        "join master_guest g on g.id = m.id "
-        "where instr(?1, ',' || m.id || ',') "
-        "order by instr(?1, ',' || m.id || ',')",
+        "select stay.id, stay.sta, stay.rsv_id, stay.master_rsv_src_id, stay.rmtype, stay.real_rate, stay.rmno, "
+        "    guest.name, stay.arr, stay.dep, "
+        "    cast(julianday(date(stay.dep)) - julianday(date(stay.arr)) as int) as stay_days, stay.charge, stay.pay "
+        "from master_base stay "
+        "join master_guest guest on guest.id = stay.id "
+        "where " +
+            positionInIds + " > 0 order by " + positionInIds,
         {',' + ids.join(',') + ','});
 }
 
@@ -677,23 +696,22 @@ QVariantList listMasterGuestByPolice(Call &call, Ignored, Ignored, const QVarian
         const auto idNo = value(guest, "idNo").toString(), rmno = value(guest, "rmno").toString();
         // The same guest always gets the same id, although the hotel only stores the ids of guests who have checked in.
         const int id = qChecksum((idNo + ' ' + rmno).toUtf8());
+        const auto details = call.database.queryRowWithFieldNames(
+            "with guest as (select :id as id, :id_no as id_no, :room as rmno) "
+            "select guest.id, iif(done.id is null, 'F', 'T') as is_done, coalesce(room.rmtype, '') as rmtype, "
+            "    iif(room.id is null, 'F', 'T') as is_allow_flag, iif(stay.id is null, 'F', 'T') as has_live, "
+            "    coalesce(stay.id, '') as has_master_id, coalesce(card.card_no, '') as card_no, "
+            "    coalesce(card.ratecode, '') as rate_code "
+            "from guest "
+            "left join checked_in_police_record done on done.id = guest.id "
+            "left join room_no room on room.code = guest.rmno "
+            "left join master_base stay on stay.rmno = guest.rmno and stay.sta = IN_HOUSE and "
+            "    stay.master_id = stay.id "
+            "left join member on member.id_no = guest.id_no "
+            "left join member_card card on card.member_id = member.id and card.sta = ACTIVE",
+            {id, idNo, rmno});
         auto row = toMap(guest);
-        row.insert(call.database
-                       .queryRowsWithFieldNames(
-                           "select guest.id, iif(done.id is null, 'F', 'T') as is_done, "
-                           "    coalesce(room.rmtype, '') as rmtype, iif(room.id is null, 'F', 'T') as is_allow_flag, "
-                           "    iif(stay.id is null, 'F', 'T') as has_live, coalesce(stay.id, '') as has_master_id, "
-                           "    coalesce(card.card_no, '') as card_no, coalesce(card.ratecode, '') as rate_code "
-                           "from (select ?1 as id, ?2 as id_no, ?3 as rmno) guest "
-                           "left join checked_in_police_record done on done.id = guest.id "
-                           "left join room_no room on room.code = guest.rmno "
-                           "left join master_base stay on stay.rmno = guest.rmno and stay.sta = IN_HOUSE and "
-                           "    stay.master_id = stay.id "
-                           "left join member on member.id_no = guest.id_no "
-                           "left join member_card card on card.member_id = member.id and card.sta = ACTIVE",
-                           {id, idNo, rmno})
-                       .first()
-                       .toMap());
+        row.insert(details.toMap());
         records << QVariant::fromValue(toRecord<PoliceGuestLog>(row));
     }
     return records;
@@ -778,9 +796,9 @@ std::optional<FMasterDto> reCheckin(Call &call, Ignored, Ignored, double id)
     const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
     // Restores the guests who checked out together, with their original departure dates.
     runStatement("update master_base set sta = IN_HOUSE, "
-                 "    dep = coalesce((select dep from departure d "
-                 "                    where d.accnt = master_base.id and d.sta = IN_HOUSE "
-                 "                    order by d.rowid desc limit 1), "
+                 "    dep = coalesce((select dep from departure "
+                 "                    where departure.accnt = master_base.id and departure.sta = IN_HOUSE "
+                 "                    order by departure.rowid desc limit 1), "
                  "                   dep) "
                  "where master_id = ?1 and sta in DEPARTED");
     runStatement(
@@ -810,31 +828,36 @@ QVariantMap searchStays(Call &call, const QString &text)
 {
     const auto matches = call.database.queryRowsWithFieldNames(
         "with candidate as materialized ("
-        "    select f.*, sta not in (IN_HOUSE, RESERVED) as has_left "
-        "    from front_desk f, today "
+        "    select front_desk.*, sta not in (IN_HOUSE, RESERVED) as has_left "
+        "    from front_desk, today "
         "    where sta in (IN_HOUSE, RESERVED) or "
         "        (sta in DEPARTED and date(dep) >= min(date(day), date(biz_date))) or "
         "        (sta = NO_SHOW and date(arr) >= date(biz_date, '-1 day'))), "
+        "comparison as ("
+        "    select *, ltrim(plain(rsv_no), 'R') = ltrim(plain(:text), 'R') as has_number, "
+        "        instr(plain(username, name2), plain(:text)) or instr(plain(mobile), plain(:text)) = 1 or "
+        "            plain(:text) in (plain(id_no), plain(crs_no)) as is_guest, "
+        "        plain(rmno) = plain(:text) and "
+        "            (not has_left or "
+        "             not exists (select 1 from master_base "
+        "                         where rmno = candidate.rmno and sta in (IN_HOUSE, RESERVED))) as has_room, "
+        "        instr(plain(rsv_man), plain(:text)) as is_booker "
+        "    from candidate), "
         "found as ("
-        // The rank of a match: 0 for a reservation with the entered number, 2 if only the name of the person
-        // who has made the reservation matches, and 1 for all others.
         "    select *, "
-        "        case when ltrim(plain(rsv_no), 'R') = ltrim(plain(?1), 'R') then accnt <> rsv_id "
-        "            when instr(plain(username, name2), plain(?1)) or instr(plain(mobile), plain(?1)) = 1 or "
-        "                    plain(?1) in (plain(id_no), plain(crs_no)) or "
-        "                    (plain(rmno) = plain(?1) and "
-        "                     (not has_left or "
-        "                      not exists (select 1 from master_base "
-        "                                  where rmno = candidate.rmno and sta in (IN_HOUSE, RESERVED)))) then 1 "
-        "            when instr(plain(rsv_man), plain(?1)) then 2 end as rank "
-        "    from candidate) "
+        // 0 for the reservation itself, 1 for its rooms.
+        "        case when has_number then accnt <> rsv_id "
+        "            when is_guest or has_room then 1 "
+        "            when is_booker then 2 end as rank "
+        "    from comparison) "
         // "id" identifies the result, not the stay. Guests who haven't arrived with the main guest have a stay
         // of their own.
         "select 'S' || accnt as id, "
         "    coalesce((select main.id from master_base own join master_base main on main.id = own.master_id "
         "              where own.id = accnt and main.sta = own.sta), accnt) as master_id, "
         "    rmno, username as name, arr, dep, "
-        "    case sta when IN_HOUSE then ?2 when RESERVED then ?3 when NO_SHOW then ?4 else ?5 end as type, "
+        "    case sta when IN_HOUSE then :in_house when RESERVED then :reserved when NO_SHOW then :no_show "
+        "        else :checked_out end as type, "
         "    'MASTER' as clas, "
         "    iif(is_secret = '0', 'F', 'T') as is_secret "
         "from found "
@@ -882,11 +905,11 @@ CallHandlers stayCallHandlers()
          }},
         {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterInfoStrByProc",
-         returnCell("select g.name || '  ' || m.rmno || char(10) || strftime('%m-%d %H:%M', m.arr) || ' - ' || "
-                    "    strftime('%m-%d %H:%M', m.dep) || char(10) || m.remark "
-                    "from master_base m "
-                    "join master_guest g on g.id = m.id "
-                    "where m.id = ?1")},
+         returnCell("select guest.name || '  ' || stay.rmno || char(10) || strftime('%m-%d %H:%M', stay.arr) || "
+                    "    ' - ' || strftime('%m-%d %H:%M', stay.dep) || char(10) || stay.remark "
+                    "from master_base stay "
+                    "join master_guest guest on guest.id = stay.id "
+                    "where stay.id = ?1")},
         {"masterFacadeService.updateMasterExtraFlag", setFlag},
         {"masterFacadeService.updateMasterBaseExtraFlag",
          runSql("update master_base set extra_flag = ?2 where id = ?1")},
