@@ -16,12 +16,16 @@ QString formatAmount(const QVariant &value) { return Money(value.toDouble()).toS
 // Returns the price per night, or the range from the lowest to the highest.
 QString formatPriceRange(const QVariant &stay)
 {
-    const auto lowest = formatAmount(value(stay, "least")), highest = formatAmount(value(stay, "most"));
+    const auto lowest = formatAmount(value(stay, "lowestPrice")), highest = formatAmount(value(stay, "highestPrice"));
     return lowest == highest ? lowest : lowest + QStringLiteral("–") + highest;
 }
 QString formatCurrentDateTime() { return formatDateTime(QDateTime::currentDateTime()); }
 
-// The positions in a stay's `extra_flag` that mark its documents as signed.
+// The codes of the bills, as in opening/bills.sql.
+constexpr QLatin1String registrationForm{"201"}, reservationConfirmation{"202"}, guestBill{"205"},
+    guestBillSummary{"206"}, groupBill{"207"}, receivableStatement{"208"}, depositReceipt{"209"},
+    advancePaymentReceipt{"210"};
+// Positions in the text `extra_flag` of a stay, counted from 1. If the character there is 1, the document is signed.
 constexpr int registrationFormFlag = 20, guestBillFlag = 21;
 // Prices include the value-added tax.
 constexpr int serviceTaxPercent = 6, articleTaxPercent = 13;
@@ -37,18 +41,19 @@ struct BillRequest
     QVariantMap loadPrintedStay() const
     {
         const auto rows = call.database.queryRowsWithFieldNames(
-            "select m.*, coalesce(n.least, m.real_rate) as least, coalesce(n.most, m.real_rate) as most, g.name, "
-            "    g.sex, g.id_code, g.id_no, g.nation, g.mobile as phone, "
-            "    both(t.descript, t.descript_en) as type_name, f.company_name, "
-            "    both(c.descript, c.descript_en) as card_name, e.dep "
-            "from master_base m "
-            "join master_guest g on g.id = m.id "
-            "join stay_end e on e.id = m.id "
-            "left join night_range n on n.rsv_src_id = m.id "
-            "left join room_type t on t.code = m.rmtype "
-            "left join front_desk f on f.accnt = m.id "
-            "left join code_base c on c.parent_code = 'idcode' and c.code = g.id_code "
-            "where m.id = ?",
+            "select stay.*, coalesce(night_range.least, stay.real_rate) as lowest_price, "
+            "    coalesce(night_range.most, stay.real_rate) as highest_price, guest.name, guest.sex, guest.id_code, "
+            "    guest.id_no, guest.nation, guest.mobile as phone, "
+            "    both(room_type.descript, room_type.descript_en) as type_name, front_desk.company_name, "
+            "    both(document.descript, document.descript_en) as document_name, stay_end.dep "
+            "from master_base stay "
+            "join master_guest guest on guest.id = stay.id "
+            "join stay_end on stay_end.id = stay.id "
+            "left join night_range on night_range.rsv_src_id = stay.id "
+            "left join room_type on room_type.code = stay.rmtype "
+            "left join front_desk on front_desk.accnt = stay.id "
+            "left join code_base document on document.parent_code = 'idcode' and document.code = guest.id_code "
+            "where stay.id = ?",
             {printedRecordId});
         return rows.value(0).toMap();
     }
@@ -57,16 +62,17 @@ struct BillRequest
         static const QHash<QString, QString> tablesOfOtherLists{{"checkOutBillEdit", "edited_account"},
                                                                 {"arCheckoutBill", "receivable_bill"}};
         const auto table = tablesOfOtherLists.value(lineListId, "account");
-        // Without a filter, the bill contains all lines of the account that weren't reversed. For a reservation or
-        // group, it also contains the lines of its rooms.
-        const auto folioCondition =
-            QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
-                           "    coalesce(a.close_flag, '') <> '%2'");
-        const auto lineCondition = lineFilterSql.isEmpty()
-                                       ? folioCondition.arg(printedRecordId.toLongLong()).arg(Account::CancelledOut)
-                                       : lineFilterSql;
-        // Settled lines aren't due any more, no matter which account paid them.
-        const QString isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
+        auto lineCondition = lineFilterSql; // calls the table `a`
+        if (lineCondition.isEmpty()) {
+            // The lines of the account that weren't reversed. For a reservation or group, also those of its rooms.
+            const auto account = QString::number(printedRecordId.toLongLong());
+            lineCondition = "a.accnt in (select id from party where accnt = " + account +
+                            " and not is_linked) and coalesce(a.close_flag, '') <> '" + QString(Account::CancelledOut) +
+                            '\'';
+        }
+        // Folio lines that are settled aren't due any more, no matter which account paid them. All lines of the other
+        // lists are due.
+        const QString isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "true";
         return call.database.runClientQuery(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "    %1 as is_due "
@@ -88,11 +94,13 @@ struct BillRequest
 void addSignatureField(PageLayout &paper, const BillRequest &request, int flag)
 {
     const auto picture = request.call.database.queryValue(
-        "select content from upload_file f "
-        "join guest_signature s on s.file = f.id "
-        "left join master_base m on m.id = s.stay "
-        "where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
-        "order by s.flag desc",
+        "select content from upload_file "
+        "join guest_signature signature on signature.file = upload_file.id "
+        "left join master_base on master_base.id = signature.stay "
+        "where signature.stay = :stay and "
+        "    (signature.flag = :flag or "
+        "     (signature.flag = 0 and substr(master_base.extra_flag, :flag, 1) = '1')) "
+        "order by signature.flag desc",
         {request.printedRecordId, flag});
     paper.addSignatureField({{"serviceId", request.printedRecordId},
                              {"serviceName", "GUEST_BASE"},
@@ -112,7 +120,7 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
                      {"房号 Room", request.text("M_RMNO", stay["rmno"])},
                      {"性别 Sex", isFemale ? "女 Female" : "男 Male"},
                      {"国籍 Nationality", stay["nation"].toString()},
-                     {"证件 Document", stay["cardName"].toString()},
+                     {"证件 Document", stay["documentName"].toString()},
                      {"证件号 Document no.", stay["idNo"].toString()},
                      {"电话 Phone", stay["phone"].toString()},
                      {"公司 Company", stay["companyName"].toString()},
@@ -132,7 +140,8 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
 {
     const auto stay = request.loadPrintedStay();
     const auto sta = stay["sta"].toString();
-    const bool isCancelled = sta == StaySta::CANCELLED, isInactive = isCancelled || sta == StaySta::NO_SHOW;
+    const bool isCancelled = sta == StaySta::CANCELLED;
+    const bool isInactive = isCancelled || sta == StaySta::NO_SHOW;
     if (isCancelled)
         paper.addTitle("预订取消确认单", "Cancellation Confirmation");
     else
@@ -145,28 +154,35 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
                      {"离店 Departure", formatDateTime(request.parameters["DEP"])},
                      {"房数 Rooms", request.text("RMNUM")},
                      {"销售员 Sales", request.text("SALESMAN")}});
+    // Rooms of a block share a row if they have the same dates and price.
+    const auto rooms = request.call.database.queryRowsWithFieldNames(
+        "with room as ("
+        // The rooms that are only counted in a block.
+        "    select id as block, id as priced_id, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
+        "    from rsv_src "
+        "    where accnt = :reservation and rmnum > 0 "
+        // The rooms with a number or a guest, which may have dates of their own. If the reservation is inactive, also
+        // the rooms that were cancelled with it.
+        "    union all select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 "
+        "    from master_base "
+        "    where rsv_id = :reservation and id <> :reservation and master_id = id and "
+        "        (sta not in (CANCELLED, NO_SHOW) or "
+        "         (:is_inactive and id in (select id from cancelled_room where rsv_id = :reservation)))) "
+        "select min(room.arr) as arr, room.dep, coalesce(night_range.least, room.real_rate) as lowest_price, "
+        "    coalesce(night_range.most, room.real_rate) as highest_price, room_type.descript, room_type.descript_en, "
+        "    sum(room.rmnum) as rooms "
+        "from room "
+        "left join night_range on night_range.rsv_src_id = room.priced_id "
+        "left join room_type on room_type.code = room.rmtype "
+        "group by room.block, room.rmtype, date(room.arr), date(room.dep), room.real_rate, night_range.least, "
+        "    night_range.most "
+        "order by room.block, room.arr",
+        {request.printedRecordId, isInactive});
     QList<QStringList> rows;
-    // Rooms of a block share a row if they have the same dates and price. A room that already has a number or a guest
-    // may have dates of its own. If the reservation is inactive, also lists the rooms that were cancelled with it.
-    for (const auto &row : request.call.database.queryRowsWithFieldNames(
-             "select min(r.arr) as arr, r.dep, coalesce(n.least, r.real_rate) as least, "
-             "    coalesce(n.most, r.real_rate) as most, t.descript, t.descript_en, sum(r.rmnum) as rooms "
-             "from (select id, id as priced_id, rmtype, rsv_arr_date as arr, rsv_dep_date as dep, real_rate, rmnum "
-             "      from rsv_src "
-             "      where accnt = ?1 and rmnum > 0 "
-             "      union all select master_rsv_src_id, id, rmtype, arr, dep, real_rate, 1 "
-             "      from master_base "
-             "      where rsv_id = ?1 and id <> ?1 and master_id = id and "
-             "          (sta not in (CANCELLED, NO_SHOW) or "
-             "           (?2 and id in (select id from cancelled_room where rsv_id = ?1)))) r "
-             "left join night_range n on n.rsv_src_id = r.priced_id "
-             "left join room_type t on t.code = r.rmtype "
-             "group by r.id, r.rmtype, date(r.arr), date(r.dep), r.real_rate, n.least, n.most "
-             "order by r.id, r.arr",
-             {request.printedRecordId, isInactive}))
-        rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
-                            formatDate(value(row, "arr")), formatDate(value(row, "dep")),
-                            value(row, "rooms").toString(), formatPriceRange(row)};
+    for (const auto &room : rooms)
+        rows << QStringList{value(room, "descript").toString() + ' ' + value(room, "descriptEn").toString(),
+                            formatDate(value(room, "arr")), formatDate(value(room, "dep")),
+                            value(room, "rooms").toString(), formatPriceRange(room)};
     paper.addTable({{"房类 Room type", 150},
                     {"到店 Arrival", 75},
                     {"离店 Departure", 85},
@@ -231,8 +247,9 @@ void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool is
                                       {"付款 Payment", 80, "right"}};
     QStringList totals{"", "", "合计 Total", charge.toString(), pay.toString()};
     if (isSummary) { // without the date and the room, so that the description gets their space
+        const auto releasedWidth = columns[0].width + columns[1].width;
         columns.remove(0, 2);
-        columns[0].width = 345;
+        columns[0].width += releasedWidth;
         totals = totals.mid(2);
     }
     paper.addTable(columns, rows, totals);
@@ -326,16 +343,15 @@ void layOutPaymentReceipt(PageLayout &paper, const BillRequest &request, const c
 void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
     const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
-    constexpr auto moneyEntrySql = "select e.*, both(e.ta_descript, e.ta_descript_en) as what, "
-                                   "    e.pay - e.charge as amount "
-                                   "from card_account e "
-                                   "where e.id = ?";
+    constexpr auto moneyEntrySql = "select *, both(ta_descript, ta_descript_en) as what, pay - charge as amount "
+                                   "from card_account "
+                                   "where id = ?";
     // If points were exchanged for an article, the client sends the number of the exchange instead of the id.
-    constexpr auto pointsEntrySql = "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                    "    p.produce - p.apply as amount, p.remark as ta_remark "
-                                    "from card_point p "
-                                    "join member_card c on c.inner_card_no = p.card_no "
-                                    "where ? in (p.id, p.exchange_no)";
+    constexpr auto pointsEntrySql = "select entry.*, card.card_no, both(entry.descript, entry.descript_en) as what, "
+                                    "    entry.produce - entry.apply as amount, entry.remark as ta_remark "
+                                    "from card_point entry "
+                                    "join member_card card on card.inner_card_no = entry.card_no "
+                                    "where ? in (entry.id, entry.exchange_no)";
     const auto entry = request.call.database
                            .queryRowWithFieldNames(isMoneyEntry ? moneyEntrySql : pointsEntrySql, {request.text("id")})
                            .toMap();
@@ -353,27 +369,27 @@ void layOutCardEntryReceipt(PageLayout &paper, const BillRequest &request, const
 ReportDocument layOutBill(const BillRequest &request, const QString &bill)
 {
     PageLayout paper(*request.call.database.first<Hotel>("id = ?", {hotelId}));
-    // The record of a sale is its settlement. The records of other bills are stays and accounts.
+    // A sale of articles has no stay. The client then sends the number of the settlement as the printed record, too.
     const auto settlement = request.text("VARO_FO_BILL_KEY");
     const bool isArticleSale = request.printedRecordId == settlement;
-    const bool isSummary = bill == "206";
-    if (bill == "201")
+    const bool isSummary = bill == guestBillSummary;
+    if (bill == registrationForm)
         layOutRegistrationForm(paper, request);
-    else if (bill == "202")
+    else if (bill == reservationConfirmation)
         layOutReservation(paper, request);
     else if (bill.startsWith("MC_"))
         layOutCardEntryReceipt(paper, request, bill);
     else if (isArticleSale)
         layOutSaleReceipt(paper, request);
-    else if (bill == "205" || isSummary)
+    else if (bill == guestBill || isSummary)
         layOutGuestBill(paper, request, "宾客账单", "Guest Bill", isSummary);
-    else if (bill == "207")
+    else if (bill == groupBill)
         layOutGuestBill(paper, request, "团队账单", "Group Bill", false);
-    else if (bill == "208")
+    else if (bill == receivableStatement)
         layOutReceivableStatement(paper, request);
-    else if (bill == "209")
+    else if (bill == depositReceipt)
         layOutPaymentReceipt(paper, request, "押金收据", "Deposit Receipt");
-    else if (bill == "210")
+    else if (bill == advancePaymentReceipt)
         layOutPaymentReceipt(paper, request, "预付款收据", "Advance Payment Receipt");
     else
         throw CallRejected{request.call.localized("没有这种单据：", "There is no bill ") + bill};
@@ -382,13 +398,13 @@ ReportDocument layOutBill(const BillRequest &request, const QString &bill)
 
 ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                       const TextOrNull &condition, const QVariantMap &parameters, int firstPage,
-                      const QVariant &lastPage)
+                      const QVariant &requestedLastPage)
 {
     auto report = layOutBill({call, dataId.toString(), list, condition, parameters}, bill);
-    const bool hasLastPage = lastPage.isValid() && !lastPage.isNull();
-    const auto end = hasLastPage ? lastPage.toInt() : report.pageCount - 1;
+    const bool hasLastPage = requestedLastPage.isValid() && !requestedLastPage.isNull();
+    const auto lastPage = hasLastPage ? requestedLastPage.toInt() : report.pageCount - 1;
     for (int page = 0; page < report.pageCount; ++page)
-        if (page < firstPage || page > end)
+        if (page < firstPage || page > lastPage)
             report.pages.remove(page);
     ROResult answer;
     answer.result = report.toXml();
@@ -455,7 +471,10 @@ CallHandlers billCallHandlers()
              call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, 0, ?)",
                                {stay, file});
          }},
+        // Returns the stays of all guests in the room.
         {"guestInfoFacadeService.findMasterBaseByLiveId",
-         returnRows("select l.* from master_base m join master_base l on l.master_id = m.master_id where m.id = ?1")},
+         returnRows("select sharer.* from master_base stay "
+                    "join master_base sharer on sharer.master_id = stay.master_id "
+                    "where stay.id = ?1")},
     };
 }

@@ -12,12 +12,12 @@
 double postFolioLine(Call &call, QVariantMap line)
 {
     auto completeLine = toMap(call.database.queryRowWithFieldNames(
-        "select t.descript as ta_descript, t.descript_en as ta_descript_en, t.arrange_code, m.rmno, "
-        "    now() as gen_date "
-        "from code_transaction t "
-        "left join master_base m on m.id = ?2 "
-        "where t.code = ?1",
-        {line["taCode"], line["accnt"]}));
+        "select code_transaction.descript as ta_descript, code_transaction.descript_en as ta_descript_en, "
+        "    code_transaction.arrange_code, stay.rmno, now() as gen_date "
+        "from code_transaction "
+        "left join master_base stay on stay.id = :stay "
+        "where code_transaction.code = :code",
+        {line["accnt"], line["taCode"]}));
     completeLine.insert(line); // the fields of `line` replace those of the same name
     completeLine.insert({{"bizDate", call.hotel.businessDate()}, {"cashier", call.session->shift}});
     // If a company pays later, `cardNo` contains the company's receivable account.
@@ -46,14 +46,16 @@ namespace {
 auto createAccountSummaryHandler(const QString &accounts)
 {
     return returnCell(qPrintable(
-        QStringLiteral(
-            "with selected as (%1) "
-            "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), "
-            "              (select total(amount - amount_use) from accredit where accnt in selected and tag = HELD), "
-            "              (select count(*) from accredit where accnt in selected and tag = HELD), "
-            "              total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) "
-            "from account "
-            "where accnt in selected")
+        QStringLiteral("with selected as (%1), "
+                       "hold as ("
+                       "    select total(amount - amount_use) as amount, count(*) as number "
+                       "    from accredit "
+                       "    where accnt in selected and tag = HELD) "
+                       "select printf('%.2f,%d,%.2f,%d,%.2f,%.2f', total(pay), count(nullif(pay, 0)), "
+                       "              (select amount from hold), (select number from hold), "
+                       "              total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), total(charge)) "
+                       "from account "
+                       "where accnt in selected")
             .arg(accounts)));
 }
 
@@ -67,10 +69,10 @@ double saveAccount(Call &call, QVariantMap line)
     // An account accepts new lines while the guest is expected or in house, or if the guest has left without paying.
     // After another departure or a cancellation, it accepts them only as long as it has open ones.
     const bool acceptsPostings = call.database.queryBool(
-        "select 1 from master_base m "
+        "select 1 from master_base stay "
         "where id = ? and "
         "    (sta in (IN_HOUSE, RESERVED, LEFT_ACCOUNT_OPEN) or "
-        "     exists (select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
+        "     exists (select 1 from account where accnt = stay.id and coalesce(close_flag, '') = ''))",
         {line["accnt"]});
     if (!acceptsPostings) {
         const bool hasLeft =
@@ -87,20 +89,25 @@ double saveAccount(Call &call, QVariantMap line)
 Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom, bool onlyOpenLines, int firstRow,
                                      int pageSize)
 {
-    const auto fromClause =
-        QStringLiteral(
-            "from account a join master_base m on m.id = a.accnt join master_base requested on requested.id = ?1 "
-            "where (m.id = ?1 or m.master_id = requested.master_id%1)%2")
-            .arg(onlyThisRoom ? "" : " or (m.link_id > 0 and m.link_id = requested.link_id)",
-                 onlyOpenLines ? " and coalesce(a.close_flag, '') = ''" : "");
+    QString roomCondition("stay.id = requested.id or stay.master_id = requested.master_id");
+    if (!onlyThisRoom)
+        roomCondition += " or (stay.link_id > 0 and stay.link_id = requested.link_id)";
+    QString fromClause = "from account line "
+                         "join master_base stay on stay.id = line.accnt "
+                         "join master_base requested on requested.id = :stay "
+                         "where (" +
+                         roomCondition + ')';
+    if (onlyOpenLines)
+        fromClause += " and coalesce(line.close_flag, '') = ''";
     Container answer;
     answer.totalRows = call.database.queryValue("select count(*) " + fromClause, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
+    constexpr int unlimited = -1; // in SQLite
     answer.results = call.database.queryRowsWithFieldNames(
-        "select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + fromClause +
-            " order by a.gen_date, a.id limit ?2 offset ?3",
-        {stay, pageSize > 0 ? pageSize : -1, firstRow});
+        "select line.*, (select rmno from master_base where id = line.trans_accnt) as trans_rmno " + fromClause +
+            " order by line.gen_date, line.id limit :page_size offset :first_row",
+        {stay, pageSize > 0 ? pageSize : unlimited, firstRow});
     return answer;
 }
 
@@ -119,10 +126,11 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
     QVariantList rooms;
     for (const auto &account : accountsToCharge(request))
         for (const auto &stay :
-             call.database.queryRowsWithFieldNames("select m.rmno, t.price, g.name from master_base m "
-                                                   "join tonight_price t on t.id = m.id "
-                                                   "join master_guest g on g.id = m.id "
-                                                   "where m.id = ? and m.sta = IN_HOUSE",
+             call.database.queryRowsWithFieldNames("select stay.rmno, tonight_price.price, guest.name "
+                                                   "from master_base stay "
+                                                   "join tonight_price on tonight_price.id = stay.id "
+                                                   "join master_guest guest on guest.id = stay.id "
+                                                   "where stay.id = ? and stay.sta = IN_HOUSE",
                                                    {account}))
             rooms.append(QVariantMap{{"rmno", value(stay, "rmno")},
                                      {"name", value(stay, "name")},
@@ -135,15 +143,16 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLines)
 {
     auto rooms = call.database.queryRowsWithFieldNames(
-        "select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
-        "    count(*) filter (where a.arrange_code < PAYMENT_CODES) as charge_num, "
-        "    count(*) filter (where a.arrange_code >= PAYMENT_CODES) as pay_num "
-        "from party p "
-        "join master_base m using (id) "
-        "left join account a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
-        "where p.accnt = ?1 "
-        "group by m.rmno",
-        {reservation, onlyOpenLines});
+        "select stay.rmno, total(line.charge) as charge, total(line.pay) as pay, "
+        "    count(*) filter (where line.arrange_code < PAYMENT_CODES) as charge_num, "
+        "    count(*) filter (where line.arrange_code >= PAYMENT_CODES) as pay_num "
+        "from party "
+        "join master_base stay using (id) "
+        "left join account line on line.accnt = stay.id and "
+        "    (not :only_open_lines or coalesce(line.close_flag, '') = '') "
+        "where party.accnt = :reservation "
+        "group by stay.rmno",
+        {onlyOpenLines, reservation});
     for (auto &room : rooms) {
         auto row = room.toMap();
         row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}}; // so that the client can expand the row
@@ -155,11 +164,11 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLi
 QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool onlyOpenLines)
 {
     QVariantList lines;
-    for (const auto &line : call.database.find<Account>(
-             "accnt in (select id from party join master_base using (id) where accnt = ?1 and rmno = ?2) and "
-             "    (not ?3 or coalesce(close_flag, '') = '') "
-             "order by gen_date, id",
-             {reservation, rmno, onlyOpenLines}))
+    for (const auto &line : call.database.find<Account>("accnt in (select id from party join master_base using (id) "
+                                                        "          where accnt = :reservation and rmno = :room) and "
+                                                        "    (not :only_open_lines or coalesce(close_flag, '') = '') "
+                                                        "order by gen_date, id",
+                                                        {reservation, rmno, onlyOpenLines}))
         lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
     return lines;
 }
@@ -192,7 +201,8 @@ QString voucherPrefix() { return QDate::currentDate().toString("yyMMdd"); }
 int lastVoucherNumber(Call &call)
 {
     return call.database
-        .queryValue("select max(substr(ta_no, 7) + 0) from account where ta_no like ? || '%'", {voucherPrefix()})
+        .queryValue("select max(substr(ta_no, length(:prefix) + 1) + 0) from account where ta_no like :prefix || '%'",
+                    {voucherPrefix()})
         .toInt();
 }
 
@@ -204,10 +214,11 @@ QVariant updateAccountTano(Call &call, double line)
     return call.database.queryRowWithFieldNames("select * from account where id = ?", {line});
 }
 
-// Charges a payment by phone. Pay codes that end in 13 are rejected for lack of money.
+// Charges a payment by phone. To simulate a guest without money, rejects pay codes that end in 13.
 double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCode)
 {
-    if (phoneCode.endsWith("13"))
+    const bool hasNoMoney = phoneCode.endsWith("13");
+    if (hasNoMoney)
         throw CallRejected{call.localized("余额不足", "The guest's account has no money")};
     return saveAccount(call, line);
 }
@@ -225,26 +236,26 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
 QVariant getMasterObj(Call &call, const QVariantMap &request)
 {
     return call.database.queryRowWithFieldNames(
-        "select g.name as master_name, g.name2 as master_name2, '' as guest_address, "
-        "    b.name as company_name, b.name2 as company_name2, p.name as group_name, "
-        "    p.name2 as group_name2, m.rmno, m.id as accnt, m.arr, e.dep, m.member_no as card_no, "
-        "    c.card_type, c.card_level, c.charge as card_charge, c.pay - c.charge as card_balance, "
-        "    t.descript as rm_type_ch, t.descript_en as rm_type_en, m.adult as persons, "
-        "    m.real_rate as rate, "
-        "    (select group_concat(distinct l.rmno) from party "
-        "     join master_base l using (id) "
-        "     where party.accnt = m.id and is_linked and l.rmno <> '') as link_rmno, "
-        "    g.sex, g.id_code, g.id_no, m.remark as master_remark, m.pay - m.charge as bla, "
-        "    m.pay - m.charge as bla_value, m.pay as pre, now() as gen_date "
-        "from master_base m "
-        "join stay_end e on e.id = m.id "
-        "join master_guest g on g.id = m.id "
-        // Most stays have only one of the three companies, and the other ids are 0.
-        "left join company_base b on b.id = max(m.company_id, m.agent_id, m.source_id) "
-        "left join master_guest p on p.id = m.grp_accnt "
-        "left join card_sum c on c.card_no = m.member_no "
-        "left join room_type t on t.code = m.rmtype "
-        "where m.id = ?",
+        "select guest.name as master_name, guest.name2 as master_name2, '' as guest_address, "
+        "    company.name as company_name, company.name2 as company_name2, group_guest.name as group_name, "
+        "    group_guest.name2 as group_name2, stay.rmno, stay.id as accnt, stay.arr, stay_end.dep, "
+        "    stay.member_no as card_no, card.card_type, card.card_level, card.charge as card_charge, "
+        "    card.pay - card.charge as card_balance, room_type.descript as rm_type_ch, "
+        "    room_type.descript_en as rm_type_en, stay.adult as persons, stay.real_rate as rate, "
+        "    (select group_concat(distinct linked.rmno) from party "
+        "     join master_base linked using (id) "
+        "     where party.accnt = stay.id and is_linked and linked.rmno <> '') as link_rmno, "
+        "    guest.sex, guest.id_code, guest.id_no, stay.remark as master_remark, stay.pay - stay.charge as bla, "
+        "    stay.pay - stay.charge as bla_value, stay.pay as pre, now() as gen_date "
+        "from master_base stay "
+        "join stay_end on stay_end.id = stay.id "
+        "join master_guest guest on guest.id = stay.id "
+        // A stay can have a company, a travel agent and a source. Most have only one of them: the other ids are 0.
+        "left join company_base company on company.id = max(stay.company_id, stay.agent_id, stay.source_id) "
+        "left join master_guest group_guest on group_guest.id = stay.grp_accnt "
+        "left join card_sum card on card.card_no = stay.member_no "
+        "left join room_type on room_type.code = stay.rmtype "
+        "where stay.id = ?",
         {request["accnt"]});
 }
 
@@ -307,8 +318,9 @@ CallHandlers folioCallHandlers()
          [](Call &call, const QStringList &signs, double closeId) {
              // Each slip is linked only once, even if the client repeats the call after a slow reply.
              for (const auto &sign : signs)
-                 call.database.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
-                                   "from card_slip",
+                 call.database.run("insert into card_slip(sign, close_id) "
+                                   "select :sign, :close_id "
+                                   "except select sign, close_id from card_slip",
                                    {sign, closeId});
          }},
         {"fyFacadeService.updateCancelAccount", runSql("insert into cancelled_card_payment values (?1)")},
@@ -334,6 +346,7 @@ CallHandlers folioCallHandlers()
                  "where create_user = ?",
                  {call.session->userCode});
          }},
+        // The column `cashier` is the number of the user's shift.
         {"accountCashierLogFacadeService.findOpenCashierStatus",
          [](Call &call, Ignored, Ignored, const QString &user) {
              return call.database.queryBool("select 1 from open_cashier where user_code = ?", {user});

@@ -15,13 +15,16 @@ namespace {
 
 // The accounts that share an invoice with account ?1: those of all guests in the linked rooms, and in the rooms that
 // were settled together with it.
-const auto linkedAccountsSql = QStringLiteral("(select m.id from master_base m "
-                                              " join master_base l using (master_id) "
-                                              " where l.id in (select id from party where accnt = ?1 "
-                                              "                union select other.accnt from invoiceable_line own "
-                                              "                join invoiceable_line other using (close_id) "
-                                              "                where own.accnt = ?1 and own.close_flag = SETTLED and "
-                                              "                    other.close_flag = SETTLED))");
+const auto linkedAccountsSql = QStringLiteral("(with linked as ("
+                                              "     select id from party where accnt = ?1), "
+                                              " settled_together as ("
+                                              "     select other.accnt from invoiceable_line own "
+                                              "     join invoiceable_line other using (close_id) "
+                                              "     where own.accnt = ?1 and own.close_flag = SETTLED and "
+                                              "         other.close_flag = SETTLED) "
+                                              " select sharer.id from master_base sharer "
+                                              " join master_base stay using (master_id) "
+                                              " where stay.id in linked or stay.id in settled_together)");
 
 // Returns the amount that can be invoiced to the guest. It consists of all charges that weren't reversed. Charges that
 // a company pays are excluded, because the company gets its own invoice.
@@ -57,8 +60,10 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
                         {receipt.accnt, receipt.id.orZero()})
             .toDouble();
     const Money invoiceable = invoiceableAmount(call, {}, {}, receipt.accnt.toDouble());
+    // Only the invoices of folios are limited, by what their guests pay.
+    const bool isLimited = receipt.accntType == AccntType::Folio && receipt.sta != Receipt::Voided;
     const bool exceedsInvoiceable = alreadyInvoiced + Money(receipt.amount.toDouble()) > invoiceable;
-    if (receipt.accntType == AccntType::Folio && receipt.sta != Receipt::Voided && exceedsInvoiceable) {
+    if (isLimited && exceedsInvoiceable) {
         auto reason = call.localized("开票金额超过可开票金额", "More than can be invoiced");
         if (alreadyInvoiced > Money(0))
             reason += call.localized("。此前已开票：", ". Invoiced already: ") + alreadyInvoiced.toString() +
@@ -80,22 +85,23 @@ void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
     saveInvoiceWithLines(call, receipt, lines);
 }
 
-// Selects the account and the amount of a settlement: the bill of a restaurant, an entry of a receivable account, or
-// the settled lines of a folio. A restaurant's bill isn't invoiced itself if it was charged to a receivable account
-// (TA) or a folio (TF). An entry has two amounts, `charge` and `charge0`.
+// Returns the SQL query for the account and the amount of a settlement.
 const char *settlementAmountSql(const QString &accountType)
 {
+    // The bill of a restaurant. If it was charged to a receivable account (TA) or a folio (TF), it is invoiced there.
     if (accountType == AccntType::Outlet)
-        return "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge "
+        return "select 0 as accnt, iif(payment_code.cat_posting in ('TA', 'TF'), 0, fee) as charge "
                "from pos_menu "
-               "left join code_transaction t on t.code = pay_code "
+               "left join code_transaction payment_code on payment_code.code = pay_code "
                "where menu_no = ?";
+    // An entry of a receivable account, which has two amounts.
     if (accountType == AccntType::Receivable)
         return "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?";
-    return "select min(m.master_id) as accnt, round(total(b.billed), 2) as charge "
-           "from invoiceable_line b "
-           "join master_base m on m.id = b.accnt "
-           "where b.close_id = ? and b.close_flag = SETTLED";
+    // The settled lines of a folio.
+    return "select min(stay.master_id) as accnt, round(total(line.billed), 2) as charge "
+           "from invoiceable_line line "
+           "join master_base stay on stay.id = line.accnt "
+           "where line.close_id = ? and line.close_flag = SETTLED";
 }
 
 // Issues an invoice through the tax office's interface. If it covers several settlements, all of them get the same
@@ -108,10 +114,11 @@ void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
         const bool isAlreadyInvoiced =
             call.database.queryBool("select 1 from receipt where close_id = ? and accnt_type = ? and sta <> VOIDED",
                                     {settlement, request.accntType});
-        if (isAlreadyInvoiced)
+        if (isAlreadyInvoiced) {
+            const auto hint = request.accntType == AccntType::Folio ? invoiceDeletionHint(call) : QString();
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
-                               settlement.toString() +
-                               (request.accntType == AccntType::Folio ? invoiceDeletionHint(call) : QString())};
+                               settlement.toString() + hint};
+        }
         const auto billed = call.database.queryRow(settlementAmountSql(request.accntType), {settlement});
         Receipt receipt;
         receipt.accntType = request.accntType;
@@ -138,7 +145,7 @@ void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
 
 QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &searchCriteria)
 {
-    return call.database.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
+    return call.database.find<TaobaoInvoice>(":status = '' or status = :status order by id",
                                              {searchCriteria.status.isNull() ? "" : searchCriteria.status});
 }
 
@@ -160,7 +167,7 @@ TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
 // `muiltSta` contains the requested states, such as ",0,2". If it is empty, returns all scans.
 QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &searchCriteria)
 {
-    return call.database.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
+    return call.database.find<TaobaoFacescan>(":states = '' or instr(:states || ',', ',' || status || ',') order by id",
                                               {searchCriteria.muiltSta});
 }
 

@@ -62,12 +62,13 @@ void undoArticleSale(Call &call, const AccountDto &request)
 QVariantList listCardTerminalPayments(Call &call, const QString &closeId)
 {
     enum { Card, MonthAndDay, Reference, Guest, DocumentNumber, Channel, ExpiryDate, AlwaysEmpty, Amount, Date };
+    constexpr QLatin1String remarkPrefix{"A:"};
     QVariantList payments;
-    for (const auto &line :
-         call.database.find<Account>("close_id = ? and close_flag = SETTLED and pay <> 0 and ta_remark like 'A:%' and "
-                                     "    id not in (select id from cancelled_card_payment)",
-                                     {closeId.toDouble()})) {
-        const auto fields = line.taRemark.mid(2).split(u';');
+    for (const auto &line : call.database.find<Account>(
+             "close_id = :settlement and close_flag = SETTLED and pay <> 0 and ta_remark like :prefix || '%' and "
+             "    id not in (select id from cancelled_card_payment)",
+             {closeId.toDouble(), remarkPrefix})) {
+        const auto fields = line.taRemark.mid(remarkPrefix.size()).split(u';');
         payments.append(QVariantMap{{"type", "A"},
                                     {"id", line.id.toString()},
                                     {"taCode", line.taCode},
@@ -94,16 +95,18 @@ CallHandlers saleCallHandlers()
         // with a B, as in "B77".
         {"fAccountFacade.listAccountArticleClosed",
          returnRows(
-             "select 'B' || a.close_id as close_id, a.gen_date, d.article_descript as item, c.descript_en as item_en, "
-             "    d.quantity as count, d.charge as price, '' as type, '' as type_en, '' as ta_no, '' as ta_remark "
-             "from account a "
-             "join account_article d on d.close_id = a.close_id "
-             "left join code_article c on c.code = d.article_code "
-             "where a.accnt = ?1 and a.close_flag = SETTLED and a.arrange_code <> SALE_PAYMENT "
+             "select 'B' || line.close_id as close_id, line.gen_date, sold.article_descript as item, "
+             "    code_article.descript_en as item_en, sold.quantity as count, sold.charge as price, '' as type, "
+             "    '' as type_en, '' as ta_no, '' as ta_remark "
+             "from account line "
+             "join account_article sold on sold.close_id = line.close_id "
+             "left join code_article on code_article.code = sold.article_code "
+             "where line.accnt = ?1 and line.close_flag = SETTLED and line.arrange_code <> SALE_PAYMENT "
              "union all select 'B' || close_id, gen_date, '' as item, '' as item_en, null as count, pay as price, "
              "    ta_descript as type, ta_descript_en as type_en, ta_no, ta_remark "
              "from account "
              "where accnt = ?1 and close_flag = SETTLED and arrange_code = SALE_PAYMENT "
+             // Payments have an empty `item`, so they come last.
              "order by close_id desc, item desc")},
     };
 }

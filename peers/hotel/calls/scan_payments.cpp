@@ -11,20 +11,20 @@ QVariantList listUnpostedPayments(Call &call, const QDateTime &from, const QDate
 {
     return call.database.queryRowsWithFieldNames(
         "select * from scan_log "
-        "where posted = 0 and log_type = ? and create_datetime >= ? and create_datetime < ? and "
-        "    (?4 = '' or scan_channel = ?4) and (?5 = '' or accnt_type = ?5) and "
-        "    (coalesce(?6, '') = '' or accnt = ?6) "
+        "where posted = 0 and log_type = :log_type and create_datetime >= :from and create_datetime < :to and "
+        "    (:channel = '' or scan_channel = :channel) and (:account_type = '' or accnt_type = :account_type) and "
+        "    (coalesce(:account, '') = '' or accnt = :account) "
         "order by create_datetime",
         {logType, from, to, channel, accountType, account});
 }
 
-// Payments for a folio have the account type FO. NOT_IN_PMS excludes refunds and pre-authorisations.
 void postUnpostedPhonePayments(Call &call, Ignored, Ignored, double account)
 {
+    constexpr auto payment = "NOT_IN_PMS"; // refunds and pre-authorisations have other types
+    constexpr auto folio = "FO";
     for (const auto &scan : call.database.queryRowsWithFieldNames(
-             "select * from scan_log "
-             "where posted = 0 and log_type = 'NOT_IN_PMS' and accnt_type = 'FO' and master_id = ?",
-             {account})) {
+             "select * from scan_log where posted = 0 and log_type = ? and accnt_type = ? and master_id = ?",
+             {payment, folio, account})) {
         postFolioLine(call, {{"accnt", account},
                              {"taCode", phonePaymentTransactionCode(call, scan)},
                              {"pay", value(scan, "totalFee")},
@@ -38,8 +38,8 @@ void postUnpostedPhonePayments(Call &call, Ignored, Ignored, double account)
 
 QString phonePaymentTransactionCode(Call &call, const QVariant &scan)
 {
-    return readHotelOption(call, "scanpay",
-                           value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
+    const bool isAlipay = value(scan, "scanChannel") == QVariant("ALIPAY");
+    return readHotelOption(call, "scanpay", isAlipay ? "alipay_pay_code" : "wx_pay_code");
 }
 
 CallHandlers phonePaymentCallHandlers()

@@ -8,6 +8,7 @@
 
 int nextSettlementNumber(Call &call)
 {
+    // The settlements of a new practice hotel only have numbers in `account` and `departure`.
     return call.database
         .queryValue("insert into settlement "
                     "select coalesce(max(id), 0) + 1 "
@@ -33,11 +34,11 @@ namespace {
 QString accountsOfSharers(Call &call, const QList<Num> &accounts)
 {
     return call.database
-        .queryValue(QStringLiteral("select coalesce(group_concat(distinct s.id), 0) "
-                                   "from master_base m "
-                                   "join master_base s on s.master_id = m.master_id and s.sta <> DELETED and "
-                                   "    (s.sta = RESERVED) = (m.sta = RESERVED) "
-                                   "where m.id in (%1)")
+        .queryValue(QStringLiteral("select coalesce(group_concat(distinct sharer.id), 0) "
+                                   "from master_base stay "
+                                   "join master_base sharer on sharer.master_id = stay.master_id and "
+                                   "    sharer.sta <> DELETED and (sharer.sta = RESERVED) = (stay.sta = RESERVED) "
+                                   "where stay.id in (%1)")
                         .arg(FolioOperationParameters::joinIds(accounts)))
         .toString();
 }
@@ -79,7 +80,7 @@ Account createReversalLine(Account line)
 // audit, with its extras.
 void postChargesDueOnDeparture(Call &call, const QString &accounts)
 {
-    postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')');
+    postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')'); // `d` is a charge that is due
 }
 
 // Returns the sums of the charges and the payments, such as "300.00,250.00".
@@ -107,13 +108,17 @@ void requireZeroBalance(Call &call, const QString &lines)
 // These functions return the questions that the user has to answer before the accounts are checked out.
 QStringList earlyDepartureQuestions(Call &call, const QString &accounts)
 {
+    const auto rooms = call.database.queryRows(
+        "with room as ("
+        "    select stay.rmno, julianday(date(until)) - julianday(date('now', 'localtime')) as nights "
+        "    from master_base stay "
+        "    join room_stay using (id) "
+        "    where stay.rmno <> '' and stay.rsv_class <> DAY_USE and id in (" +
+        accounts +
+        ")) "
+        "select rmno, cast(nights as int) as nights from room where nights > 0");
     QStringList questions;
-    for (const auto &room : call.database.queryRows(
-             "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
-             "from master_base m "
-             "join room_stay r using (id) "
-             "where m.rmno <> '' and m.rsv_class <> DAY_USE and date(r.until) > date('now', 'localtime') and id in (" +
-             accounts + ')')) {
+    for (const auto &room : rooms) {
         const auto nights = value(room, "nights");
         questions.append(value(room, "rmno").toString() + call.localized(" 房还有 ", " is booked for ") +
                          nights.toString() +
@@ -124,34 +129,39 @@ QStringList earlyDepartureQuestions(Call &call, const QString &accounts)
 
 QStringList houseAccountQuestions(Call &call, const QString &accounts)
 {
+    const auto openHouseAccounts =
+        call.database.queryRows("select guest.name, date(stay.dep) as day "
+                                "from master_base stay "
+                                "join master_guest guest using (id) "
+                                "where stay.rsv_class = HOUSE_ACCOUNT and stay.sta = IN_HOUSE and "
+                                "    date(stay.dep) > date('now', 'localtime') and stay.id in (" +
+                                accounts + ')');
     QStringList questions;
-    for (const auto &account : call.database.queryRows("select g.name, date(m.dep) as day "
-                                                       "from master_base m "
-                                                       "join master_guest g using (id) "
-                                                       "where m.rsv_class = HOUSE_ACCOUNT and m.sta = IN_HOUSE and "
-                                                       "    date(m.dep) > date('now', 'localtime') and m.id in (" +
-                                                       accounts + ')'))
+    for (const auto &account : openHouseAccounts)
         questions.append(
             value(account, "name").toString() + call.localized(" 的账户有效至 ", ": this account runs until ") +
             value(account, "day").toString() + call.localized("，结账后即关闭。", ", and would be closed now."));
     return questions;
 }
 
-// All guests of a room check out together. Warns about each guest who isn't in the request, unless the main guest is in
-// it and this guest has booked until today at the latest, and not longer than the main guest.
+// All guests of a room check out together. Warns about each guest whom the user hasn't selected.
 QStringList sharerQuestions(Call &call, const QString &accounts, const QList<Num> &requestedAccounts)
 {
+    const auto selected = FolioOperationParameters::joinIds(requestedAccounts);
+    // No warning is needed if the guest was booked to leave by now, together with the main guest.
+    const auto leavesAsPlanned =
+        "main.id in (" + selected + ") and date(stay.dep) <= min(date(main.dep), date('now', 'localtime'))";
+    const auto otherGuests = call.database.queryRows(
+        "select stay.rmno, guest.name, "
+        "    iif(date(stay.dep) > date('now', 'localtime'), date(stay.dep), '') as booked_until "
+        "from master_base stay "
+        "join master_guest guest on guest.id = stay.id "
+        "join master_base main on main.id = stay.master_id "
+        "where stay.sta = IN_HOUSE and stay.id in (" +
+        accounts + ") and stay.id not in (" + selected + ") and not (" + leavesAsPlanned + ')');
     QStringList questions;
-    for (const auto &guest : call.database.queryRows(
-             QStringLiteral(
-                 "select m.rmno, g.name, iif(date(m.dep) > date('now', 'localtime'), date(m.dep), '') as day "
-                 "from master_base m "
-                 "join master_guest g on g.id = m.id "
-                 "join master_base r on r.id = m.master_id "
-                 "where m.sta = IN_HOUSE and m.id in (%1) and m.id not in (%2) and "
-                 "    (r.id not in (%2) or date(m.dep) > min(date(r.dep), date('now', 'localtime')))")
-                 .arg(accounts, FolioOperationParameters::joinIds(requestedAccounts)))) {
-        const auto bookedUntil = value(guest, "day").toString();
+    for (const auto &guest : otherGuests) {
+        const auto bookedUntil = value(guest, "booked_until").toString();
         const auto question =
             bookedUntil.isEmpty()
                 ? call.localized(" 同时离店。", " leaves as well.")
@@ -169,15 +179,17 @@ QStringList getCheckOutPromp(Call &call, const AccountDto &request)
            sharerQuestions(call, accounts, requestedAccounts);
 }
 
+constexpr int noSettlement = 0; // the guests have left without paying
+
 // Checks out the accounts. Their rooms become free and have to be cleaned. `newStatus` depends on whether the guests
-// have paid. `settlement` is 0 if they haven't.
+// have paid.
 void checkOutAccounts(Call &call, const QString &accounts, const QString &newStatus, int settlement)
 {
     call.database.run("insert into departure(close_id, accnt, sta, dep) select ?, id, sta, dep from master_base "
                       "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
                           accounts + ')',
                       {settlement});
-    const auto rooms = call.database.queryValue(
+    const auto occupiedRooms = call.database.queryValue(
         "select group_concat(distinct rmno) from master_base where sta = IN_HOUSE and id in (" + accounts + ')');
     if (newStatus == StaySta::CHECKED_OUT)
         call.database.run("update accredit set tag = RELEASED where id in (select id from card_hold) and accnt in (" +
@@ -186,7 +198,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &newSta
                       "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
                           accounts + ')',
                       {newStatus});
-    markRoomsVacated(call, rooms.toString());
+    markRoomsVacated(call, occupiedRooms.toString());
     for (const auto &account : accounts.split(u','))
         reselectMainGuest(call, account.toDouble());
 }
@@ -202,7 +214,7 @@ int settleLines(Call &call, const QString &lines)
 
 double checkOut(Call &call, const Account &, const QString &accountIds)
 {
-    const FolioOperationParameters request{FolioOperationParameters::parseIds(accountIds)};
+    const FolioOperationParameters request{.accounts = FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
     const bool canCheckOut = call.database.queryBool("select 1 from master_base "
                                                      "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
@@ -238,7 +250,7 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
 {
     const auto accounts = accountsOfSharers(call, FolioOperationParameters::fromAccountDto(request).accounts);
     postChargesDueOnDeparture(call, accounts);
-    checkOutAccounts(call, accounts, StaySta::LEFT_ACCOUNT_OPEN, 0);
+    checkOutAccounts(call, accounts, StaySta::LEFT_ACCOUNT_OPEN, noSettlement);
 }
 
 QVariantMap prepareMarketplaceCheckOut(Call &call, Ignored, Ignored, double stay)
@@ -268,6 +280,34 @@ void checkOutThroughMarketplace(Call &call, Ignored, Ignored, double stay, const
     checkOut(call, {}, Num(stay).toString());
 }
 
+// Rejects the undo of a settlement if one of its guests has left since, because the folio of that guest would no longer
+// be settled. A settlement can include several rooms, and one room can pay for another.
+void requireNoLaterDeparture(Call &call, double settlement)
+{
+    const auto departed =
+        call.database.queryRow("select trim(stay.rmno || ' ' || guest.name) as name, stay.sta "
+                               "from account line "
+                               "join master_base stay on stay.id = line.accnt "
+                               "join master_guest guest on guest.id = stay.master_id "
+                               "where line.close_id = :settlement and line.close_flag = SETTLED and "
+                               "    exists (select 1 from departure "
+                               "            where departure.accnt = stay.id and "
+                               "                (departure.close_id > :settlement or "
+                               // The guest has left without paying, later than this settlement.
+                               "                 (departure.close_id = 0 and stay.dep > line.modify_datetime))) "
+                               "group by stay.master_id "
+                               "having round(total(line.charge) - total(line.pay), 2) <> 0",
+                               {settlement});
+    if (!departed.isValid())
+        return;
+    const bool hasLeftUnpaid = value(departed, "sta") == QVariant(StaySta::LEFT_ACCOUNT_OPEN);
+    throw CallRejected{
+        value(departed, "name").toString() +
+        (hasLeftUnpaid
+             ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
+             : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
+}
+
 // Undoes a settlement, and the check-out of its guests.
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
@@ -278,31 +318,12 @@ void revocationCheckOut(Call &call, const AccountDto &request)
                                                  {number});
     if (!isKnown)
         throw CallRejected{call.localized("没有这次结账", "There is no such settlement")};
-    // A settlement can include several rooms, and one room can pay for another. Rejects the undo if the guest of one of
-    // these rooms has left since, because the folio of that guest would no longer be settled. Such a departure has a
-    // higher number, or 0 and a later time.
-    for (const auto &departed :
-         call.database.queryRows("select trim(m.rmno || ' ' || g.name) as name, m.sta "
-                                 "from account a "
-                                 "join master_base m on m.id = a.accnt "
-                                 "join master_guest g on g.id = m.master_id "
-                                 "where a.close_id = ?1 and a.close_flag = SETTLED and "
-                                 "    exists (select 1 from departure d "
-                                 "            where d.accnt = m.id and "
-                                 "                (d.close_id > ?1 or (d.close_id = 0 and m.dep > a.modify_datetime))) "
-                                 "group by m.master_id "
-                                 "having round(total(a.charge) - total(a.pay), 2) <> 0",
-                                 {number}))
-        throw CallRejected{
-            value(departed, "name").toString() +
-            (value(departed, "sta") == QVariant(StaySta::LEFT_ACCOUNT_OPEN)
-                 ? call.localized(" 之后已挂账离店，请先重新入住", " has left unpaid since: check them in again first")
-                 : call.localized(" 之后已离店，请先撤销其结账", " has left since: undo that check-out first"))};
+    requireNoLaterDeparture(call, number);
     call.database.run("update account set close_flag = '', close_id = null where close_id = ? and close_flag = SETTLED",
                       {number});
-    call.database.run("update master_base set sta = d.sta, dep = d.dep "
-                      "from departure d "
-                      "where d.accnt = master_base.id and d.close_id = ?",
+    call.database.run("update master_base set sta = departure.sta, dep = departure.dep "
+                      "from departure "
+                      "where departure.accnt = master_base.id and departure.close_id = ?",
                       {number});
     // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
@@ -396,8 +417,8 @@ void splitAccount(Call &call, const AccountDto &account)
     newLine.splitCashier = call.session->shift;
     const auto id = call.database.upsert("account", toMap(QVariant::fromValue(newLine))); // sets the current user
     call.database.run("update account set create_user = ? where id = ?", {line.createUser, id});
-    call.database.run(QStringLiteral("update account set %1 = ?, split_flag = 'T' where id = ?")
-                          .arg(QLatin1String(line.isPayment() ? "pay" : "charge")),
+    const QString amountColumn(line.isPayment() ? "pay" : "charge");
+    call.database.run("update account set " + amountColumn + " = ?, split_flag = 'T' where id = ?",
                       {(amount - splitAmount).toDouble(), line.id.toDouble()});
 }
 
@@ -421,13 +442,16 @@ CallHandlers settlementCallHandlers()
          // Returns the settlements of an account. The sums include all accounts that were settled together, and
          // `guests` is the number of guests who checked out. If nothing was on their accounts, the settlement has no
          // lines.
-         returnRows("select s.close_id, max(a.modify_datetime) as gen_date, round(total(a.charge), 2) as charge, "
-                    "    round(total(a.pay), 2) as pay, "
-                    "    (select count(*) from departure where close_id = s.close_id and sta = IN_HOUSE) as guests "
-                    "from (select close_id from account where close_flag = SETTLED and accnt = ?1 "
-                    "      union select close_id from departure where close_id > 0 and accnt = ?1) s "
-                    "left join account a on a.close_id = s.close_id and a.close_flag = SETTLED "
-                    "group by s.close_id "
-                    "order by s.close_id")},
+         returnRows(
+             "with closed as ("
+             "    select close_id from account where close_flag = SETTLED and accnt = ?1 "
+             "    union select close_id from departure where close_id > 0 and accnt = ?1) "
+             "select closed.close_id, max(line.modify_datetime) as gen_date, round(total(line.charge), 2) as charge, "
+             "    round(total(line.pay), 2) as pay, "
+             "    (select count(*) from departure where close_id = closed.close_id and sta = IN_HOUSE) as guests "
+             "from closed "
+             "left join account line on line.close_id = closed.close_id and line.close_flag = SETTLED "
+             "group by closed.close_id "
+             "order by closed.close_id")},
     };
 }
