@@ -8,6 +8,7 @@ namespace {
 // Compresses a value as plain zlib data, without the length that Qt adds at the beginning.
 QByteArray compress(const QVariant &value) { return qCompress(amf::encode(value)).mid(4); }
 
+// Returns the record that says when a code table was last changed.
 CodeCache codeTableTimestamp(HotelDatabase &database, const RecordType &table)
 {
     CodeCache stamp;

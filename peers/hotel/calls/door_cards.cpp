@@ -63,15 +63,21 @@ void cancelIssuedDoorCard(Call &call, const QVariant &issuedCard, const QString 
     logDoorCardCountChange(call, card, -1);
 }
 
+QVariant findDoorCardToCancel(Call &call, const DoorcardMakeDto &card)
+{
+    const bool hasStay = card.id > 0;
+    if (hasStay)
+        return findIssuedDoorCard(call, "accnt = ?", {card.id.toDouble()});
+    // Finds the card by its room and, if it is known, its time of departure. This time may differ by 0.01 days, which
+    // is about a quarter of an hour.
+    return findIssuedDoorCard(
+        call, "rmno = :room and (:departure is null or abs(julianday(\"end\") - julianday(:departure)) < 0.01)",
+        {card.rmno, card.dep});
+}
+
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, Ignored)
 {
-    // A card without a stay is found by its room and its departure. The departure may differ by 0.01 days, which is
-    // about a quarter of an hour.
-    const auto issuedCard =
-        card.id > 0
-            ? findIssuedDoorCard(call, "accnt = ?", {card.id.toDouble()})
-            : findIssuedDoorCard(call, "rmno = ?1 and (?2 is null or abs(julianday(\"end\") - julianday(?2)) < 0.01)",
-                                 {card.rmno, card.dep});
+    const auto issuedCard = findDoorCardToCancel(call, card);
     if (issuedCard.isValid())
         cancelIssuedDoorCard(call, issuedCard, card.remark);
 }
@@ -144,11 +150,11 @@ CallHandlers doorCardCallHandlers()
         {"singalDoorcardRead", returnRow("select * from doorcard_map where rmno = ?1")},
         {"readDoorcardMapbyLockNo", returnRow("select * from doorcard_map where lock_no = ?1")},
         {"getDoorcardMapDtoByRmno",
-         returnRow("select m.*, "
+         returnRow("select lock.*, "
                    "    (select descript from code_base "
-                   "     where parent_code = 'building' and code = m.building) as building_name, "
-                   "    (select descript from room_floor where code = m.floor) as floor_name "
-                   "from doorcard_map m "
+                   "     where parent_code = 'building' and code = lock.building) as building_name, "
+                   "    (select descript from room_floor where code = lock.floor) as floor_name "
+                   "from doorcard_map lock "
                    "where rmno = ?3")},
         {"updateDoorCardMapLotNo", runSql("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
 
@@ -161,13 +167,16 @@ CallHandlers doorCardCallHandlers()
                  "select * from doorcard_business where card_no = ? order by id desc",
                  {value(searchCriteria, "cardNo")});
          }},
+        // Finds the guest of a card by its physical number ?3 or its unique flag ?4.
         {"preReadCardByMake",
          returnRow("select rmno, guest_name as name, accnt as id "
                    "from doorcard_business "
                    "where card_sta = 'I' and ((?3 <> '' and physical_card_no = ?3) or (?4 <> '' and unique_flag = ?4)) "
                    "order by id desc limit 1")},
         {"getCardReadMasterByAccnt", returnRow("select * from card_guest where id = ?3")},
-        {"getCardReadMasterByRmno", returnRows("select * from card_guest where rmno = ?3 and num > 0 order by id")},
+        // Returns the guests who have at least one card.
+        {"getCardReadMasterByRmno",
+         returnRows("select * from card_guest where rmno = ?3 and card_num > 0 order by id")},
         {"getCardReadDtoByAccnt", returnRow("select * from card_guest where id = ?3")},
         {"findCheckInGuest", returnRows("select * from card_guest where rmno = ?1 and sta = IN_HOUSE order by id")},
         {"getMasterSubById", returnRow("select * from master_sub where id = ?1")},

@@ -22,16 +22,17 @@ const struct
      "where sta = IN_HOUSE "
      "order by rmno"},
     {"ol_sql_b.sql.csv", "房号 Room,房类 Type",
-     "select code || ',' || type_descript as line from room_now r "
+     "select code || ',' || type_descript as line from room_now "
      "where occ_sta = VACANT and room_sta not in (OUT_OF_ORDER, OUT_OF_SERVICE) and "
-     "    not exists (select 1 from master_base m "
-     "                where m.rmno = r.code and m.sta = RESERVED and "
-     "                    date(m.arr) < date('now', 'localtime', '+7 days')) "
+     "    not exists (select 1 from master_base arrival "
+     "                where arrival.rmno = room_now.code and arrival.sta = RESERVED and "
+     "                    date(arrival.arr) < date('now', 'localtime', '+7 days')) "
      "order by code"},
     {"ol_sql_c.sql.csv", "预订号 Reservation,客人 Guest,到店 Arrival,离店 Departure,房号 Room",
      "select rsv_no || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
      "    coalesce(rmno, '') as line "
      "from front_desk "
+     // A group also has a row if all its rooms have their own. It then counts no rooms.
      "where sta = RESERVED and rmnum > 0 and date(arr) <= date('now', 'localtime', '+1 day') "
      "order by arr"},
 };
@@ -97,12 +98,12 @@ QByteArray createEmergencyArchive(HotelDatabase &database)
         return reinterpret_cast<const uchar *>(array.constData());
     };
     QByteArray encrypted(plain.size(), 0);
-    int size = 0;
+    int encryptedSize = 0; // isn't needed: without padding, it is the size of `plain`
     EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr,
                        toUnsignedChars(LoadConfig::emergencyGuestListDecryptionKey),
                        toUnsignedChars(LoadConfig::emergencyGuestListDecryptionVector));
     EVP_CIPHER_CTX_set_padding(context.get(), 0);
-    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(encrypted.data()), &size, toUnsignedChars(plain),
-                      int(plain.size()));
+    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(encrypted.data()), &encryptedSize,
+                      toUnsignedChars(plain), int(plain.size()));
     return encrypted;
 }

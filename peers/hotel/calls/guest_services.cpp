@@ -14,12 +14,11 @@ namespace {
 // Links two rooms, and all rooms that are already linked with one of them.
 void linkRooms(Call &call, Ignored, Ignored, double stay, double otherStay)
 {
-    call.database.run("with party as ("
-                      "    select id from master_base "
-                      "    where id in (?1, ?2) or master_id in (?1, ?2) or "
-                      "        (link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
-                      "update master_base set link_id = min(?1, ?2) "
-                      "where id in party",
+    call.database.run("with selected(id) as (values (:stay), (:other_stay)), "
+                      "already_linked as ("
+                      "    select link_id from master_base where id in selected and link_id > 0) "
+                      "update master_base set link_id = min(:stay, :other_stay) "
+                      "where id in selected or master_id in selected or link_id in already_linked",
                       {stay, otherStay});
 }
 
@@ -27,7 +26,9 @@ void unlinkRoom(Call &call, Ignored, Ignored, double, double otherStay)
 {
     const auto linkId = call.database.queryValue("select link_id from master_base where id = ?", {otherStay});
     call.database.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
-    updateLinkIdsAfterUnlink(call, "master_base", "master_id = id", linkId);
+    // Guests who share a room aren't linked rooms, so only the main guests count.
+    constexpr auto isMainGuest = "master_id = id";
+    updateLinkIdsAfterUnlink(call, "master_base", isMainGuest, linkId);
 }
 
 // Changes a stay from nights to hours, or back.
@@ -45,24 +46,27 @@ void saveRow(Call &call, T row)
     call.database.save(row);
 }
 
+// Returns pairs of a rental and the article that the guest has borrowed.
 QVariantList listRentals(Call &call, double stay)
 {
     QVariantList pairs;
-    for (const auto &rental : call.database.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay}))
-        pairs.append(QVariant(QVariantList{
-            QVariant::fromValue(rental),
-            QVariant::fromValue(
-                call.database.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu()))}));
+    for (const auto &rental : call.database.find<Rental>("accnt = ? order by sta, begin_datetime desc", {stay})) {
+        const auto article = call.database.first<CodeRentalPlu>("code = ?", {rental.pluCode}).value_or(CodeRentalPlu());
+        const QVariantList pair{QVariant::fromValue(rental), QVariant::fromValue(article)};
+        pairs.append(QVariant(pair));
+    }
     return pairs;
 }
 
-// Returns an SQL condition on rental: the items with the status ?2 of all guests who share the room of stay ?1, or also
-// of those in the linked rooms.
+// Returns an SQL condition for the rentals of all guests in a room, and in its linked rooms if requested. The caller
+// passes a stay in this room, then the status of the rentals.
 QString rentalsOfRoomSql(bool includeLinkedRooms)
 {
-    return "sta = ?2 and accnt in (select s.id from master_base s join master_base m on m.master_id = s.master_id "
-           "where m.id " +
-           QString(includeLinkedRooms ? "in (select id from party where accnt = ?1))" : "= ?1)");
+    const QString rooms(includeLinkedRooms ? "select id from party where accnt = :stay" : ":stay");
+    return "accnt in (select sharer.id from master_base sharer "
+           "          join master_base stay on stay.master_id = sharer.master_id "
+           "          where stay.id in (" +
+           rooms + ")) and sta = :status";
 }
 
 } // namespace
@@ -75,10 +79,10 @@ QVariantMap staySummaryTexts(HotelDatabase &database, double stay)
                                 "    (select group_concat(strftime('%m-%d %H:%M', times), ', ') "
                                 "     from alarm_clock "
                                 "     where accnt = ?1 and time_to_live > 0) as wakeup, "
-                                "    (select group_concat(p.descript || ' ' || r.quantity, ', ') "
-                                "     from rental r "
-                                "     join code_rental_plu p on p.code = r.plu_code "
-                                "     where r.accnt = ?1 and r.sta = WITH_GUEST) as rent, "
+                                "    (select group_concat(article.descript || ' ' || rental.quantity, ', ') "
+                                "     from rental "
+                                "     join code_rental_plu article on article.code = rental.plu_code "
+                                "     where rental.accnt = ?1 and rental.sta = WITH_GUEST) as rent, "
                                 "    (select group_concat(ta_code || ' ' || printf('%.2f', amount), ', ') "
                                 "     from fixed_charge "
                                 "     where accnt = ?1) as fixed_charge",
@@ -89,14 +93,13 @@ QVariantMap staySummaryTexts(HotelDatabase &database, double stay)
 void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
 {
     if (linkId.toDouble() > 0)
-        call.database.run(
-            QStringLiteral(
-                "update %1 set link_id = rest.number "
-                // 0 if only one remains, because it isn't linked with anything then.
-                "from (select iif(count(*) > 1, min(id), 0) as number from %1 where link_id = ?1 and %2) rest "
-                "where link_id = ?1")
-                .arg(table, condition),
-            {linkId});
+        call.database.run(QStringLiteral("with remaining as (select id from %1 where link_id = ?1 and %2) "
+                                         "update %1 set link_id = new_link.id "
+                                         // If only one remains, it isn't linked with anything any more.
+                                         "from (select iif(count(*) > 1, min(id), 0) as id from remaining) new_link "
+                                         "where link_id = ?1")
+                              .arg(table, condition),
+                          {linkId});
 }
 
 void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
@@ -114,22 +117,27 @@ static void payNightsWithPoints(Call &call, Ignored, Ignored, double stay)
 {
     setNightPrices(call, stay);
     // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A night
-    // that was already paid with points has the price 0.
-    const QString remainingNights = "from night_price n, business_day b, master_base m "
-                                    "where m.id = ?1 and m.sta in (IN_HOUSE, RESERVED) and n.rsv_src_id = m.id and "
-                                    "    n.night >= date(b.biz_date) and n.price > 0";
-    const auto nights = call.database.queryValue("select total(n.price) " + remainingNights, {stay});
-    if (nights.toDouble() <= 0)
+    // that was already paid with points has the price 0. `rsv_src_id` is the id of a stay or a block.
+    const QString fromPayableNights =
+        "from night_price, business_day, master_base stay "
+        "where stay.id = ?1 and stay.sta in (IN_HOUSE, RESERVED) and night_price.rsv_src_id = stay.id and "
+        "    night_price.night >= date(business_day.biz_date) and night_price.price > 0";
+    const auto totalPrice = call.database.queryValue("select total(night_price.price) " + fromPayableNights, {stay});
+    if (totalPrice.toDouble() <= 0)
         throw CallRejected{call.localized("没有可用积分支付的房晚", "There is no night left to pay with points")};
     // Prefers the card of the main guest to those of the others in the room.
-    const auto card = call.database.queryValue(
-        "select inner_card_id from master_base where master_id = ?1 and inner_card_id > 0 order by id <> ?1", {stay});
+    const auto card = call.database.queryValue("select inner_card_id from master_base "
+                                               "where master_id = :main_guest and inner_card_id > 0 "
+                                               "order by iif(id = :main_guest, 1, 2)",
+                                               {stay});
+    constexpr auto payByPoints = "RCP";
     const auto pointsPaymentCode =
-        call.database.queryValue("select code from code_transaction where cat_posting = 'RCP'");
-    chargeMemberCard(call, {{"taCode", pointsPaymentCode}, {"cardId", card}, {"pay", nights}});
+        call.database.queryValue("select code from code_transaction where cat_posting = ?", {payByPoints});
+    chargeMemberCard(call, {{"taCode", pointsPaymentCode}, {"cardId", card}, {"pay", totalPrice}});
     call.database.run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, type, value) "
-                      "select m.id, m.id, m.rmtype, m.rmno, datetime(n.night), m.ratecode, FIXED_PRICE, '0' " +
-                          remainingNights,
+                      "select stay.id, stay.id, stay.rmtype, stay.rmno, datetime(night_price.night), stay.ratecode, "
+                      "    FIXED_PRICE, '0' " +
+                          fromPayableNights,
                       {stay});
 }
 

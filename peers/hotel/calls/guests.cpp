@@ -18,8 +18,8 @@ QVariant validateIdCardNo(Call &, const QString &number)
         sum += number[i].digitValue() * weights[i];
     if (sum < 0) // too many characters aren't digits: their digitValue() is -1
         return {};
-    const QLatin1Char checkDigit("10X98765432"[sum % 11]);
-    if (number[17].toUpper() != checkDigit)
+    constexpr auto checkDigits = "10X98765432"; // by the remainder of the sum
+    if (number[17].toUpper() != QLatin1Char(checkDigits[sum % 11]))
         return {};
     IdentityCardVO holder;
     holder.birth = birth.startOfDay();
@@ -59,28 +59,35 @@ QVariantMap splitName(Call &, const QString &name, bool)
             {"shortCut", shortCut}};
 }
 
-// Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet. max() makes
-// SQLite take the other columns from the row with the highest id, which is the last stay. Guests without a document are
-// told apart by their name and mobile number.
+// Returns each guest with the data of the last stay, or of the profile if the guest hasn't stayed yet.
 QVariantList searchGuests(Call &call, const GuestSearchDto &search)
 {
     return call.database.queryRows(
-        "select coalesce(p.id, 0) as id, g.name, g.sex, g.id_code as idType, g.id_no as idNo, g.mobile, "
-        "    g.street as address, g.nation as country, g.race, g.birth, g.id_code, g.division, max(g.id) "
-        "from (select id, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "
-        "          division "
-        "      from master_guest "
-        "      union all select 0, b.id, b.name, b.sex, b.id_code, b.id_no, c.mobile, c.email, '', b.nation, "
-        "          b.race, b.birth, '' "
-        "      from known_guest k "
-        "      join guest_base b on b.id = k.id "
-        "      left join guest_link_base c on c.id = b.id "
-        "      where b.id not in (select profile_id from master_guest where profile_id > 0)) g "
-        "left join known_guest p on p.id = g.profile_id "
-        "where (?1 <> '' and g.name like ?1 || '%') or (?2 <> '' and plain(g.mobile) = plain(?2)) or "
-        "    (?3 <> '' and g.id_no = ?3 collate nocase) or (?4 <> '' and g.email = ?4) "
-        "group by upper(g.id_no), iif(g.id_no = '', g.name || g.mobile, '') "
-        "order by g.name limit 20",
+        "with guest as ("
+        "    select id as stay, profile_id, name, sex, id_code, id_no, mobile, email, street, nation, race, birth, "
+        "        division "
+        "    from master_guest "
+        // The profiles of guests who haven't stayed yet.
+        "    union all select 0, profile.id, profile.name, profile.sex, profile.id_code, profile.id_no, "
+        "contact.mobile, "
+        "        contact.email, '', profile.nation, profile.race, profile.birth, '' "
+        "    from known_guest "
+        "    join guest_base profile on profile.id = known_guest.id "
+        "    left join guest_link_base contact on contact.id = profile.id "
+        "    where profile.id not in (select profile_id from master_guest where profile_id > 0)) "
+        "select coalesce(known_guest.id, 0) as id, guest.name, guest.sex, guest.id_code as idType, "
+        "    guest.id_no as idNo, guest.mobile, guest.street as address, guest.nation as country, guest.race, "
+        "    guest.birth, guest.id_code, guest.division, "
+        // Makes SQLite take the other columns from the last stay, too.
+        "    max(guest.stay) "
+        "from guest "
+        "left join known_guest on known_guest.id = guest.profile_id "
+        "where (:name <> '' and guest.name like :name || '%') or "
+        "    (:mobile <> '' and plain(guest.mobile) = plain(:mobile)) or "
+        "    (:id_no <> '' and guest.id_no = :id_no collate nocase) or (:email <> '' and guest.email = :email) "
+        // Guests without a document are told apart by their name and mobile number.
+        "group by upper(guest.id_no), iif(guest.id_no = '', guest.name || guest.mobile, '') "
+        "order by guest.name limit 20",
         {search.name, search.mobile, search.idNo, search.email});
 }
 
@@ -93,6 +100,7 @@ CallHandlers guestCallHandlers()
         {"codePinYinFacadeService.splitName", splitName},
         {"fMasterFacadeService.splitName", splitName},
         {"guestInfoFacadeService.findByGuestSearchDtoMIVO", searchGuests},
+        // Whether another stay has a guest with the same document number.
         {"masterFacadeService.findRepeatCustomersByMasterBaseId",
          returnCell("select iif(count(*) > 1, 'YES', 'NO') from master_guest "
                     "where id_no = (select id_no from master_guest where id = ?1) and id_no <> ''")},

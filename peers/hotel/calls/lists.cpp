@@ -9,14 +9,16 @@
 
 namespace {
 
-// Reads the lists from lists.sql. The id of a list is its position in the order of the codes, counted from 1.
+// Reads the queries of lists.sql, by the code of the list. Each begins with the comment "-- " and its code.
 QMap<QString, QString> readListQueries()
 {
     QFile file(":/lists.sql");
     file.open(QFile::ReadOnly);
     QMap<QString, QString> lists;
-    for (const auto &part : replaceCodeNames(QString::fromUtf8(file.readAll())).split("\n-- "))
-        lists.insert(part.section(u'\n', 0, 0), part.section(u'\n', 1));
+    for (const auto &part : replaceCodeNames(QString::fromUtf8(file.readAll())).split("\n-- ")) {
+        const auto code = part.section(u'\n', 0, 0), query = part.section(u'\n', 1);
+        lists.insert(code, query);
+    }
     return lists;
 }
 
@@ -54,8 +56,10 @@ QString createListSql(Call &call, const QString &code, const QString &clientCond
 // whole records ("select a.*"), converts their column names to field names.
 QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int size = 0)
 {
-    const auto rows = call.database.runClientQuery(
-        size ? "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first) : sql);
+    auto pageSql = sql;
+    if (size)
+        pageSql = "select * from (" + sql + QStringLiteral(") limit %1 offset %2").arg(size).arg(first);
+    const auto rows = call.database.runClientQuery(pageSql);
     if (!sql.startsWith("select a.*"))
         return rows;
     QVariantList records;
@@ -86,12 +90,12 @@ Container findBizObjBySyslistMetaCode(Call &call, Ignored, Ignored, const QStrin
 {
     const auto sql = createListSql(call, code, clientCondition);
     Container answer;
-    answer.totalRows =
-        value(call.database.runClientQuery(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n")
-            .toInt();
+    const auto countRows = call.database.runClientQuery(QStringLiteral("select count(*) as number from (%1)").arg(sql));
+    answer.totalRows = value(countRows.value(0), "number").toInt();
     answer.firstResult = page.toInt();
     answer.maxResults = pageSize.toInt() > 0 ? pageSize.toInt() : answer.totalRows;
-    answer.results = queryListRows(call, sql, (qMax(1, page.toInt()) - 1) * answer.maxResults, answer.maxResults);
+    const int pageIndex = qMax(1, page.toInt()) - 1;
+    answer.results = queryListRows(call, sql, pageIndex * answer.maxResults, answer.maxResults);
     return answer;
 }
 
@@ -109,7 +113,7 @@ CallHandlers listQueryCallHandlers()
         {"superCodeFacadeService.getSysListMetaByCode",
          [](Call &call, const QString &code) {
              SysListMeta list;
-             list.id = double(listQueriesByCode().keys().indexOf(code) + 1);
+             list.id = double(listQueriesByCode().keys().indexOf(code) + 1); // its position, counted from 1
              list.code = code;
              list.sqlDefine = createListSql(call, code, "1=1");
              list.pageSize = 20;
@@ -117,7 +121,8 @@ CallHandlers listQueryCallHandlers()
          }},
         {"superCodeFacadeService.findListDataByMetaIdAndSql",
          [](Call &call, double id, int, const QString &clientCondition) {
-             return listBySyslistMeta(call, {}, {}, listQueriesByCode().keys().value(int(id) - 1), clientCondition);
+             const auto code = listQueriesByCode().keys().value(int(id) - 1);
+             return listBySyslistMeta(call, {}, {}, code, clientCondition);
          }},
         // The codes that the user has typed are inserted into the statement as quoted texts.
         {"superCodeFacadeService.translateSql",

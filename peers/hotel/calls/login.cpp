@@ -144,10 +144,11 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
         throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // After the phone has scanned the QR code, the scan replaces the password for one login. It can't be used any more
     // after the next login, even if the user has typed the password instead.
-    const auto scan = database.queryValue("select id from scan where status = 'success' and upper(user_code) = ?",
-                                          {userCode.toUpper()});
-    database.run("update scan set status = 'used' where id = ?", {scan});
-    const bool isAuthorized = byPhone ? !scan.isNull() : isCorrectPassword(userCode, password);
+    const auto scanId = database.queryValue("select id from scan where status = 'success' and upper(user_code) = ?",
+                                            {userCode.toUpper()});
+    const bool hasScanned = !scanId.isNull();
+    database.run("update scan set status = 'used' where id = ?", {scanId});
+    const bool isAuthorized = byPhone ? hasScanned : isCorrectPassword(userCode, password);
     if (!isAuthorized)
         throw CallRejected{call.localized("用户名或密码不正确", "The user or the password is wrong")};
     if (database.first<User>("code = ? and is_halt = 'T'", {userCode}))
@@ -177,17 +178,19 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
 
 QString rightCodesOf(HotelDatabase &database, const QString &userCode)
 {
+    const auto userId = database.queryValue("select id from user where code = ?", {userCode});
     // Rights that were set for this user replace the rights from the user's roles.
+    const auto ownRights =
+        database.queryValue("select auth_cache_str from user_auth_cache_custom where user_id = ?", {userId});
+    if (!ownRights.isNull())
+        return ownRights.toString();
     return database
-        .queryValue("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "
-                    "                (select group_concat(a.code) from user_auth a "
-                    "                 where exists (select 1 from user_role_link l "
-                    "                               join user_role r on r.id = l.role_id "
-                    "                               join role_right p on p.role = r.code "
-                    "                               where l.user_id = u.id and a.code glob p.pattern))) "
-                    "from user u "
-                    "where u.code = ?",
-                    {userCode})
+        .queryValue("select group_concat(code) from user_auth "
+                    "where exists (select 1 from user_role_link "
+                    "              join user_role on user_role.id = user_role_link.role_id "
+                    "              join role_right on role_right.role = user_role.code "
+                    "              where user_role_link.user_id = ? and user_auth.code glob role_right.pattern)",
+                    {userId})
         .toString();
 }
 

@@ -13,18 +13,19 @@ namespace {
 std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QString &cardNo)
 {
     const auto rows = call.database.queryRowsWithFieldNames(
-        "select * from member_card c join member m on m.id = c.member_id where c.card_no = ?", {cardNo});
+        "select * from member_card card join member on member.id = card.member_id where card.card_no = ?", {cardNo});
     if (rows.isEmpty())
         return {};
+    const auto &cardAndMember = rows.first();
     MemberWithCardDto found;
-    found.memberInfoDto.memberBase = toRecord<MemberBase>(rows.first());
-    found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(rows.first());
-    found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(rows.first(), "address").toString();
+    found.memberInfoDto.memberBase = toRecord<MemberBase>(cardAndMember);
+    found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(cardAndMember);
+    found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(cardAndMember, "address").toString();
     auto &card = found.cardInfoDto;
     if (const auto savedCard = findMemberCard(call, "card_no = ?", cardNo))
         card = *savedCard;
     for (const auto &extra : call.database.queryRowsWithFieldNames("select * from card_level_extra where level = ?",
-                                                                   {value(rows.first(), "level")}))
+                                                                   {value(cardAndMember, "level")}))
         card.listCardLevelExtra.append(toRecord<CardLevelExtra>(extra));
     return found;
 }
@@ -47,6 +48,7 @@ QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &pers
                                                         {"email", person.email},
                                                         {"address", person.street},
                                                         {"birth", person.birth}});
+    // The number of the new card follows the highest one: V1042, V1043.
     const auto card = call.database.queryValue(
         "insert into member_card(card_no, member_id, level, card_type, salesman, create_user, date_begin, date_end) "
         "select 'V' || (max(cast(substr(card_no, 2) as integer)) + 1), ?, ?, ?, ?, ?, biz_date, "
@@ -62,14 +64,14 @@ QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &pers
 QVariantList searchMembers(Call &call, Ignored, Ignored, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "select m.*, c.inner_card_no, c.card_no, c.ratecode as rate_code, c.salesman, "
-        "    c.level as card_level, " +
-            call.localized("l.descript", "l.descript_en") +
+        "select member.*, card.inner_card_no, card.card_no, card.ratecode as rate_code, card.salesman, "
+        "    card.level as card_level, " +
+            call.localized("card_level.descript", "card_level.descript_en") +
             " as card_level_des "
-            "from member_card c "
-            "join member m on m.id = c.member_id "
-            "left join card_level l on l.code = c.level "
-            "where c.card_no = ?1 or (?2 <> '' and m.id_no = ?2 and c.sta = ACTIVE)",
+            "from member_card card "
+            "join member on member.id = card.member_id "
+            "left join card_level on card_level.code = card.level "
+            "where card.card_no = :card_no or (:id_no <> '' and member.id_no = :id_no and card.sta = ACTIVE)",
         {value(query, "cardNo"), value(query, "idNo")});
 }
 
@@ -96,15 +98,17 @@ CallHandlers memberCallHandlers()
         // Some extras of a card are only for the cardholder. The last argument of these two calls is "T" for the
         // cardholder.
         {"cardFacadeService.findCardExtraByTypeAndLevelByCardId",
-         returnCell("select group_concat(e.extra_item_value) "
-                    "from card_level_extra e "
-                    "join member_card c on c.level = e.level "
-                    "where c.inner_card_no = ?2 and e.extra_item = ?3 and (?4 = 'T' or e.is_only_self = 'F')")},
+         returnCell("select group_concat(extra.extra_item_value) "
+                    "from card_level_extra extra "
+                    "join member_card card on card.level = extra.level "
+                    "where card.inner_card_no = ?2 and extra.extra_item = ?3 and "
+                    "    (?4 = 'T' or extra.is_only_self = 'F')")},
         {"cardFacadeService.getExtraItemByCardId",
-         returnCell("select group_concat(e.extra_item_value) "
-                    "from card_level_extra e "
-                    "join member_card c on c.level = e.level "
-                    "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
+         returnCell("select group_concat(extra.extra_item_value) "
+                    "from card_level_extra extra "
+                    "join member_card card on card.level = extra.level "
+                    "where card.inner_card_no = ?1 and extra.extra_item = ?2 and "
+                    "    (?3 = 'T' or extra.is_only_self = 'F')")},
         // Returns for each card whether it is linked to an account of this messaging service.
         {"cardFacadeService.isExistMemberOpenByMemberIds",
          [](Call &call, Ignored, const QVariantList &cardNos, const QString &messagingService) {

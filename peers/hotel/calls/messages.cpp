@@ -5,8 +5,7 @@
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
 //
-// The `time_to_live` of messages and wake-up calls is 0 after they are done. The `sta` of a message for a guest changes
-// from PENDING to 'O' when the guest gets it.
+// The `time_to_live` of messages and wake-up calls is 0 after they are done.
 
 constexpr int dayInMilliseconds = 24 * 60 * 60 * 1000;
 
@@ -59,6 +58,7 @@ CallHandlers messageCallHandlers()
          returnRows("select * from guest_message where sta = PENDING")},
         {"messageLocatorFacadeService.auditMessageConvey", returnRows("select * from guest_message "
                                                                       "where sta <> PENDING")},
+        // The guest has got the message: 'O' replaces PENDING.
         {"messageLocatorFacadeService.conveyMessage", runSql("update message_locator set sta = 'O' where id = ?1")},
         {"messageLocatorFacadeService.deleteConverMessage", runSql("delete from message_locator where sta <> PENDING")},
         {"messageLocatorFacadeService.list",

@@ -105,7 +105,8 @@ HttpResponse serveCustomUiTexts(PracticeHotel &hotel, const HttpRequest &request
     const auto texts = hotel.readUpdateFile("hotel-texts.xml");
     const auto clientVersion =
         "<version>" + request.query.queryItemValue("version", QUrl::FullyDecoded).toUtf8() + "</version>";
-    return textResponse(texts.isNull() || texts.contains(clientVersion) ? "noupdate" : texts);
+    const bool hasUpdate = !texts.isNull() && !texts.contains(clientVersion);
+    return textResponse(hasUpdate ? texts : "noupdate");
 }
 
 } // namespace

@@ -16,38 +16,37 @@ constexpr auto nightsOfPeriodSql =
     "    select datetime(date(?1)) "
     "    union all select datetime(date, '+1 day') from night where date < datetime(date(?2))) ";
 
-// Sets the prices of a weekday in a period. 0 is Sunday. `price` is an SQL expression on the current price, which may
-// be null. The view code_ratecode_detail contains all prices, and the table set_price those that were set.
+// Sets the prices of a weekday in a period. 0 is Sunday. `priceSql` is an SQL expression for the new price. It can
+// contain `old_price.rate1`, which is null if there is no price yet. The new price is then also null, and isn't set.
 void setWeekdayPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
-                      const QString &rmtypes, const QString &price)
+                      const QString &rmtypes, const QString &priceSql)
 {
-    call.database.run(
-        "create temp table new_price as " + QString(nightsOfPeriodSql) +
-            QStringLiteral(
-                "select c.code, t.code as rmtype, night.date, round(%1, 2) as rate1 "
-                "from night, code_ratecode c, room_type t "
-                "left join code_ratecode_detail d on d.code = c.code and d.rmtype = t.code and d.date = night.date "
-                "where strftime('%w', night.date) = ?3 and find_in_set(c.code, ?4) and "
-                "    (?5 = '' or find_in_set(t.code, ?5))")
-                .arg(price),
-        {begin, end, QString::number(weekday), codes, rmtypes});
+    // The view code_ratecode_detail also contains the prices in the table set_price. So all new prices are calculated
+    // before the old ones are deleted.
+    call.database.run("create temp table new_price as " + QString(nightsOfPeriodSql) +
+                          "select code_ratecode.code, room_type.code as rmtype, night.date, round(" + priceSql +
+                          ", 2) as rate1 "
+                          "from night, code_ratecode, room_type "
+                          "left join code_ratecode_detail old_price on old_price.code = code_ratecode.code and "
+                          "    old_price.rmtype = room_type.code and old_price.date = night.date "
+                          "where strftime('%w', night.date) = ?3 and find_in_set(code_ratecode.code, ?4) and "
+                          "    (?5 = '' or find_in_set(room_type.code, ?5))",
+                      {begin, end, QString::number(weekday), codes, rmtypes});
     call.database.runAll(
-        "delete from set_price "
-        "where exists (select 1 from new_price n "
-        "              where n.code = set_price.code and n.rmtype = set_price.rmtype and n.date = set_price.date and "
-        "                  n.rate1 is not null); "
-        "insert into set_price select * from new_price where rate1 is not null; "
+        "delete from new_price where rate1 is null; "
+        "delete from set_price where (code, rmtype, date) in (select code, rmtype, date from new_price); "
+        "insert into set_price select * from new_price; "
         "drop table new_price");
 }
 
-// The client sends prices as text.
-QString formatPrice(const QString &text) { return QString::number(text.toDouble(), 'f', 2); }
+// Converts a price that the client has sent as text, so that it can be part of an SQL statement.
+QString toSqlNumber(const QString &price) { return QString::number(price.toDouble(), 'f', 2); }
 
 void saveOrUpdateCodeRatecodeDetail(Call &call, const CodeRatecodeDetailDtoS &prices, const QString &)
 {
     for (const auto &day : prices.sDetails)
         setWeekdayPrices(call, prices.dateBegin, prices.dateEnd, day.week.toInt(), prices.ratecode, prices.rmtypes,
-                         formatPrice(day.rate1));
+                         toSqlNumber(day.rate1));
 }
 
 void saveOrUpdateCodeRatecode(Call &call, CodeRatecode ratecode)
@@ -91,51 +90,50 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
     const bool isApproved = adjustment.isAudit == u'T';
     if (!isApproved)
         return;
-    // The fields "w0" to "w6" are the operations for the weekdays, and "w0Value" to "w6Value" their values.
-    const auto row = toMap(QVariant::fromValue(adjustment));
     // The SQL expression for the new price, by the operation. %1 is the value.
-    static const QHash<QString, QString> priceSql{
-        {"+", "d.rate1 + %1"}, {"-", "max(0, d.rate1 - %1)"}, {"x", "d.rate1 * %1"}, {"set", "%1"}};
+    static const QHash<QString, QString> priceSql{{"+", "old_price.rate1 + %1"},
+                                                  {"-", "max(0, old_price.rate1 - %1)"},
+                                                  {"x", "old_price.rate1 * %1"},
+                                                  {"set", "%1"}};
+    const auto fields = toMap(QVariant::fromValue(adjustment));
     for (const auto &[begin, end] : times)
-        for (int day = 0; day < 7; ++day) {
-            const auto weekday = 'w' + QString::number(day), operation = row[weekday].toString();
-            const auto value = formatPrice(row[weekday + "Value"].toString());
+        for (int weekday = 0; weekday < 7; ++weekday) {
+            const auto operationField = 'w' + QString::number(weekday); // "w0" to "w6"
+            const auto operation = fields[operationField].toString();
+            const auto value = toSqlNumber(fields[operationField + "Value"].toString());
             if (priceSql.contains(operation))
-                setWeekdayPrices(call, begin, end, day, adjustment.ratecodes, adjustment.rmtypes,
+                setWeekdayPrices(call, begin, end, weekday, adjustment.ratecodes, adjustment.rmtypes,
                                  priceSql[operation].arg(u'(' + value + u')')); // the value may be negative
         }
 }
 
-// Compares the average prices of room types, or the average price with the rack rate. Each of them is a series of the
-// chart.
+// Returns the data of a chart, which compares the average prices of the room types, or the average price of all rooms
+// with the rack rate. Each of them is a series of the chart.
 QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const QDateTime &begin, const QDateTime &end)
 {
-    QMap<QString, QVariantMap> days;
-    // SQL expressions for the name of the series. ?3 is the name of the average price.
-    const QLatin1String priceSeries(byRoomType ? "t.code" : "?3"), freeRoomSeries(byRoomType ? "rmtype" : "?3");
     const auto rows = call.database.queryRows(
-        QStringLiteral(
-            // The free rooms of each series.
-            "with free as ("
-            "    select day, %2 as series, sum(free) as rooms "
-            "    from free_room "
-            "    where day between date(?1) and ?2 "
-            "    group by 1, 2) "
-            // The average prices.
-            "select date(d.date) as day, %1 as series, round(avg(d.rate1), 2) as price, max(f.rooms) as rooms "
-            "from code_ratecode_detail d "
-            "join room_type t on t.code = d.rmtype "
-            "left join free f on f.day = date(d.date) and f.series = %1 "
-            "where d.rate1 > 0 and d.date between datetime(date(?1)) and ?2 "
-            "group by d.date, %1 "
-            // The rack rate, unless the chart compares room types.
-            "union all select date(date), ?4, round(avg(rate1), 2), null "
-            "from code_ratecode_detail "
-            "where not ?5 and code = ?6 and date between datetime(date(?1)) and ?2 "
-            "group by date")
-            .arg(priceSeries, freeRoomSeries),
-        {begin, end, call.localized("综合均价", "All rates"), call.localized("门市价", "Rack rate"), byRoomType,
-         readHotelOption(call, "walkin", "default_code_rate")});
+        "with free_rooms as ("
+        "    select day, iif(:by_room_type, rmtype, :all_rates) as series, sum(free) as rooms "
+        "    from free_room "
+        "    where day between date(:begin) and :end "
+        "    group by 1, 2), "
+        "average_price as ("
+        "    select date(detail.date) as day, iif(:by_room_type, room_type.code, :all_rates) as series, "
+        "        round(avg(detail.rate1), 2) as price "
+        "    from code_ratecode_detail detail "
+        "    join room_type on room_type.code = detail.rmtype "
+        "    where detail.rate1 > 0 and detail.date between datetime(date(:begin)) and :end "
+        "    group by 1, 2), "
+        "rack_rate as ("
+        "    select date(date) as day, round(avg(rate1), 2) as price "
+        "    from code_ratecode_detail "
+        "    where code = :rack_rate_code and date between datetime(date(:begin)) and :end "
+        "    group by 1) "
+        "select day, series, price, rooms from average_price left join free_rooms using (day, series) "
+        "union all select day, :rack_rate, price, null from rack_rate where not :by_room_type",
+        {byRoomType, call.localized("综合均价", "All rates"), begin, end,
+         readHotelOption(call, "walkin", "default_code_rate"), call.localized("门市价", "Rack rate")});
+    QMap<QString, QVariantMap> days;
     for (const auto &row : rows) {
         const auto series = value(row, "series").toString();
         auto &day = days[value(row, "day").toString()];
@@ -159,27 +157,29 @@ CallHandlers rateCallHandlers()
         // Returns a row for each rate code and room type, even if it has no price for that day. ?4 is true to include
         // inactive rate codes.
         {"fRoomFacadeService.listRatecodeDetailByFixedDay",
-         returnRows(
-             "select t.code as rmtype, t.descript as rmtype_descript, t.descript_en as rmtype_descript_en, c.code, "
-             "    d.rate1, d.rate_color, u.base_rate as dayuse_rate, c.is_dayuse, c.list_order, c.category "
-             "from code_ratecode c "
-             "join room_type t "
-             "left join code_ratecode_detail d on d.code = c.code and d.rmtype = t.code and "
-             "    d.date = datetime(date(?3)) "
-             "left join day_use u on u.code = c.code and u.rmtype = t.code "
-             "where coalesce(date(c.date_end), '9999') >= date(?3) and (?4 or c.is_halt <> 'T') "
-             "order by t.list_order, t.id, c.list_order, c.id")},
+         returnRows("select room_type.code as rmtype, room_type.descript as rmtype_descript, "
+                    "    room_type.descript_en as rmtype_descript_en, ratecode.code, price.rate1, price.rate_color, "
+                    "    day_use.base_rate as dayuse_rate, ratecode.is_dayuse, ratecode.list_order, ratecode.category "
+                    "from code_ratecode ratecode "
+                    "join room_type "
+                    "left join code_ratecode_detail price on price.code = ratecode.code and "
+                    "    price.rmtype = room_type.code and price.date = datetime(date(?3)) "
+                    "left join day_use on day_use.code = ratecode.code and day_use.rmtype = room_type.code "
+                    "where coalesce(date(ratecode.date_end), '9999') >= date(?3) and (?4 or ratecode.is_halt <> 'T') "
+                    "order by room_type.list_order, room_type.id, ratecode.list_order, ratecode.id")},
         {"fRoomFacadeService.listRatecodeDetailByCodeAndRmtype",
          returnRows("select date, rate1, rate_color "
                     "from code_ratecode_detail "
                     "where code = ?3 and rmtype = ?4 and date between datetime(date(?5)) and ?6 "
                     "order by date")},
+        // Ignores the date, because the practice hotel only stores the current version of a rate code.
         {"fRoomFacadeService.findCodeRatecodeByCodeAndDate", returnRow("select * from code_ratecode where code = ?1")},
+        // Returns the rate codes that end within 30 days, for each room type.
         {"fRoomFacadeService.checkRateCodeExpireDate",
-         returnRows("select c.code, t.code as rmtype, c.date_end as date "
-                    "from code_ratecode c, room_type t, today "
-                    "where c.is_halt = 'F' and c.date_end between day and date(day, '+30 days') "
-                    "order by c.date_end, c.code, t.id")},
+         returnRows("select ratecode.code, room_type.code as rmtype, ratecode.date_end as date "
+                    "from code_ratecode ratecode, room_type, today "
+                    "where ratecode.is_halt = 'F' and ratecode.date_end between day and date(day, '+30 days') "
+                    "order by ratecode.date_end, ratecode.code, room_type.id")},
 
         // If the hotel id ?3 is 0, only finds the rate codes of the hotel group.
         {"superRatecodeFacadeService.findCodeRatecode",
@@ -189,6 +189,7 @@ CallHandlers rateCallHandlers()
          [](Call &call) { return call.database.find<CodeRatecode>("is_halt = 'F'"); }},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
         {"superRatecodeFacadeService.deleteCodeRatecode", deleteCodeRatecode},
+        // Marks a rate code as one that the hotel group prescribes.
         {"superRatecodeFacadeService.updateControllerCodeRateCode",
          [](Call &call, const CodeRatecode &ratecode, int) {
              call.database.run("update code_ratecode set is_group = 'T' where code = ?", {ratecode.code});
@@ -206,11 +207,11 @@ CallHandlers rateCallHandlers()
         {"superRatecodeFacadeService.updateRatecodeAdjustAndSub", storeRateCodeAdjustment},
         // Returns the adjustments with the decision ?2, or all if it is empty.
         {"superRatecodeFacadeService.listRatecodeAdjustUnAudit",
-         returnRows("select a.*, h.descript as hotel_descript "
-                    "from code_ratecode_detail_adjust a "
-                    "left join hotel h on h.id = a.hotel_id "
-                    "where coalesce(?2, '') in ('', a.is_audit) "
-                    "order by a.id desc")},
+         returnRows("select adjustment.*, hotel.descript as hotel_descript "
+                    "from code_ratecode_detail_adjust adjustment "
+                    "left join hotel on hotel.id = adjustment.hotel_id "
+                    "where coalesce(?2, '') = '' or coalesce(?2, '') = adjustment.is_audit "
+                    "order by adjustment.id desc")},
         // The client sends the id as the number 12.0, but `adjust_id` is the text "12".
         {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
          returnRows(
@@ -237,7 +238,7 @@ CallHandlers rateCallHandlers()
         {"superRoomDayuseDefineFacadeService.updateRoomDayuserDefine",
          [](Call &call, RoomDayuseDefine definition) { call.database.save(definition); }},
 
-        // Returns the progress, which is always complete, the id of the synchronisation, and a text for the user.
+        // Returns three values: 1 for "complete", the id of the synchronisation, and a text for the user.
         {"superSystemFacadeService.findSyncStatus",
          [](Call &call) { return call.localized("1,1,已同步", "1,1,Up to date"); }},
     };
