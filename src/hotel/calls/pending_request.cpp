@@ -418,7 +418,7 @@ Callback<Fault> PendingRequest::createFaultHandlerWithEarlierResend(const Callba
             }};
 }
 
-Callback<Fault> PendingRequest::createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const
+Callback<Fault> PendingRequest::addNotSentNoteToFaults(const Callback<Fault> &reportFault) const
 {
     return {UserManager::sessionContext(), [reportFault, unsent = text](Fault fault) {
                 if (isFaultAboutEarlierRequest(fault) && !isDuplicateOfEarlierRequest(fault))

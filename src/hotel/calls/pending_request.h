@@ -148,7 +148,7 @@ struct PendingRequest : Record
     static Callback<Fault> createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault);
     // Returns a fault handler for this request. If the fault is about an earlier request, the message also says that
     // this one hasn't been sent yet.
-    Callback<Fault> createNotSentNoteFaultHandler(const Callback<Fault> &reportFault) const;
+    Callback<Fault> addNotSentNoteToFaults(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadyProcessedFault(const Fault &fault) { return fault.requestState.isAlreadyProcessed; }
     // Whether the user has entered a request again that the server already has. The form then has nothing left to send.

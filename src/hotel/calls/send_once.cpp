@@ -30,7 +30,7 @@ static void sendRequestOnce(SendOnce<bool> sendOnce, const SendChange &send, con
     sendOnce.send = [=](const Callback<bool> &requestDone, const Callback<Fault> &requestFailed) {
         send({login, [requestDone] { requestDone(true); }}, requestFailed);
     };
-    sendOnce({login, [done](bool) { done(); }}, sendOnce.request.createNotSentNoteFaultHandler(failed));
+    sendOnce({login, [done](bool) { done(); }}, sendOnce.request.addNotSentNoteToFaults(failed));
 }
 
 SendOnce<bool> makeSendOnce(const FindSentChange &find)

@@ -228,7 +228,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
                                              createArticleLines(), createPaymentLines());
     const SendOnce<QString> sendSaleOnce{
         .request = request, .send = sendRequest, .findResultOnServer = fetchSettlementIdOfSale};
-    sendSaleOnce(posted, request.createNotSentNoteFaultHandler(failed));
+    sendSaleOnce(posted, request.addNotSentNoteToFaults(failed));
 }
 
 static SoldArticle soldArticleFromRow(const QVariant &row, const QList<CodeArticle> &allArticles)

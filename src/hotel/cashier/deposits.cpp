@@ -275,7 +275,7 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
         sendPaymentOnce.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
         sendPaymentOnce.request.settled = FolioOperationParameters::joinIds(settled);
     }
-    sendPaymentOnce(posted, sendPaymentOnce.request.createNotSentNoteFaultHandler(failed));
+    sendPaymentOnce(posted, sendPaymentOnce.request.addNotSentNoteToFaults(failed));
 }
 
 // Whether the payment was made for certain account lines, and all of them are chosen.
@@ -341,7 +341,7 @@ void Deposits::saveHoldOnServer(const Accredit &hold, const Callback<> &saved, c
     const auto text = Language::text("hold_of", hold.amount);
     const auto sendHoldOnce = makePaymentRequest(text, hold, hold.amount, hold.createDatetime, sendRequest);
     sendHoldOnce({UserManager::sessionContext(), [=](Num) { saved(); }},
-                 sendHoldOnce.request.createNotSentNoteFaultHandler(failed));
+                 sendHoldOnce.request.addNotSentNoteToFaults(failed));
 }
 
 void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed,

@@ -173,7 +173,7 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
     };
     const SendOnce<Num> postEntryOnce{
         .request = pending, .send = sendRequest, .fetchSimilarRecords = fetchSimilarEntries};
-    postEntryOnce(posted, pending.createNotSentNoteFaultHandler(failed));
+    postEntryOnce(posted, pending.addNotSentNoteToFaults(failed));
 }
 
 void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
