@@ -206,7 +206,7 @@ void CardPayments::ensureNoPendingNonCardPayment(const CardPayment &next, const 
                                                  const Callback<CardPaymentError> &failed)
 {
     const auto reportPending = [failed](const Fault &why) {
-        failed({.text = faultText(why), .isPending = true, .otherPendingPaymentFault = why});
+        failed({.text = faultText(why), .mayHaveChangedAmountDue = true, .pendingNonCardPaymentFault = why});
     };
     const bool isForReceivableAccount = next.line && next.line->isReceivableLine();
     if (isForReceivableAccount)
@@ -242,7 +242,7 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         const auto reportPosted = [=, this](const CardPayment &earlier) { reportEarlierPayment(earlier, failed); };
         const auto checkRemainingPayments = [=, this](const CardPaymentError &why) {
             // If the payment isn't pending any more, the card wasn't charged.
-            if (why.isPending)
+            if (why.mayHaveChangedAmountDue)
                 failed(why);
             else
                 ensureNoPendingPayments(accounts, proceed, failed);
@@ -257,7 +257,7 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
 // Called if an earlier payment has succeeded, so that the amount due has changed.
 void CardPayments::reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed)
 {
-    failed({.text = Language::text("earlier_arrived", earlier.description()), .isPending = true});
+    failed({.text = Language::text("earlier_arrived", earlier.description()), .mayHaveChangedAmountDue = true});
     const PaymentCallbacks noCaller;
     constexpr bool isPosted = true;
     // A payment of a sale isn't posted yet, because its caller usually posts it with the sale. This caller has no sale,
@@ -440,7 +440,8 @@ void CardPayments::reportUnknownOutcome(const CardPayment &payment, const QStrin
     reportedFailures.insert(reportKey);
     if (isInBackground && isFirstReport)
         Q_EMIT paymentOutcomeUnknown(payment, text);
-    reportErrorAndRetryLater({.text = text, .isPending = true, .unresolvedPaymentNumber = payment.number()}, caller);
+    reportErrorAndRetryLater(
+        {.text = text, .mayHaveChangedAmountDue = true, .unresolvedPaymentNumber = payment.number()}, caller);
 }
 
 // Sends the result of the terminal to the hotel's server: first the reversed transaction or the pre-authorisation, then
@@ -527,8 +528,9 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
     // If it is unknown whether the payment was posted, the fault's text asks the user to try again. This text is left
     // out, because the program itself tries again.
     const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
-    reportErrorAndRetryLater(
-        {.text = Language::text("card_not_posted", payment.description(), why).trimmed(), .isPending = true}, caller);
+    reportErrorAndRetryLater({.text = Language::text("card_not_posted", payment.description(), why).trimmed(),
+                              .mayHaveChangedAmountDue = true},
+                             caller);
 }
 
 void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller)

@@ -13,13 +13,13 @@ struct CardPaymentError
     QString text;
     QString code{}; // the terminal's return code
     // A payment has been posted meanwhile, or still may be. So the amount due has to be fetched again.
-    bool isPending = false;
+    bool mayHaveChangedAmountDue = false;
     // Set if it is unknown whether the terminal has charged the card. The user can look at its printed slips, and then
     // report the outcome with this number: see CardPayments::setOutcomeReportedByUser().
     QString unresolvedPaymentNumber{};
     // The fault of an earlier payment without a card, such as a cash deposit whose reply got lost. No card is charged
     // until the outcome of that payment is known.
-    Fault otherPendingPaymentFault{};
+    Fault pendingNonCardPaymentFault{};
 
     // Returns a title such as "无法交易-XX" or "Card payment failed XX".
     QString titleWithCode(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }

@@ -77,9 +77,9 @@ static void startTerminalPayment(const CardPayment &payment, const CardPaymentEn
 {
     auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
-        if (!PendingRequest::isPendingFault(error.otherPendingPaymentFault))
+        if (!PendingRequest::isPendingFault(error.pendingNonCardPaymentFault))
             return failed(error);
-        MivoUtil::showFaultMessage(error.otherPendingPaymentFault, nullptr,
+        MivoUtil::showFaultMessage(error.pendingNonCardPaymentFault, nullptr,
                                    {cardPayments, [=](TheAlert::Button) { failed(error); }});
     };
     cardPayments->executeAndPostPayment(payment, done, {cardPayments, handleError}, entry);
@@ -145,7 +145,9 @@ void CardEntry::makePayment(const CardPayment &payment, const Callback<CardPayme
     auto *cardPayments = CardPayments::instance();
     const auto resolvePendingAndPay = [=] {
         const auto pay = [=] { promptEntryModeAndPay(payment, done, failed); };
-        const auto reportPending = [=](const QString &error) { failed({.text = error, .isPending = true}); };
+        const auto reportPending = [=](const QString &error) {
+            failed({.text = error, .mayHaveChangedAmountDue = true});
+        };
         ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
     };
     // The cashier's books only have to be open if a folio line is posted. Held amounts have no line, and neither have

@@ -15,7 +15,7 @@ Callback<CardPaymentError> createCardErrorAlertHandler()
         if (fault.text.isEmpty())
             return;
         auto title = Language::infoAlert();
-        if (!fault.isPending)
+        if (!fault.mayHaveChangedAmountDue)
             title = fault.titleWithCode(Language::text("vuz_trade_failure"));
         TheAlert::show(fault.text, title);
     };

@@ -237,7 +237,8 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
         handlePaymentSuccess(postedPayment);
     };
     const auto handleFault = [this](const Fault &fault) {
-        handlePaymentFailure({.text = faultText(fault), .isPending = true}); // the server may have posted it
+        handlePaymentFailure(
+            {.text = faultText(fault), .mayHaveChangedAmountDue = true}); // the server may have posted it
     };
     const QString noPhoneCode;
     Deposits::postPaymentOrCharge(*payment.line, {this, handlePosted}, {this, handleFault}, noPhoneCode,
@@ -278,7 +279,7 @@ void CheckOutAccreditOnlineWnd::handlePaymentSuccess(const CardPayment &payment)
 void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fault)
 {
     setBusy(false);
-    if (fault.isPending)
+    if (fault.mayHaveChangedAmountDue)
         return closeAndReportResult(fault.text);
     TheAlert::show(fault.text, fault.titleWithCode(Language::text("wjb_exchangfault")));
 }

@@ -87,7 +87,7 @@ void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &ent
     const auto payment = isRefund ? CardPayment::makeRefundFromFolio(line, folioLines, selectedIds)
                                   : CardPayment::fromUnpostedFolioLine(line);
     const auto handleError = [posted](const CardPaymentError &fault) {
-        if (!fault.isPending) {
+        if (!fault.mayHaveChangedAmountDue) {
             posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
             return;
         }
