@@ -9,27 +9,29 @@
 struct Accredit : OperationInfo
 {
     Q_GADGET
-    FIELD(Num, accnt)
+    FIELD(Num, accnt) // the account for which the amount is reserved; for a guest, the id of the stay
     static constexpr QLatin1String StayAccount{"F"}, ReceivableAccount{"A"}; // values of `accntType`
     FIELD(QString, accntType, "")
-    FIELD(int, number) // only used by the server, like `amountForeign` and `partoutFlag`
-    FIELDS_WITH_DEFAULT(QString, "", taCode, cardNo)
-    FIELD(QDateTime, expiryDate)
+    FIELD(int, number)         // only used by the server
+    FIELD(QString, taCode, "") // payment code
+    FIELD(QString, cardNo, "")
+    FIELD(QDateTime, expiryDate)   // of the card
     FIELD(QString, curExchgNo, "") // the terminal's reference number, or the voucher number that the user has entered
     FIELD(QString, authNo, "")     // the bank's authorisation number
-    FIELDS_WITH_DEFAULT(Money, 0, amount, amountForeign)
-    FIELD(Money, amountUse, 0) // the part of the amount that was captured
+    FIELD(Money, amount, 0)
+    FIELD(Money, amountForeign, 0) // only used by the server
+    FIELD(Money, amountUse, 0)     // the part of the amount that was captured
     static constexpr QLatin1String Reserved{"R"}, Captured{"O"}, Released{"X"}; // values of `tag`
     FIELD(QString, tag, Reserved)
     FIELD(QDateTime, createBizDate)
-    FIELD(int, createCashier)
-    FIELD(QString, useUser) // who has captured the amount, and when
+    FIELD(int, createCashier) // number of the shift, like `useCashier`
+    FIELD(QString, useUser)   // who has captured the amount, and when
     FIELD(QDateTime, useBizDate)
     FIELD(int, useCashier)
     FIELD(QDateTime, useDatetime)
-    FIELD(int, partoutFlag)
-    FIELD(Num, closeId) // the settlement for which the amount was captured
-    FIELD(QString, isOnline, "F")
+    FIELD(int, partoutFlag)       // only used by the server
+    FIELD(Num, closeId)           // the settlement for which the amount was captured
+    FIELD(QString, isOnline, "F") // this program never changes it
     FIELD(QString, remark)
 
     // Where the amount is reserved; sent with AccreditFacadeService::saveAccredit.
@@ -47,16 +49,21 @@ inline constexpr auto destination = "accreditFacadeService";
 inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
 inline constexpr Remote<void(QString alwaysEmpty, Accredit, QString user, int accnt)> updateAccredit{destination,
                                                                                                      "updateAccredit"};
+// Lists amounts that were reserved by phone, but not posted. `status` is "FREEZE_NOT_IN_PMS", or
+// "UNFREEZE_NOT_IN_PMS" for released amounts.
+inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString status, TextOrNull accnt)>
+    findAlipayAuthLog{destination, "findAlipayAuthLog"};
+// Makes the server post an amount that was reserved by phone, or its release. `hotelOutId` is the number of the phone
+// payment, and `logType` its kind in the log, such as "FREEZE". Returns "SUCCESS" or an error text.
+inline constexpr Remote<QString(HotelIds, QString stay, QString hotelOutId, QString logType)> checkAlipayAccredit{
+    destination, "checkAlipayAccredit"};
+
+// The server also offers the following methods. This program doesn't call them.
 inline constexpr Remote<QVariantList(int, QString)> listAccredit{destination, "listAccredit"};
 inline constexpr Remote<QVariantList(QString, QString)> listAccreditTagR{destination, "listAccreditTagR"};
 inline constexpr Remote<QVariant(QString, QString)> tansferAccreditToMasterBase{destination,
                                                                                 "tansferAccreditToMasterBase"};
 inline constexpr Remote<QVariant(Num, Num, QString, QString)> findScanPayAuthAccredit{"accreditPmsFacade",
                                                                                       "findScanPayAuthAccredit"};
-inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString status, TextOrNull accnt)>
-    findAlipayAuthLog{destination, "findAlipayAuthLog"};
-// Returns "SUCCESS" or an error text.
-inline constexpr Remote<QString(HotelIds, QString stay, QString hotelOutId, QString logType)> checkAlipayAccredit{
-    destination, "checkAlipayAccredit"};
 inline constexpr Remote<QVariant(Num, Num, Num)> checkAlipayAccreditByAccnt{destination, "checkAlipayAccreditByAccnt"};
 } // namespace AccreditFacadeService

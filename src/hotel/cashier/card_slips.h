@@ -9,26 +9,34 @@ struct SignRequisitions : OperationInfo
 {
     Q_GADGET
     Q_PROPERTY(QString operator MEMBER terminalOperator)
-    FIELDS(QString, accntType, accnt, merchantName, merchantNo, terminalNo)
+    FIELDS(QString, accntType, accnt)         // the account that was paid
+    FIELDS(QString, merchantName, merchantNo) // the hotel, as it is printed on the slip
+    FIELD(QString, terminalNo)
     QString terminalOperator; // sent as "operator", which is a keyword in C++
     FIELDS(QString, cardNo, transType, batchNo, voucherNo)
-    FIELD(QDateTime, dealDatetime)
-    FIELDS(QString, refNo, authNo, amount, reference, request, response, isChecked, taCode)
+    FIELD(QDateTime, dealDatetime)     // time of the transaction
+    FIELDS(QString, refNo, authNo)     // numbers from the terminal and from the bank
+    FIELDS(QString, amount, reference) // `reference` is only used by the server
+    FIELDS(QString, request, response) // the texts that were exchanged with the terminal
+    FIELDS(QString, isChecked, taCode) // `taCode` is the payment code
 };
 
 // A transaction in the list of the company that processes the hotel's card payments.
 struct FuiouCheckBill : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, terminalNo, transType, voucherNo, refNo, amount, fileName, filePosition, src, isChecked)
+    FIELDS(QString, terminalNo, transType, voucherNo, refNo, amount)
+    FIELDS(QString, fileName, filePosition) // the file that contains the list, and the place in it
+    FIELDS(QString, src, isChecked)
 };
 
 // The card payments that have to be reversed because the settlement of an account is reversed.
 struct RequiredCardReversals
 {
-    // Values of `type` in the server's rows. CapturedHold: an amount that was reserved on the card, and then charged.
-    // OtherPayment: it can't be reversed at a terminal.
-    static constexpr QLatin1String Payment{"A"}, CapturedHold{"C"}, OtherPayment{"Z"};
+    // Values of `type` in the server's rows.
+    static constexpr QLatin1String Payment{"A"};
+    static constexpr QLatin1String CapturedHold{"C"}; // the amount was first reserved on the card, and then charged
+    static constexpr QLatin1String OtherPayment{"Z"}; // can't be reversed at a terminal
 
     QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
     int paymentCount = 0, preAuthCount = 0;

@@ -8,16 +8,22 @@
 struct PosSt : Record
 {
     Q_GADGET
-    FIELDS_WITH_DEFAULT(QString, "", amount, cardNo, validDate, cvv2, name, idno, channel, authNo)
-    FIELD(QString, oldDate, "")   // date of the earlier hold that the operation captures or releases
+    FIELDS_WITH_DEFAULT(QString, "", amount, cardNo)
+    FIELD(QString, validDate, "")                // the card's expiry date: "2712" for December 2027
+    FIELD(QString, cvv2, "")                     // the card's security code; always empty
+    FIELDS_WITH_DEFAULT(QString, "", name, idno) // name and identity number of the card holder
+    FIELD(QString, channel, "")                  // "G" if this program has started the payment
+    FIELD(QString, authNo, "")                   // the bank's authorisation number of a hold
+    FIELD(QString, oldDate, "")                  // date of the earlier hold that the operation captures or releases
     FIELD(QString, referNo, "")   // the terminal's reference number of the transaction, which is printed on the slip
     FIELD(QString, creditId, "")  // id of the hold
     FIELD(QString, accountId, "") // id of the account line whose payment is refunded
     FIELD(QString, creditNo, "")  // unique number of the operation; the terminal uses it, too
     // Amount and date of the earlier payment that is refunded: "80.00", "0115" and "20240115".
     FIELDS_WITH_DEFAULT(QString, "", money, cdate, dealDate)
-    FIELDS_WITH_DEFAULT(QString, "", transDate, transTime, returnCode)
-    FIELD(QString, signId, "") // id of the slip that the guest has signed, if any
+    FIELDS_WITH_DEFAULT(QString, "", transDate, transTime) // time of the transaction: "20240115" and "181530"
+    FIELD(QString, returnCode, "")                         // why the operation has failed
+    FIELD(QString, signId, "")                             // id of the slip that the guest has signed, if any
 };
 
 // What a card terminal can do. A hold is an amount that is reserved on a card (a pre-authorisation). To capture it

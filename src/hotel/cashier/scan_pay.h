@@ -9,29 +9,37 @@ struct ScanPayLog : OperationInfo
 {
     Q_GADGET
     FIELD(QString, hotelOutId) // number of the payment, also in the account line for it
-    FIELDS(Num, masterId, number)
-    FIELDS(QString, masterIds, descript, scanType, scanChannel, qrcodeUrl, qrcodeSrcUrl)
+    FIELD(Num, masterId)       // the account that was paid; for a guest, the id of the stay
+    FIELD(Num, number)
+    FIELDS(QString, masterIds, descript, scanType, scanChannel)
+    FIELDS(QString, qrcodeUrl, qrcodeSrcUrl) // addresses of the QR code that the guest scans
+    // The payment service sends these amounts and the next four texts. The hotel receives `receiptFee`.
     FIELDS(Num, totalFee, couponFee, cashFee, pointAmount, discountableFee, undiscountableFee, receiptFee, invoiceFee,
            buyerPayFee)
     FIELDS(QString, tradeNo, gmtCreate, gmtPayment, buyerInfo)
     FIELD(QString, status) // "INIT", "WAIT", "USERPAYING", "SUCCESS" or "FAIL"
     FIELDS(QString, errorInfo, refundId, refundChannel)
     FIELDS(Num, refundFee, couponRefundFee)
-    FIELDS(QString, bizType, authNo, step, accountId, openId, buyerLogonId)
+    FIELD(QString, bizType)
+    FIELD(QString, authNo) // authorisation number, if the amount was only reserved
+    FIELD(QString, step)
+    FIELD(QString, accountId)             // id of the account line
+    FIELDS(QString, openId, buyerLogonId) // the guest's id and login name at the payment service
 };
 
 struct ScanPayParamDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, refundNum)
+    FIELD(QString, refundNum) // number of the refund
 };
 
+// A payment with an amount that was reserved by Alipay. This program doesn't use it.
 struct AlipayAuthPayDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, hotelOutIds, errorInfo)
+    FIELDS(QString, hotelOutIds, errorInfo) // `hotelOutIds` are the numbers of the payments
     FIELD(bool, success)
     FIELD(Num, amountPay)
 };
@@ -49,6 +57,8 @@ struct QvldCouponDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, couponId, couponCheckCode, couponName, couponType, couponTypeName, couponDiscountFee, suitHotelCode,
-           suitHotelDescript, suitRoomType, suitRoomTypeDes, validDateInfo, useTimeBegin, useTimeEnd)
+    FIELDS(QString, couponId, couponCheckCode, couponName, couponType, couponTypeName, couponDiscountFee)
+    // The hotel and the room type for which the coupon can be used.
+    FIELDS(QString, suitHotelCode, suitHotelDescript, suitRoomType, suitRoomTypeDes)
+    FIELDS(QString, validDateInfo, useTimeBegin, useTimeEnd)
 };

@@ -20,20 +20,20 @@ Shift shiftAt(int hour)
     return Evening; // until one o'clock
 }
 
-std::optional<Shift> shiftAt(int hour, const QString &hours)
+std::optional<Shift> shiftAt(int hour, const QString &timetable)
 {
     const QList<Shift> shifts{Night, Morning, Afternoon, Evening};
-    const auto periods = hours.split(u';');
+    const auto periods = timetable.split(u';');
     for (int i = 0; i < shifts.size(); ++i) {
         const auto shift = shifts[i];
         const auto period = periods.value(i); // such as "7|13"
-        bool hasFrom = false, hasTo = false;
-        const double from = period.section(u'|', 0, 0).toDouble(&hasFrom);
-        const double to = period.section(u'|', 1, 1).toDouble(&hasTo);
+        bool hasBegin = false, hasEnd = false;
+        const double begin = period.section(u'|', 0, 0).toDouble(&hasBegin);
+        const double end = period.section(u'|', 1, 1).toDouble(&hasEnd);
         // The evening shift ends after midnight, so `hour` can't be compared with its end. It is the last one and gets
         // all remaining hours.
-        const bool isInShift = shift == Evening || (hasTo && hour >= from && hour < to);
-        if (hasFrom && isInShift)
+        const bool isInShift = shift == Evening || (hasEnd && hour >= begin && hour < end);
+        if (hasBegin && isInShift)
             return shift;
     }
     return {};

@@ -10,7 +10,8 @@ struct AccountCashier : EntityInfo
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.entity")
     FIELD(QDateTime, bizDate)
-    FIELDS(int, cashier, openTimes) // `cashier` is the number of the shift
+    FIELD(int, cashier)   // number of the shift, from 1 to 4
+    FIELD(int, openTimes) // set by the server, like the amounts
     FIELD(QString, openUser, QStringLiteral(""))
     FIELD(Money, openAmount, 0)
     FIELD(QDateTime, openDatetime)
@@ -23,9 +24,9 @@ struct AccountCashier : EntityInfo
 enum Shift { Morning, Afternoon, Evening, Night };
 // Returns the shift in the usual timetable, for hotels without their own.
 Shift shiftAt(int hour);
-// Finds the shift in the hotel's own timetable. `hours` contains the first and the last hour of the night, morning,
-// afternoon and evening shift, such as "1|7;7|13;13|19;19|1". Returns nothing if no shift matches.
-std::optional<Shift> shiftAt(int hour, const QString &hours);
+// Finds the shift in the hotel's own timetable, such as "1|7;7|13;13|19;19|1". It contains the hours at which the
+// night, morning, afternoon and evening shifts begin and end. Returns nothing if no shift matches.
+std::optional<Shift> shiftAt(int hour, const QString &timetable);
 
 namespace AccountSubFacadeService {
 inline constexpr auto destination = "accountSubFacade";

@@ -18,85 +18,59 @@ struct ScanPayParamDto;
 namespace AccountFacadeService {
 inline constexpr auto destination = "fAccountFacade";
 
-// Lists of account lines. `firstRow` starts from 0.
-inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)> listAccountByAccnt{
-    destination, "listAccountByAccnt"},
-    listAccountHistoryByAccnt{destination, "listAccountHistoryByAccnt"};
+// Lists of account lines. "Resrv" stands for a reservation, and "History" for guests who have left. `firstRow` starts
+// from 0.
+inline constexpr Remote<QList<Account>(Num accnt, bool onlyThisRoom, bool onlyOpenLines)> listAccountByAccnt{
+    destination, "listAccountByAccnt"};
 // Lists the lines of an account and of the other guests in its room, including settled lines, but without those of
 // linked rooms.
 inline void listOpenAndSettledLines(Num accnt, const Callback<QList<Account>> &lines, const Callback<Fault> &failed)
 {
-    constexpr bool thisRoom = true, openLines = false;
-    listAccountByAccnt(accnt, thisRoom, openLines, lines, failed);
+    constexpr bool onlyThisRoom = true, onlyOpenLines = false;
+    listAccountByAccnt(accnt, onlyThisRoom, onlyOpenLines, lines, failed);
 }
-inline constexpr Remote<Container(Num accnt, bool thisRoom, bool openLines, Num firstRow, Num pageSize)>
+inline constexpr Remote<Container(Num accnt, bool onlyThisRoom, bool onlyOpenLines, Num firstRow, Num pageSize)>
     listAccountByAccntWithPage{destination, "listAccountByAccntWithPage"},
     listAccountHistoryByAccntWithPage{destination, "listAccountHistoryByAccntWithPage"};
-inline constexpr Remote<QVariantList(Num reservation, bool openLines)> listResrvAllAccount{destination,
-                                                                                           "listResrvAllAccount"},
+inline constexpr Remote<QVariantList(Num reservation, bool onlyOpenLines)> listResrvAllAccount{destination,
+                                                                                               "listResrvAllAccount"},
     listResrvAllAccountHistory{destination, "listResrvAllAccountHistory"};
-inline constexpr Remote<QVariantList(Num reservation, QString rmno, bool openLines)> listResrvRmnoAccount{
+inline constexpr Remote<QVariantList(Num reservation, QString rmno, bool onlyOpenLines)> listResrvRmnoAccount{
     destination, "listResrvRmnoAccount"},
     listResrvRmnoAccountHistory{destination, "listResrvRmnoAccountHistory"};
-inline constexpr Remote<QVariant(Num, bool)> listAccountPrint{destination, "listAccountPrint"},
-    listAccountHistoryPrint{destination, "listAccountHistoryPrint"};
-inline constexpr Remote<QVariantList(Account)> listAccount{destination, "listAccount"};
+// List the settlements of an account, and the sold articles and payments of an account for article sales.
 inline constexpr Remote<QVariantList(Num accnt)> listAccountClose{destination, "listAccountClose"},
     listAccountArticleClosed{destination, "listAccountArticleClosed"};
+// `condition` is an SQL condition for the lines, and `list` the name of a query that is stored on the server.
 inline constexpr Remote<Container(QString condition, QString list, int firstRow, int pageSize)> findByCondition{
     destination, "findByCondition"};
-inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
-inline constexpr Remote<QVariant(QString, QString)> findStaONotBalance{destination, "findStaONotBalance"};
 
 // Requests for a single line. saveAccount() adds a line and returns its id.
 inline constexpr Remote<Num(Account)> saveAccount{destination, "saveAccount"};
 // These requests return the line. updateAccountTano() assigns a voucher number to it first.
 inline constexpr Remote<Account(Num line)> updateAccountTano{destination, "updateAccountTano"},
-    updateCloseAccountTano{destination, "updateCloseAccountTano"}, findAccountById{destination, "findAccountById"},
-    findAccountHistoryById{destination, "findAccountHistoryById"};
+    findAccountById{destination, "findAccountById"}, findAccountHistoryById{destination, "findAccountHistoryById"};
 inline constexpr Remote<void(Num line, QString remark)> updateTaremark{destination, "updateTaremark"},
     updateHistoryTaremark{destination, "updateHistoryTaremark"};
-inline constexpr Remote<QVariant(Num, Num, Account, QVariantList)> saveAccountForCardTreat{destination,
-                                                                                           "saveAccountForCardTreat"};
 
 // Requests that return several sums in one string. FolioSummary parses those of an account. findCashInfo() returns the
 // payments that the user has received by card, in cash and in other ways, such as "300.00,25.00,0.00".
 inline constexpr Remote<QString(Num accnt)> findPreAccountInfo{destination, "findPreAccountInfo"},
     findPreAccountInfoLink{destination, "findPreAccountInfoLink"};
 inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoBusyMask};
-inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExecPayFormula"};
 
-// Requests that transfer lines between accounts.
+// Requests that transfer lines between accounts. transAccountCreditToMB() moves a reservation's deposit to a stay.
 inline constexpr Remote<void(HotelIds, Num reservation, Num stay)> transAccountCreditToMB{destination,
                                                                                           "transAccountCreditToMB"};
 // Moves lines to another account. `kind` is the type of the target account: "F" for the account of a guest.
 inline constexpr Remote<void(QString from, QString to, QString kind, int shift, QString reason, QStringList lines,
                              QString remark)>
     transferAccount{destination, "transferAccount"};
-inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString, Account, QString)>
-    transferAccountAndCheckOut{destination, "transferAccountAndCheckOut"};
-inline constexpr Remote<QVariant(QVariantList, QString)> balanceAccount{destination, "balanceAccount"};
 // Marks lines as settled because their amounts add up to zero, for example a charge and its correction.
 inline constexpr Remote<void(QStringList lines, QString accnt, QString reason)> balanceAccountReason{
     destination, "balanceAccountReason"};
 // Returns two lists of accounts, separated by "|": those of the linked rooms, and those that pay the room charges.
 inline constexpr Remote<QString(Num accnt)> listGroupAccnts{destination, "listGroupAccnts"};
-inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, save{destination, "save"},
-    findGrpfee{destination, "getTree"}, getMainTree{destination, "getMainTree"}, deleteMid{destination, "deleteMid"};
-inline constexpr Remote<QList<SubAccount>(Num accnt)> listSubAccount{destination, "listSubAccount"};
-
-// Transaction codes, which say what was sold or how it was paid, and the articles that can be sold.
-inline constexpr Remote<QVariantList()> listCodeTransactionAndArticle{destination, "listCodeTransactionAndArticle"},
-    listCodeTransactionAllAndArticle{destination, "listCodeTransactionAllAndArticle"},
-    listCodeTransactionForDepositPay{destination, "listCodeTransactionForDepositPay"};
-
-// Requests for pre-authorisations: amounts that are reserved on a card, but not charged yet.
-inline constexpr Remote<QVariant(Accredit, Num)> updateAccreditCloseId{destination, "updateAccreditCloseId"};
-inline constexpr Remote<QVariant(Accredit)> updateAccredit{destination, "updateAccredit"},
-    deleteAccredit{destination, "deleteAccredit"};
-inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString, bool)> listAccredit{destination, "listAccredit"},
-    listAccreditHistory{destination, "listAccreditHistory"}, listAccreditRCV{destination, "listAccreditRCV"};
-inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString)> listAccreditAR{destination, "listAccreditAR"};
 
 // Charges that are posted every night. `accntType` is "MASTER" for a stay.
 inline constexpr Remote<QList<FixedCharge>(HotelIds, QString accntType, Num accnt)> listFixedCharge{destination,
@@ -114,6 +88,34 @@ inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{dest
 inline constexpr Remote<Num(Account, QString phoneCode, Num group, Num hotel, QString channel, QString, QString,
                             QString, QString, QString)>
     scanAndCharge{destination, "scanAndCharge"};
+
+// The server also offers the following methods. This program doesn't call them.
+inline constexpr Remote<QList<Account>(Num accnt, bool thisRoom, bool openLines)> listAccountHistoryByAccnt{
+    destination, "listAccountHistoryByAccnt"};
+inline constexpr Remote<QVariant(Num, bool)> listAccountPrint{destination, "listAccountPrint"},
+    listAccountHistoryPrint{destination, "listAccountHistoryPrint"};
+inline constexpr Remote<QVariantList(Account)> listAccount{destination, "listAccount"};
+inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
+inline constexpr Remote<QVariant(QString, QString)> findStaONotBalance{destination, "findStaONotBalance"};
+inline constexpr Remote<Account(Num line)> updateCloseAccountTano{destination, "updateCloseAccountTano"};
+inline constexpr Remote<QVariant(Num, Num, Account, QVariantList)> saveAccountForCardTreat{destination,
+                                                                                           "saveAccountForCardTreat"};
+inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExecPayFormula"};
+inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString, Account, QString)>
+    transferAccountAndCheckOut{destination, "transferAccountAndCheckOut"};
+inline constexpr Remote<QVariant(QVariantList, QString)> balanceAccount{destination, "balanceAccount"};
+inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, save{destination, "save"},
+    findGrpfee{destination, "getTree"}, getMainTree{destination, "getMainTree"}, deleteMid{destination, "deleteMid"};
+inline constexpr Remote<QList<SubAccount>(Num accnt)> listSubAccount{destination, "listSubAccount"};
+inline constexpr Remote<QVariantList()> listCodeTransactionAndArticle{destination, "listCodeTransactionAndArticle"},
+    listCodeTransactionAllAndArticle{destination, "listCodeTransactionAllAndArticle"},
+    listCodeTransactionForDepositPay{destination, "listCodeTransactionForDepositPay"};
+inline constexpr Remote<QVariant(Accredit, Num)> updateAccreditCloseId{destination, "updateAccreditCloseId"};
+inline constexpr Remote<QVariant(Accredit)> updateAccredit{destination, "updateAccredit"},
+    deleteAccredit{destination, "deleteAccredit"};
+inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString, bool)> listAccredit{destination, "listAccredit"},
+    listAccreditHistory{destination, "listAccreditHistory"}, listAccreditRCV{destination, "listAccreditRCV"};
+inline constexpr Remote<QVariantList(Num, Num, QString, Num, QString)> listAccreditAR{destination, "listAccreditAR"};
 inline constexpr Remote<QVariant(Account, QString, Num, Num, QString, QString, QString, QString, QString, QString)>
     saveScanAccount{destination, "saveScanAccount"}, saveScanAccountStepTwo{destination, "saveScanAccountStepTwo"};
 inline constexpr Remote<QVariant(QString, Num, Num, QString)> getScanSta{destination, "getScanSta"};
@@ -121,8 +123,6 @@ inline constexpr Remote<QVariant(Num, Num, Num, Num, ScanPayParamDto)> saveretur
                                                                                         "savereturnCharge"};
 inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{destination, "getRemainFee"};
 inline constexpr Remote<QVariant(Num, Num, QString, Num, QString)> createQrCode{destination, "createQrCode"};
-
-// Requests for coupons of external loyalty programmes.
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QDateTime)> findZorVoucher{destination, "findZorVoucher"};
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QString, QDateTime)> useZorVoucher{destination,
                                                                                                 "useZorVoucher"};
@@ -137,6 +137,22 @@ inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoom
 // Returns the amounts that addRoomCharge() would post. There is a row for each room with its "rmno", the guest's
 // "name", and the prices for a day ("wholeDay") and half a day ("halfDay").
 inline constexpr Remote<QVariantList(AccountDto)> preAddRoomCharge{destination, "preAddRoomCharge", ReadOnly};
+// Posts a sale together with its payments. Returns the settlement's number.
+inline constexpr Remote<QString(Account sale, QList<AccountArticle>, QList<Account> payments)>
+    updateBusinessCheckOutMivo{destination, "updateBusinessCheckOutMivo"};
+// A Receipt is an invoice for a guest or a company, and a ReceiptDto one of its lines.
+inline constexpr Remote<void(Receipt, QList<ReceiptDto>)> saveReceipt{destination, "saveReceipt"};
+inline constexpr Remote<void(Receipt, QList<ReceiptDto>, QString alwaysEmpty)> updateReceipt{destination,
+                                                                                             "updateReceipt"};
+inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "deleteReceiptById"};
+// For guests whose room is paid by the marketplace where they have booked it. Returns the "accounts" and the "balance"
+// that the marketplace pays. updateCheckOutTaoBaoFace() needs both values to check the guest out.
+inline constexpr Remote<QVariantMap(HotelIds, Num accnt)> findTaoBaoFaceResrvListAndBalance{
+    destination, "findTaoBaoFaceResrvListAndBalance"};
+inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance, QString remark)>
+    updateCheckOutTaoBaoFace{destination, "updateCheckOutTaoBaoFace"};
+
+// The server also offers the following methods. This program doesn't call them.
 inline constexpr Remote<QVariant(AccountDto)> getDayUseArr{destination, "getDayUseArr"},
     updateTeamPay{destination, "updateTeamPay"}, updateMasterBaseOtoS{destination, "updateMasterBaseOtoS"};
 inline constexpr Remote<QVariant(Num, Num, Num, QDateTime)> hasAddRoomCharge{destination, "hasAddRoomCharge"};
@@ -147,18 +163,6 @@ inline constexpr Remote<QVariant(QString, QString, QString, DayuseAccountDto)> a
 inline constexpr Remote<QVariant(QString, QString, QString)> calculateRate{destination, "calculateRate"};
 inline constexpr Remote<QVariant(Account, QString)> checkOut{destination, "checkOut"};
 inline constexpr Remote<QVariant(Account)> saveAccountCheckOut{destination, "saveAccountCheckOut"};
-// Posts a sale together with its payments. Returns the settlement's number.
-inline constexpr Remote<QString(Account sale, QList<AccountArticle>, QList<Account> payments)>
-    updateBusinessCheckOutMivo{destination, "updateBusinessCheckOutMivo"};
-inline constexpr Remote<void(Receipt, QList<ReceiptDto>)> saveReceipt{destination, "saveReceipt"};
-inline constexpr Remote<void(Receipt, QList<ReceiptDto>, QString empty)> updateReceipt{destination, "updateReceipt"};
-inline constexpr Remote<void(QString receipt)> deleteReceiptById{destination, "deleteReceiptById"};
-// For guests whose room is paid by the marketplace where they have booked it. Returns the "accounts" and the "balance"
-// that the marketplace pays. updateCheckOutTaoBaoFace() needs both values to check the guest out.
-inline constexpr Remote<QVariantMap(HotelIds, Num accnt)> findTaoBaoFaceResrvListAndBalance{
-    destination, "findTaoBaoFaceResrvListAndBalance"};
-inline constexpr Remote<void(HotelIds, Num accnt, QString accounts, Num balance, QString remark)>
-    updateCheckOutTaoBaoFace{destination, "updateCheckOutTaoBaoFace"};
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {
@@ -173,8 +177,16 @@ inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "
 
 // Returns the data for the head of a bill, such as the guest's name.
 inline constexpr Remote<QVariantMap(AccountDto)> getMasterObj{destination, "getMasterObj"};
+// Call after a guest has paid the deposit at the check-in. `line` is the account line of the payment.
 inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destination, "updateMasterPayway"};
+// Runs an SQL query. `accnt` of the AccountDto contains its text.
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
+// Reverses the settlement of an article sale. `accnt` of the AccountDto contains the number of the settlement.
+inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
+inline constexpr Remote<QVariant(Num group, Num hotel, InvoceDto)> saveInvoceInterface{destination,
+                                                                                       "saveInvoceInterface"};
+
+// The server also offers the following methods. This program doesn't call them.
 inline constexpr Remote<void(QString id)> deleteBursarCode{destination, "deleteBursarCode"},
     deleteBursarDef{destination, "deleteBursarDef"}, deleteBursarItem{destination, "deleteBursarItem"};
 inline constexpr Remote<QVariant(QString)> updateBanlaceTiqian{destination, "updateBanlaceTiqian"};
@@ -187,16 +199,13 @@ inline constexpr Remote<void(BursarItem)> saveBursarItem{destination, "saveBursa
 inline constexpr Remote<QVariant(QVariant payment)> saveCardPayAccount{destination, "saveCardPayAccount"};
 inline constexpr Remote<QVariant(Account)> checkOutPart{destination, "checkOutPart"},
     saveAccountCheckOut{destination, "saveAccountCheckOut"};
-// Reverses the settlement of an article sale. `accnt` is the number of the sale.
-inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
 inline constexpr Remote<QVariant(AccountDto)> getAnticipated{destination, "getAnticipated"},
     getTheLastLeave{destination, "getTheLastLeave"}, updateTeamPay{destination, "updateTeamPay"},
     addRoomCharge{destination, "addRoomCharge"}, getDayUseArr{destination, "getDayUseArr"},
     getMasterHistoryObj{destination, "getMasterHistoryObj"}, getMasterHistoryObj1{destination, "getMasterHistoryObj1"};
 inline constexpr Remote<QVariant(QVariantList)> saveRoomChargeForDayUse{destination, "saveRoomChargeForDayUse"};
 inline constexpr Remote<QVariant(Account, QVariantList)> saveAccountArticle{destination, "saveAccountArticle"};
-inline constexpr Remote<QVariant(Num, Num, InvoceDto)> saveInvoceInterface{destination, "saveInvoceInterface"},
-    saveInvoceInterfaceWeb{destination, "saveInvoceInterfaceWeb"};
+inline constexpr Remote<QVariant(Num, Num, InvoceDto)> saveInvoceInterfaceWeb{destination, "saveInvoceInterfaceWeb"};
 inline constexpr Remote<QVariant(Num, Num, QVariantList, QString)> saveInoviceByGroupid{destination,
                                                                                         "saveInoviceByGroupid"};
 inline constexpr Remote<QVariant(Num, Num, QString)> findInvoiceLogList{destination, "findInvoiceLogList"};

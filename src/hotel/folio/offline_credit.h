@@ -10,13 +10,15 @@
 struct AbstractOfflineCredit : EntityInfo
 {
     Q_GADGET
-    FIELDS(Num, masterId, mainId) // `masterId` is the id of the stay
+    FIELD(Num, masterId) // id of the stay
+    FIELD(Num, mainId)   // id of the guarantee, see OfflineCreditMainDto
     FIELD(bool, success)
     FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)
 
     QString getErrorMsg() const;
 };
 
+// Asks the marketplace to guarantee the payment.
 struct OfflineCreditCreate : AbstractOfflineCredit
 {
     Q_GADGET
@@ -24,25 +26,29 @@ struct OfflineCreditCreate : AbstractOfflineCredit
     FIELD(QDateTime, checkOut)
     FIELD(QString, hotelCode)
     FIELD(QDateTime, checkIn)
-    FIELDS(QString, dailyPriceInfo, outOrderId)
+    FIELDS(QString, dailyPriceInfo, outOrderId) // `outOrderId` is the marketplace's order number
     FIELD(Num, roomQuantity)
     FIELD(QString, guests)
-    FIELDS(Num, tid, guaranteeAmout)
-    FIELD(QString, mainIdNumber)
-    FIELDS(Num, alitripDiscount, sellerDiscount)
-    FIELDS(QString, buyerNick, remark)
+    FIELD(Num, tid) // the marketplace's transaction id
+    FIELD(Num, guaranteeAmout)
+    FIELD(QString, mainIdNumber)                 // identity number of the main guest
+    FIELDS(Num, alitripDiscount, sellerDiscount) // discounts of the marketplace and of the hotel
+    FIELD(QString, buyerNick)                    // the guest's name on the marketplace
+    FIELD(QString, remark)
 };
 
+// Asks whether the marketplace guarantees the payment of this guest.
 struct OfflineCreditCheck : AbstractOfflineCredit
 {
     Q_GADGET
     FIELD(Num, totalFee)
     FIELDS(QString, hotelCode, idNumber)
-    FIELDS(Num, type, idType)
+    FIELD(Num, type)   // kind of check
+    FIELD(Num, idType) // kind of identity document
     FIELD(QString, guestName)
-    FIELD(bool, matchCondition)
+    FIELD(bool, matchCondition) // the guest meets the conditions
     FIELD(QString, reason)
-    FIELD(Num, action)
+    FIELD(Num, action) // what the hotel should do
     FIELD(QString, guests)
 };
 
@@ -50,9 +56,9 @@ struct OfflineCreditExtend : AbstractOfflineCredit
 {
     Q_GADGET
     FIELD(QDateTime, checkOut)
-    FIELD(Num, tid)
-    FIELD(QString, outOrderId)
-    FIELD(Num, extendFee)
+    FIELD(Num, tid)            // the marketplace's transaction id
+    FIELD(QString, outOrderId) // the marketplace's order number
+    FIELD(Num, extendFee)      // price of the additional nights
     FIELD(QString, extendDailyPriceInfo)
 
     // Extends the guarantee to a later departure. If the reply gets lost and the user tries again, it isn't extended
@@ -60,11 +66,13 @@ struct OfflineCreditExtend : AbstractOfflineCredit
     static void send(const OfflineCreditExtend &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };
 
+// Tells the marketplace what the guest has to pay.
 struct OfflineCreditSettle : AbstractOfflineCredit
 {
     Q_GADGET
-    FIELDS(Num, tid, totalRoomFee, otherFee)
-    FIELDS(QString, otherFeeDetail, outId, dailyPriceInfo)
+    FIELD(Num, tid) // the marketplace's transaction id
+    FIELDS(Num, totalRoomFee, otherFee)
+    FIELDS(QString, otherFeeDetail, outId, dailyPriceInfo) // `outId` is the marketplace's order number
     FIELD(QDateTime, checkOut)
     FIELD(QString, memo)
 };
@@ -72,12 +80,13 @@ struct OfflineCreditSettle : AbstractOfflineCredit
 struct OfflineCreditCancel : AbstractOfflineCredit
 {
     Q_GADGET
-    FIELD(Num, tid)
-    FIELDS(QString, reasonText, outId)
+    FIELD(Num, tid)                    // the marketplace's transaction id
+    FIELDS(QString, reasonText, outId) // `outId` is the marketplace's order number
 
     static void send(const OfflineCreditCancel &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };
 
+// The current state of a guarantee.
 struct OfflineCreditMainDto : Record
 {
     Q_GADGET
@@ -87,8 +96,8 @@ struct OfflineCreditMainDto : Record
     FIELD(Num, totalFee)
     FIELDS(QDateTime, checkIn, checkOut)
     FIELD(Num, roomQuantity)
-    FIELD(QString, outOrderId)
-    FIELD(Num, tid)
+    FIELD(QString, outOrderId) // the marketplace's order number
+    FIELD(Num, tid)            // the marketplace's transaction id
     FIELDS(QString, dailyPriceInfo, guests)
     FIELD(Num, otherFee)
     FIELD(QString, otherFeeDetail)
@@ -99,7 +108,7 @@ struct OfflineCreditExtendDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     PART(OfflineCreditExtend, extend)
-    FIELD(QVariant, masterDto)
+    FIELD(QVariant, masterDto) // the stay, an FMasterDto
 };
 
 struct OfflineCreditSettleFeeDto : Record
