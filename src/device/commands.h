@@ -27,7 +27,8 @@ struct DoorCardData
 {
     QString rmno{}, lockNo{}, cardType{}; // cardType "true" creates a new card, any other value a copy
     QDateTime arr{}, dep{};
-    QString name{}, lotno{}, building{}, floor{}, accnt{}, vyRsvNo{};
+    QString name{}, lotno{}, building{}, floor{}, accnt{}; // `lotno` is the serial number of the card
+    QString vyRsvNo{};                                     // number of the reservation in the central booking system
     QString extFlag{}; // the lock's flag, only for an encoder that is connected without the device gateway
 };
 
@@ -56,8 +57,12 @@ struct StaffDoorCard
 
 struct PoliceReport
 {
-    QString flag; // "checkin" or "checkout"
-    QString masterId, name, sex, race, birth, idCode, idNo, division, street, arr, dep, rmno;
+    QString flag;     // "checkin" or "checkout"
+    QString masterId; // id of the stay
+    QString name, sex, race, birth;
+    QString idCode, idNo;     // kind and number of the identity document
+    QString division, street; // the region and the rest of the address
+    QString arr, dep, rmno;
     bool operator==(const PoliceReport &) const = default;
 };
 

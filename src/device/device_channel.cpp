@@ -105,6 +105,7 @@ void DeviceChannel::scheduleNextCommand()
         sendTimer.start(0); // sendNextCommand() connects first
     else if (socket->state() == QTcpSocket::ConnectedState)
         sendTimer.start(reserveSendSlot());
+    // Otherwise, the socket is still connecting. This function is called again when it is connected.
 }
 
 void DeviceChannel::sendNextCommand()
@@ -127,8 +128,9 @@ void DeviceChannel::sendNextCommand()
     }
     // Waits longer if the previous command was sent later than planned, because the gateway needs a second between two
     // commands.
-    if (const auto remaining = lastDeviceCommandTime + commandInterval - steady_clock::now(); remaining.count() > 0) {
-        sendTimer.start(ceil<milliseconds>(remaining));
+    const auto remainingWait = lastDeviceCommandTime + commandInterval - steady_clock::now();
+    if (remainingWait.count() > 0) {
+        sendTimer.start(ceil<milliseconds>(remainingWait));
         return;
     }
     lastDeviceCommandTime = steady_clock::now();
@@ -177,7 +179,8 @@ void DeviceChannel::connectToGateway()
 // Returns the channel that gets the messages that the device has sent on its own.
 DeviceChannel *DeviceChannel::receiverOfUnsolicitedMessages()
 {
-    if (!openDeviceChannels.contains(this))
+    const bool isForOwnMessagesOnly = !openDeviceChannels.contains(this); // see stopReceivingUnsolicitedReplies()
+    if (isForOwnMessagesOnly)
         return this;
     auto *newest = this;
     for (auto *other : std::as_const(openDeviceChannels))

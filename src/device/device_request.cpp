@@ -2,7 +2,7 @@
 
 bool DeviceRequest::send(QObject *owner) const
 {
-    auto *context = new QObject(owner);
+    auto *context = new QObject(owner); // the request ends when it is deleted
     const auto isFinished = std::make_shared<bool>(false), isSent = std::make_shared<bool>(false);
     const auto finish = [=] {
         *isFinished = true;
@@ -27,7 +27,7 @@ bool DeviceRequest::send(QObject *owner) const
     auto *channel = new DeviceChannel(command.channel, context, handleReply, handleFailure, directDeviceAddress);
     channel->stopReceivingUnsolicitedReplies();
 
-    const auto startTimeout = [=, delay = timeout, timedOut = timeoutHandler] {
+    const auto handleSent = [=, delay = timeout, timedOut = timeoutHandler] {
         *isSent = true;
         QTimer::singleShot(delay, context, [=] {
             // Until the context is deleted, a late reply still calls the handler.
@@ -36,7 +36,7 @@ bool DeviceRequest::send(QObject *owner) const
                 timedOut();
         });
     };
-    const bool isAccepted = channel->send(command, startTimeout);
+    const bool isAccepted = channel->send(command, handleSent);
     if (!isAccepted)
         finish();
     return isAccepted;

@@ -13,10 +13,11 @@ public:
     // Returns all complete messages.
     QStringList readCompleteMessages(const QByteArray &bytes);
     // Whether the data has no header, or announces a message that is longer than any device sends.
-    bool hasInvalidData() const { return isTooLong || (awaitsHeader && buffer.size() > 10'000); }
+    bool hasInvalidData() const { return isTooLong || (awaitsHeader && buffer.size() > maxLengthWithoutHeader); }
 
 private:
     static constexpr qsizetype maxLength = 20'000'000; // a picture as text
+    static constexpr qsizetype maxLengthWithoutHeader = 10'000;
     QStringDecoder decoder{QStringDecoder::Utf8};
     QString buffer;
     bool awaitsHeader = true, isTooLong = false;

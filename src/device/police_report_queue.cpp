@@ -24,6 +24,7 @@ PoliceReportQueue::PoliceReportQueue()
 
 bool PoliceReportQueue::isPending(const PoliceReport &report) const
 {
+    // After a check-out was queued, the same check-in has to be reported again. So only the last report counts.
     const auto isForSameStay = [&](const QueuedReport &other) { return other.report.masterId == report.masterId; };
     const auto lastOfStay = std::find_if(reports.rbegin(), reports.rend(), isForSameStay);
     return lastOfStay != reports.rend() && lastOfStay->report == report;
@@ -55,8 +56,7 @@ void PoliceReportQueue::sendNext()
 
 void PoliceReportQueue::handleConnectionFailure(const QString &error)
 {
-    const bool mayHaveArrived = assumeSentTimer.isActive();
-    if (mayHaveArrived)
+    if (isAwaitingReply()) // the report may have arrived
         rejectCurrent(error);
     else
         handleUnreachable(error);
@@ -64,11 +64,11 @@ void PoliceReportQueue::handleConnectionFailure(const QString &error)
 
 void PoliceReportQueue::handleReply(const DeviceReply &reply)
 {
-    if (!assumeSentTimer.isActive())
+    if (!isAwaitingReply())
         return; // a late reply: the report already counts as sent
     if (reply.isSuccess())
         finishCurrent(Sent);
-    else if (reply.field(2) == StaticConst::SERVER_NOT_START)
+    else if (reply.field(2) == StaticConst::SERVER_NOT_START) // the police system isn't running
         handleUnreachable(reply.message());
     else
         rejectCurrent(reply.message());
@@ -110,7 +110,7 @@ void PoliceReportQueue::finishCurrent(Result result)
 
 void PoliceReportQueue::clear()
 {
-    const bool isFirstReportSent = isSending && assumeSentTimer.isActive();
+    const bool isFirstReportSent = isSending && isAwaitingReply();
     if (isSending && !isFirstReportSent) {
         channel.reset();
         isSending = false;

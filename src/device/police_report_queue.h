@@ -41,6 +41,7 @@ private:
     };
     PoliceReportQueue();
     void sendNext();
+    bool isAwaitingReply() const { return assumeSentTimer.isActive(); } // false as soon as the report counts as sent
     void handleReply(const DeviceReply &reply);
     void handleConnectionFailure(const QString &error);
     void handleUnreachable(const QString &error);
