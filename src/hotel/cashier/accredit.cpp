@@ -35,8 +35,9 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     updatedHold.useCashier = UserManager::getCashier();
     updatedHold.useBizDate = DateUtils::bizDate;
     const bool hasDate = date.size() == 8, hasTime = time.size() == 6;
+    const QString dateAndTimeMask = "YYYYMMDDJJNNSS"; // "J" is the hour, "N" the minute
     if (hasDate && hasTime)
-        updatedHold.useDatetime = DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
+        updatedHold.useDatetime = DateUtils::stringToDate(date + time, dateAndTimeMask);
     else if (hasDate)
         updatedHold.useDatetime = DateUtils::stringToDate(date, DateUtils::YMD_NS);
     else

@@ -28,9 +28,10 @@ constexpr const char *saleRequestSubjectPrefix = "sale ";
 std::optional<QString> findSettlementId(const QList<Account> &folio, const Account &sentCharge)
 {
     for (const auto &line : folio) {
+        const bool hasSameAmount = line.taCode == sentCharge.taCode && line.charge == sentCharge.charge;
+        const bool hasSameStartTime = DateUtils::datetimeCompare(line.genDate, sentCharge.genDate) == 0;
         const bool isSettled = line.closeId.orZero() > 0;
-        if (isSettled && line.taCode == sentCharge.taCode && line.charge == sentCharge.charge &&
-            DateUtils::datetimeCompare(line.genDate, sentCharge.genDate) == 0)
+        if (hasSameAmount && hasSameStartTime && isSettled)
             return line.closeId.toString();
     }
     return {};
@@ -47,6 +48,7 @@ void fetchSettlementIdOfSale(const PendingRequest &sent, const Callback<std::opt
                                                   failed);
 }
 
+// Checks sales that post() has sent before, so it needs no `send` of its own.
 const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchSettlementIdOfSale};
 const LostRequestHandler lostSaleRequestHandler(saleRequestSubjectPrefix, LostRequestHandler::NoAccount,
                                                 pendingSaleChecker);
@@ -108,7 +110,7 @@ QList<CardPayment> ArticleSale::chargedPayments() const
 void ArticleSale::discardUnchargedPayments(const Fault &fault)
 {
     const bool isSaleRefused = fault.kind == Fault::Business;
-    if (isSaleRefused)
+    if (isSaleRefused) // any of the payments may be the reason
         payments = chargedPayments();
     else if (!payments.isEmpty() && !payments.last().charged)
         payments.removeLast();
@@ -164,7 +166,8 @@ Account ArticleSale::createChargeLine() const
     line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo; // a generated number is only for the payments
     QStringList terminalRemarks;
     for (const auto &payment : payments) {
-        const bool isCardPayment = payment.st.has_value(); // charged at the terminal, or entered by hand
+        const auto &terminalData = payment.st;
+        const bool isCardPayment = terminalData.has_value(); // charged at the terminal, or entered by hand
         if (isCardPayment)
             terminalRemarks += payment.line->taRemark;
     }
@@ -271,7 +274,9 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
         if (isPayment) {
             appendText(sale.taNo, value(row, "taNo").toString());
             appendText(sale.remark, lineReasonAndRemarkText(row));
-            sale.payments.emplaceBack().line = paymentLineFromRow(row);
+            CardPayment payment;
+            payment.line = paymentLineFromRow(row);
+            sale.payments.append(payment);
         } else {
             sale.articles.append(soldArticleFromRow(row, allArticles));
         }
@@ -289,6 +294,6 @@ void addMemberCardToPayment(Account &payment, PaymentKind kind, const CardBase &
     if (!payment.taRemark.isEmpty())
         payment.taRemark += u',';
     payment.taRemark += Language::text("account_view_card_no") + card.cardNo;
-    payment.cardId = card.innerCardNo.toDouble();
+    payment.cardId = card.innerCardNo.toDouble(); // the server expects the inner number here, not the id
     payment.cardNo = card.cardNo;
 }

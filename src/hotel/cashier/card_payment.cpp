@@ -23,10 +23,10 @@ QString formatTerminalRemark(const CardPayment &payment)
     if (payment.hold)
         return "预授权确认；" + result.cardNo + "(卡号)；金额" + result.amount + "；";
     const auto monthAndDay = result.transDate.mid(4, 4);
-    return "A:" + QStringList{result.cardNo, monthAndDay,     result.referNo,   result.name,
-                              result.idno,   result.channel,  result.validDate, "",
-                              result.amount, result.transDate}
-                      .join(u';');
+    const QString unusedField = "";
+    const QStringList fields{result.cardNo,  monthAndDay,      result.referNo, result.name,   result.idno,
+                             result.channel, result.validDate, unusedField,    result.amount, result.transDate};
+    return "A:" + fields.join(u';');
 }
 
 // Parses the text that formatTerminalRemark() has written, and returns the request to refund this payment. In a refund,
@@ -48,7 +48,7 @@ PosSt parseTerminalRemark(const QString &remark)
     refund.idno = values.value(4);
     refund.channel = values.value(5);
     refund.validDate = values.value(6);
-    refund.money = values.value(8);
+    refund.money = values.value(8); // field 7 is unused
     refund.dealDate = values.value(9);
     return refund;
 }
@@ -57,7 +57,8 @@ PosSt parseTerminalRemark(const QString &remark)
 void setHoldReference(PosSt &request, const Accredit &hold)
 {
     request.authNo = hold.authNo;
-    request.referNo = hold.curExchgNo;
+    const auto &referenceNumber = hold.curExchgNo;
+    request.referNo = referenceNumber;
     request.cardNo = hold.cardNo;
     request.creditId = hold.id.toString();
     request.oldDate = DateUtils::format(hold.createDatetime, DateUtils::dateAndSecondsMask);
@@ -76,20 +77,21 @@ Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents
 Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
                                const std::function<bool(const Account &)> &isPreferred)
 {
-    Account *found = nullptr;
-    const auto isBetterThanFound = [&](const Account &payment) {
-        if (!found)
-            return true;
-        if (isPreferred(payment) != isPreferred(*found))
-            return isPreferred(payment);
-        const bool coversAmount = payment.pay >= amount; // then it replaces any earlier payment
-        const bool isHigher = payment.pay >= found->pay;
-        return coversAmount || isHigher;
-    };
+    QList<Account *> preferred, others;
     for (auto &payment : payments)
-        if (payment.pay > Money(0) && isBetterThanFound(payment))
-            found = &payment;
-    return found;
+        if (payment.pay > Money(0)) {
+            auto &group = isPreferred(payment) ? preferred : others;
+            group << &payment;
+        }
+    const auto &candidates = preferred.isEmpty() ? others : preferred;
+    Account *latestCoveringAmount = nullptr, *highest = nullptr;
+    for (auto *payment : candidates) {
+        if (payment->pay >= amount)
+            latestCoveringAmount = payment;
+        if (!highest || payment->pay >= highest->pay)
+            highest = payment;
+    }
+    return latestCoveringAmount ? latestCoveringAmount : highest;
 }
 
 // Returns the payments by card terminal, reduced by the amounts that were already refunded. `terminal` is the type of
@@ -100,18 +102,18 @@ QList<Account> terminalPaymentsLessRefunds(const QList<Account> &folio, const QS
     for (const auto &line : folio) {
         if (LineRemark::parse(line.taRemark).terminalText.isEmpty())
             continue;
-        // Also accepts lines whose payment code has no terminal. If an amount was first reserved without a terminal,
-        // and later charged at one, the line still has the code from the first step.
-        const auto type = PosUtil::posType(line.taCode);
-        if (type != terminal && type != PosUtil::EMPTY)
+        // A payment can have a code without a terminal: its amount was reserved without one, and charged at one later.
+        const auto terminalOfCode = PosUtil::posType(line.taCode);
+        if (terminalOfCode != terminal && terminalOfCode != PosUtil::EMPTY)
             continue;
         const bool isPayment = line.pay > Money(0);
         if (isPayment) {
             payments.append(line);
             continue;
         }
-        const auto isSameCard = [card = parseTerminalRemark(line.taRemark).cardNo](const Account &payment) {
-            return parseTerminalRemark(payment.taRemark).cardNo == card;
+        const auto refundedCard = parseTerminalRemark(line.taRemark).cardNo;
+        const auto isSameCard = [&](const Account &payment) {
+            return parseTerminalRemark(payment.taRemark).cardNo == refundedCard;
         };
         if (auto *original = choosePaymentToRefund(payments, -line.pay, isSameCard))
             original->pay += line.pay; // the amount of a refund is negative
@@ -158,10 +160,11 @@ CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
     auto payment = fromUnpostedFolioLine(line);
     payment.operation = CardTerminalOperation::CaptureHold;
     payment.hold = hold;
+    // `taCode` of the payment selects the terminal that captures the amount.
     const bool wasReservedAtTerminal = PosUtil::posCodeTransaction(hold.taCode);
     if (wasReservedAtTerminal)
-        payment.taCode = hold.taCode; // the same terminal captures the amount
-    // In the account, the payment always gets the code of the pre-authorisation.
+        payment.taCode = hold.taCode;
+    // `taCode` of the line is shown in the account. It is always that of the pre-authorisation.
     if (const auto code = LocalDBUtil::getCodeTransactionByCode(hold.taCode)) {
         payment.line->taCode = code->code;
         payment.line->arrangeCode = code->arrangeCode;
@@ -213,7 +216,7 @@ CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
     auto line = *original.line;
     line.pay = -line.pay;
     auto payment = fromUnpostedFolioLine(line);
-    payment.isSale = true; // so that the refund isn't posted to an account either
+    payment.isSale = true; // like the original payment, the refund isn't posted to an account on its own
     payment.st->referNo = original.st->referNo;
     payment.st->cardNo = original.st->cardNo;
     payment.st->dealDate = original.st->transDate;
@@ -235,8 +238,8 @@ CardPayment CardPayment::makeReversalOfTransaction(const QVariant &transaction, 
     CardPayment payment;
     payment.operation = isCapturedHold ? CardTerminalOperation::RefundCapturedHold : CardTerminalOperation::Refund;
     payment.taCode = fieldText("taCode");
-    payment.undone = fieldText("id");
-    payment.undoneFrom = closeId;
+    payment.undone = fieldText("id"); // the transaction that is reversed
+    payment.undoneFrom = closeId;     // and its settlement
     payment.st = PosSt();
     auto &request = *payment.st;
     request.amount = request.money = fieldText("money"); // the whole amount of the original payment
@@ -257,11 +260,11 @@ bool CardPayment::isSameTransaction(const Account &a, const Account &b)
     const auto reference = parseTerminalRemark(a.taRemark).referNo;
     if (reference.isEmpty() || reference != parseTerminalRemark(b.taRemark).referNo)
         return false;
-    const bool haveSameSign = (a.pay < Money(0)) == (b.pay < Money(0));
-    if (haveSameSign)
+    const bool isRefundA = a.pay < Money(0), isRefundB = b.pay < Money(0);
+    if (isRefundA == isRefundB)
         return true;
-    // A payment and its refund are two transactions, but can have the same reference number. Only if the whole text of
-    // the terminal is the same, the user has entered the payment again as a refund.
+    // A payment and its refund can have the same reference number, but the rest of their terminal data differs. If all
+    // of it is the same, the user has entered the data of the payment again for the refund.
     return LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText;
 }
 
@@ -273,7 +276,8 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     charged = true;
     const Money processedAmount = result.amount.toDouble();
     if (line) {
-        line->pay = line->pay < Money(0) ? Money(0) - processedAmount : processedAmount;
+        const bool isRefund = line->pay < Money(0);
+        line->pay = isRefund ? Money(0) - processedAmount : processedAmount;
         line->taRemark = LineRemark{formatTerminalRemark(*this), line->taRemark}.fullText();
     }
     if (!hold)
@@ -289,7 +293,7 @@ void CardPayment::applyTerminalResult(const PosSt &result)
         const auto expiryDate = QDate::fromString("20" + result.validDate, "yyyyMM");
         if (expiryDate.isValid())
             hold->expiryDate = expiryDate.startOfDay();
-    } else {
+    } else { // the amount is no longer reserved
         hold->tag = Accredit::Released;
     }
 }

@@ -15,7 +15,7 @@ struct CardPayment : Record
     PART(PosSt, st)           // the request to the terminal, and later its result
     PART(Account, line)       // the payment for the account; unset if an amount is only reserved
     PART(Accredit, hold)      // the pre-authorisation that is created, captured or released
-    FIELD(bool, isSale)       // part of an ArticleSale, which is posted by the caller
+    FIELD(bool, isSale)       // pays an ArticleSale; the caller posts it together with the sale
     FIELD(bool, charged)      // the terminal has confirmed the operation
     FIELD(bool, holdTold)     // the server has recorded the new state of `hold`
     FIELD(QString, undone)    // id of the earlier card transaction that this one reverses
@@ -60,7 +60,7 @@ struct CardPayment : Record
 
     // The time until which the guest may still enter the PIN at the terminal.
     QDateTime pinEntryDeadline() const { return sent.addMSecs(IPosMisService::cardTerminalOperationTimeout.count()); }
-    QString number() const { return st->creditNo; }
+    QString number() const { return st->creditNo; } // unique; also sent to the terminal
     Num accnt() const;
     QString description() const; // "The refund of 80.00"
 };

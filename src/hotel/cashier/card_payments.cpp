@@ -24,6 +24,7 @@ namespace {
 QString pendingPaymentStorePath() { return hotelStorePath("card payments"); }
 QString slipWithoutSettlementStorePath() { return hotelStorePath("card slips"); }
 QString slipAccountsStorePath() { return hotelStorePath("paid by card"); }
+// Payments that have succeeded after their form had shown an error or was closed, so that the user may not know them.
 QString unseenPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
 QList<CardPayment> pendingPayments()
@@ -134,7 +135,7 @@ std::pair<Callback<Answer...>, Callback<Fault>> wrapCallbacksWithTimeout(const C
         Fault timeoutFault;
         timeoutFault.kind = Fault::TimedOut;
         timeoutFault.faultString = connectionFaultText("Client.Error.RequestTimeout");
-        if (const auto unanswered = waiting.lock())
+        if (const auto unanswered = waiting.lock()) // they may already be deleted, because the reply has arrived
             unanswered->take().failed(timeoutFault);
     });
     return {{login, [callbacks](const Answer &...answer) { callbacks->take().done(answer...); }},
@@ -173,10 +174,11 @@ QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
     for (const auto &number : SealedStore::versionNumbersByKey(unseenPaymentStorePath()).keys()) {
         const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
         const auto paidAmount = amountUserMightChargeAgain(earlierPayment);
-        const bool isSameAmount = paidAmount == amount, isRefundNow = paidAmount == -amount;
-        if (earlierPayment.accnt() != account || !(isSameAmount || isRefundNow))
+        if (earlierPayment.accnt() != account)
             continue;
-        markPaymentAsSeen(earlierPayment);
+        const bool isSameAmount = paidAmount == amount, isRefund = paidAmount == -amount;
+        if (isSameAmount || isRefund)
+            markPaymentAsSeen(earlierPayment);
         if (!isSameAmount) // a user who refunds the payment knows it, so there is no question
             continue;
         const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
@@ -196,6 +198,7 @@ void CardPayments::executeAndPostPayment(const CardPayment &payment, const Callb
 {
     if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
+    // First checks earlier card payments for the account, then its other payments, and then starts this one.
     const Callback<> startPayment{this, [=, this] { beginPayment(payment, entry, {done, failed}); }};
     const auto checkOtherPayments = [=, this] { ensureNoPendingNonCardPayment(payment, startPayment, failed); };
     ensureNoPendingPayments({payment.accnt()}, {this, checkOtherPayments}, failed);
@@ -218,7 +221,8 @@ void CardPayments::ensureNoPendingNonCardPayment(const CardPayment &next, const 
 // Whether the payment will be posted together with its sale, by this process or by another one.
 bool CardPayments::isPostedWithItsSale(const CardPayment &pending) const
 {
-    if (interprocessLocksOfSalePayments.contains(pending.number()))
+    const bool isInShownSale = interprocessLocksOfSalePayments.contains(pending.number());
+    if (isInShownSale)
         return true;
     // If a terminal is active, this process itself may have locked the payment. Then the lock proves nothing.
     if (activeTerminal || !pending.isSale)
@@ -258,15 +262,15 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
 void CardPayments::reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed)
 {
     failed({.text = Language::text("earlier_arrived", earlier.description()), .mayHaveChangedAmountDue = true});
-    const PaymentCallbacks noCaller;
-    constexpr bool isPosted = true;
     // A payment of a sale isn't posted yet, because its caller usually posts it with the sale. This caller has no sale,
     // so the payment is posted on its own.
     const bool isUnpostedSalePayment = interprocessLocksOfSalePayments.contains(earlier.number());
     if (isUnpostedSalePayment) {
         interprocessLocksOfSalePayments.remove(earlier.number());
+        const PaymentCallbacks noCaller;
         postPaymentLine(earlier, FirstAttempt, noCaller);
     } else {
+        constexpr bool isPosted = true;
         notifyResolved(earlier, isPosted);
     }
 }
@@ -285,7 +289,7 @@ bool CardPayments::setOutcomeReportedByUser(const QString &paymentNumber, bool w
         payment.applyTerminalResult(request); // the terminal hasn't replied, so the data of the request are used
         storePendingPayment(payment);
         if (const auto lock = tryLockPayment(payment)) // a locked payment is posted when the terminal replies
-            sendTerminalResultToServer(payment, Retry, {.interprocessPaymentLock = lock});
+            sendTerminalResultToServer(payment, MayAlreadyBeProcessed, {.interprocessPaymentLock = lock});
     } else {
         const PaymentCallbacks noCaller;
         const CardPaymentError cardNotCharged; // needs no text, because nobody waits for it
@@ -305,8 +309,8 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     if (activeTerminal) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
     const bool isStatusQuery = entry.mode == CardPaymentEntryMethod::QueryStatus;
-    auto &number = payment.st->creditNo;
-    number = isStatusQuery ? entry.terminalDataTypedByUser.creditNo : createPaymentNumber();
+    const auto number = isStatusQuery ? entry.terminalDataTypedByUser.creditNo : createPaymentNumber();
+    payment.st->creditNo = number;
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(pendingPaymentStorePath(), number).isValid())
         return caller.failed({Language::text("card_known"), CardPaymentError::ProgramError});
@@ -319,7 +323,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     if (entry.mode == CardPaymentEntryMethod::EnterAlreadyChargedPayment)
         recordAlreadyChargedPayment(payment, entry, caller);
     else
-        runTerminalOperation(payment, isStatusQuery ? Retry : FirstAttempt, caller);
+        runTerminalOperation(payment, isStatusQuery ? MayAlreadyBeProcessed : FirstAttempt, caller);
 }
 
 void CardPayments::recordAlreadyChargedPayment(CardPayment payment, const CardPaymentEntryMethod &entry,
@@ -333,10 +337,11 @@ void CardPayments::recordAlreadyChargedPayment(CardPayment payment, const CardPa
     const auto sendWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
-        sendTerminalResultToServer(signedPayment, Retry, caller);
+        sendTerminalResultToServer(signedPayment, MayAlreadyBeProcessed, caller);
     };
     const QString noSlip;
-    if (entry.slipNumber.isEmpty())
+    const bool isSlipSigned = !entry.slipNumber.isEmpty();
+    if (!isSlipSigned)
         return sendWithSlip(noSlip);
     PosSt slipRequest;
     slipRequest.creditNo = payment.number();
@@ -353,9 +358,9 @@ void CardPayments::recordAlreadyChargedPayment(CardPayment payment, const CardPa
 void CardPayments::resumePayment(const CardPayment &payment, const PaymentCallbacks &caller)
 {
     if (payment.charged)
-        sendTerminalResultToServer(payment, Retry, caller);
+        sendTerminalResultToServer(payment, MayAlreadyBeProcessed, caller);
     else
-        runTerminalOperation(payment, Retry, caller);
+        runTerminalOperation(payment, MayAlreadyBeProcessed, caller);
 }
 
 // Returns false if there is no terminal for the payment code.
@@ -368,9 +373,10 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     const QPointer<QObject> login(UserManager::sessionContext());
     const auto answered = [=, this, answer = std::move(answer)](IPosMisService::CardTerminalOutcome outcome,
                                                                 const PosSt &result, const QString &why) {
-        // This function is called by the terminal object, so the object can't be deleted immediately. Until the control
-        // returns to the event loop, it belongs to an empty function.
-        QTimer::singleShot(0, this, [terminal = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {});
+        // The terminal object has called this function, so it must not be deleted yet. The timer keeps it until the
+        // control returns to the event loop.
+        auto keepAlive = [terminal = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {};
+        QTimer::singleShot(0, this, std::move(keepAlive));
         if (login) // after a logout, the terminal is queried again at the next login to the same hotel
             answer(outcome, result, why);
     };
@@ -390,32 +396,37 @@ void CardPayments::runTerminalOperation(CardPayment payment, Attempt attempt, co
                                          const QString &why) {
         handleTerminalOutcome(payment, attempt, caller, outcome, result, why);
     };
-    const QString operation = attempt == Retry ? QString(CardTerminalOperation::QueryOutcome) : payment.operation;
-    if (sendToTerminal(payment.taCode, operation, *payment.st, handleOutcome))
+    const QString operation =
+        attempt == MayAlreadyBeProcessed ? QString(CardTerminalOperation::QueryOutcome) : payment.operation;
+    const bool hasTerminal = sendToTerminal(payment.taCode, operation, *payment.st, handleOutcome);
+    if (hasTerminal)
         return;
+    const bool mayCardBeCharged = attempt == MayAlreadyBeProcessed;
     PosSt noTerminalResult;
     noTerminalResult.returnCode = CardPaymentError::ProgramError;
-    handleOutcome(attempt == Retry ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
+    handleOutcome(mayCardBeCharged ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
                   Language::text("card_no_terminal"));
 }
 
 void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller,
                                          IPosMisService::CardTerminalOutcome outcome, const PosSt &result, QString why)
 {
+    // The terminal may charge or reserve another amount than requested, so it has to return the real one.
     const bool needsAmount = payment.line || payment.isNewHold();
     const auto processedCents = parseScaledDecimal(result.amount, 2).value_or(0);
-    if (outcome == IPosMisService::Done && needsAmount && processedCents <= 0) {
+    const bool isAmountMissing = needsAmount && processedCents <= 0;
+    if (outcome == IPosMisService::Done && isAmountMissing) {
         outcome = IPosMisService::Unknown;
         why = Language::text("card_answer_unclear");
     }
     const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.number()));
     // The user may have confirmed the payment meanwhile, see setOutcomeReportedByUser().
     if (stored.charged && outcome != IPosMisService::Done)
-        return sendTerminalResultToServer(stored, Retry, caller);
+        return sendTerminalResultToServer(stored, MayAlreadyBeProcessed, caller);
     // While the guest is entering the PIN, the terminal doesn't know the payment yet and answers the query with a
     // refusal.
     const bool mayGuestEnterPin = payment.pinEntryDeadline() > QDateTime::currentDateTime();
-    if (attempt == Retry && outcome == IPosMisService::Refused && mayGuestEnterPin) {
+    if (attempt == MayAlreadyBeProcessed && outcome == IPosMisService::Refused && mayGuestEnterPin) {
         outcome = IPosMisService::Unknown;
         why = Language::text("card_guest_pays", payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
     }
@@ -423,7 +434,7 @@ void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, c
         return finishPayment(payment, caller, CardPaymentError{why, result.returnCode});
     if (outcome == IPosMisService::Unknown) {
         if (attempt == FirstAttempt)
-            return runTerminalOperation(payment, Retry, caller); // queries the outcome
+            return runTerminalOperation(payment, MayAlreadyBeProcessed, caller); // queries the outcome
         return reportUnknownOutcome(payment, why, caller);
     }
     payment.applyTerminalResult(result);
@@ -450,7 +461,7 @@ void CardPayments::reportUnknownOutcome(const CardPayment &payment, const QStrin
 void CardPayments::sendTerminalResultToServer(const CardPayment &payment, Attempt attempt,
                                               const PaymentCallbacks &caller)
 {
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope ignoreFailures;
     if (!payment.undone.isEmpty())
         markTransactionReversed(payment, caller);
     else if (payment.hold && !payment.holdTold)
@@ -488,8 +499,7 @@ void CardPayments::sendHoldAndPostPaymentLine(const CardPayment &payment, Attemp
         postPaymentLine(paymentWithHold, attempt, caller);
     };
     const Callback<> holdSent{login, continueWithLine};
-    const bool isNewHold = !payment.line && payment.hold->isNew();
-    if (isNewHold)
+    if (payment.isNewHold())
         return Deposits::saveHoldOnServer(*payment.hold, holdSent, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
         const auto &[updated, updateFailed] = wrapCallbacksWithTimeout(holdSent, failed);
@@ -546,9 +556,10 @@ void CardPayments::postPaymentLine(const CardPayment &payment, Attempt attempt, 
     if (!payment.line)
         return finishPayment(payment, caller);
     const auto postWithSale = callbackPostingWithSale(payment, caller);
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope ignoreFailures;
     // The user may have entered the slip or the number of a payment for another account.
-    const bool mayBeEnteredByUser = attempt == Retry && caller.done;
+    const bool isFormWaiting = bool(caller.done);
+    const bool mayBeEnteredByUser = attempt == MayAlreadyBeProcessed && isFormWaiting;
     if (mayBeEnteredByUser && isSlipOfOtherAccount(payment))
         return finishPayment(payment, caller, slipAlreadyUsedError());
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
@@ -585,7 +596,8 @@ void CardPayments::postPaymentLineUnlessFound(const CardPayment &payment, const 
         // settled, or that belongs to an account and not to this sale, can't be used again either.
         const bool isSettled = line.closeId.orZero() > 0;
         const bool isAlreadyUsed = !isFromEarlierAttempt || isSettled || postWithSale;
-        if (isAlreadyUsed && caller.done)
+        const bool isFormWaiting = bool(caller.done); // otherwise, nobody has to see the error
+        if (isAlreadyUsed && isFormWaiting)
             return finishPayment(payment, caller, slipAlreadyUsedError());
         const auto finish = [=, this] { finishPostedPayment(payment, line.id, line.closeId, caller); };
         return Deposits::markPaymentRequestDone(line, {UserManager::sessionContext(), finish});
@@ -622,9 +634,10 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
                                  const std::optional<CardPaymentError> &error)
 {
     const bool succeeded = !error;
-    const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
-    const auto closeId = isBooked ? settlementOfPayment(payment) : Num();
-    if (isBooked)
+    const bool isReversal = !payment.undone.isEmpty();
+    const bool canBelongToSettlement = succeeded && (payment.line || isReversal); // unlike a mere pre-authorisation
+    const auto closeId = canBelongToSettlement ? settlementOfPayment(payment) : Num();
+    if (canBelongToSettlement)
         storeSlipAndHoldIds(payment, closeId);
     const bool isInBackground = !caller.done;
     if (isInBackground && succeeded && amountUserMightChargeAgain(payment) != Money(0))
@@ -636,7 +649,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
         sendSlipSettlementLinks();
     if (pendingCount() > 0 && !retryTimer.isActive())
         retryTimer.start(retryInterval);
-    if (!caller.done)
+    if (isInBackground)
         notifyResolved(payment, succeeded);
     else if (succeeded)
         caller.done(payment);
@@ -670,20 +683,22 @@ void CardPayments::retryNextPendingPayment()
             retryTimer.start(retryInterval);
         return;
     }
-    const auto payment = openPayments[nextRetriedPaymentIndex++ % openPayments.size()];
-    const PaymentCallbacks noCaller{.interprocessPaymentLock = tryLockPayment(payment)};
-    if (!noCaller.interprocessPaymentLock) // another process is handling it
+    const auto payment = openPayments[nextRetriedPaymentIndex % openPayments.size()];
+    ++nextRetriedPaymentIndex;
+    const auto lock = tryLockPayment(payment);
+    if (!lock) // another process is handling it
         return retryTimer.start(retryInterval);
-    resumePayment(payment, noCaller);
+    resumePayment(payment, {.interprocessPaymentLock = lock});
 }
 
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
+    const bool isWholeAccountSettled = lines.isEmpty();
     for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
         auto storedIds = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
         const bool isLinked = storedIds["closeId"].toDouble() > 0;
         const bool isInSettlement = accounts.contains(Num(storedIds["accnt"].toDouble())) &&
-                                    (lines.isEmpty() || lines.contains(Num(storedIds["line"].toDouble())));
+                                    (isWholeAccountSettled || lines.contains(Num(storedIds["line"].toDouble())));
         if (isLinked || !isInSettlement)
             continue;
         storedIds["closeId"] = closeId.toDouble();
@@ -710,7 +725,8 @@ void CardPayments::deleteStoredPayments(const QList<CardPayment> &payments)
 
 void CardPayments::sendSlipSettlementLinks()
 {
-    const IgnoreFailuresScope backgroundCallScope;
+    // For each payment: links the pre-authorisation, then the signed slips, and then deletes the stored ids.
+    const IgnoreFailuresScope ignoreFailures;
     auto *login = UserManager::sessionContext();
     for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
         const auto storedIds = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
@@ -724,7 +740,7 @@ void CardPayments::sendSlipSettlementLinks()
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipWithoutSettlementStorePath(), key); }};
         const auto linkSignedSlips = [=, signs = idsInField("sign")] {
-            const IgnoreFailuresScope backgroundCallScope;
+            const IgnoreFailuresScope ignoreFailures;
             FyFacadeService::updateSignCloseId(signs, closeId, alwaysTrue, done, failed);
         };
         FyFacadeService::updateAccreditCloseId(idsInField("accredit"), closeId, alwaysTrue, {login, linkSignedSlips},
@@ -740,8 +756,8 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
     PosSt slipRequest;
     slipRequest.creditNo = line.id.toString();
     slipRequest.referNo = slip;
-    const auto answer = [=, this](IPosMisService::CardTerminalOutcome outcome, const PosSt &result,
-                                  const QString &why) {
+    const auto linkStoredSlip = [=, this](IPosMisService::CardTerminalOutcome outcome, const PosSt &result,
+                                          const QString &why) {
         if (outcome != IPosMisService::Done)
             return failed({why, result.returnCode});
         const QStringList noHolds;
@@ -749,6 +765,8 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
         FyFacadeService::updateMisposConfig(noHolds, {result.signId}, line.id, isSettled, done,
                                             {this, [=](const Fault &fault) { failed({faultText(fault)}); }});
     };
-    if (!sendToTerminal(line.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, answer))
+    const bool hasTerminal =
+        sendToTerminal(line.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, linkStoredSlip);
+    if (!hasTerminal)
         failed({Language::text("card_no_terminal"), CardPaymentError::ProgramError});
 }

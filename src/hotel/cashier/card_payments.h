@@ -12,7 +12,7 @@ struct CardPaymentError
     static constexpr QLatin1String ProgramError{"XX"}; // `code` of an error that isn't from the terminal
     QString text;
     QString code{}; // the terminal's return code
-    // A payment has been posted meanwhile, or still may be. So the amount due has to be fetched again.
+    // A payment was posted meanwhile, or still may be. The caller has to fetch the amount due again.
     bool mayHaveChangedAmountDue = false;
     // Set if it is unknown whether the terminal has charged the card. The user can look at its printed slips, and then
     // report the outcome with this number: see CardPayments::setOutcomeReportedByUser().
@@ -21,7 +21,7 @@ struct CardPaymentError
     // until the outcome of that payment is known.
     Fault pendingNonCardPaymentFault{};
 
-    // Returns a title such as "无法交易-XX" or "Card payment failed XX".
+    // Returns a title such as "Card payment failed XX". The Chinese title already ends with a separator: "无法交易-XX".
     QString titleWithCode(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
 };
 
@@ -108,9 +108,9 @@ private:
         // Prevents other processes from handling the payment at the same time.
         std::shared_ptr<SealedStore::ValueLock> interprocessPaymentLock{};
     };
-    // Retry: the terminal or the server may already have processed the payment, so they are asked first. This includes
-    // payments that the user has made at the terminal, without this program.
-    enum Attempt { FirstAttempt, Retry };
+    // MayAlreadyBeProcessed: before the payment is sent, the terminal or the server is asked whether it already has it.
+    // Used for retries, and for payments that the user has made at the terminal without this program.
+    enum Attempt { FirstAttempt, MayAlreadyBeProcessed };
     CardPayments();
     void ensureNoPendingNonCardPayment(const CardPayment &next, const Callback<> &proceed,
                                        const Callback<CardPaymentError> &failed);

@@ -38,13 +38,15 @@ public:
     {
         outcomeHandler = answer;
         sentPaymentNumber = request.creditNo;
+        // A hold that is captured or released has an `oldDate`, and a payment that is refunded a `dealDate`.
         const auto originalDate = request.oldDate.isEmpty() ? request.dealDate : request.oldDate;
         const QStringList fields{operation,      sentPaymentNumber, request.amount,    request.cardNo, request.name,
                                  request.authNo, request.referNo,   request.validDate, originalDate};
         isStatusQuery = operation == CardTerminalOperation::QueryOutcome;
         isRequestDelivered = isStatusQuery; // a status query is about a payment that the terminal has received before
         timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
-        if (!channel.send({name, fields}, [this] { isRequestDelivered = true; }))
+        const bool isAccepted = channel.send({name, fields}, [this] { isRequestDelivered = true; });
+        if (!isAccepted) // a field contains the separator "|"
             reportConnectionError(Language::text("kestrin_order_check"));
     }
     void queryOutcome(const PosSt &request, const CardTerminalOutcomeHandler &answer) override
@@ -85,7 +87,8 @@ private:
     void reportOutcome(CardTerminalOutcome outcome, const PosSt &result, const QString &why = {})
     {
         timeoutTimer.stop();
-        if (const auto answer = std::exchange(outcomeHandler, nullptr))
+        const auto answer = std::exchange(outcomeHandler, nullptr); // it is called only once
+        if (answer)
             answer(outcome, result, why);
     }
 
@@ -102,6 +105,7 @@ private:
 
 std::unique_ptr<IPosMisService> IPosMisService::createCardTerminalForPaymentCode(const QString &taCode)
 {
+    // HSMIS is the only supported type of terminal.
     if (PosUtil::posType(taCode) == PosUtil::HSMIS)
         return std::make_unique<DeviceGatewayTerminal>(IntSocketUtil::POS301);
     return nullptr;

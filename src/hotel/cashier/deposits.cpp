@@ -52,7 +52,7 @@ QList<Account> findLinesOfPayment(const QList<Account> &folio, const Account &wa
     QList<Account> partsOfSplitPayment;
     Money sum = 0;
     for (const auto &line : folio) {
-        const bool isReversed = line.actFlag.startsWith(Account::Reversal);
+        const bool isReversed = line.actFlag.startsWith(Account::Reversal); // also true for Account::Reversed
         const bool hasSameTime = DateUtils::datetimeCompare(line.genDate, wanted.genDate) == 0;
         const bool isSameEntry = line.taCode == wanted.taCode && hasSameTime;
         if (isReversed || !isSameEntry || !sent.mayUserHaveCreatedRow(QVariant::fromValue(line)))
@@ -86,18 +86,20 @@ void fetchPostedLineId(const PendingRequest &sent, const Account &line, const Fo
 // server replaces it.
 void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> &found, const Callback<Fault> &failed)
 {
-    const auto sentHold = toRecord<Accredit>(value(sent.what, "payment"));
+    const auto sentHold = toRecord<Accredit>(value(sent.what, "payment")); // see makePaymentRequest()
     const auto filterMatching = [=](const QVariantList &holds) {
         found(filterRows(toRecords<Accredit>(holds), [&](const Accredit &hold) {
             return hold.taCode == sentHold.taCode && hold.amount == sentHold.amount && hold.cardNo == sentHold.cardNo &&
                    hold.authNo == sentHold.authNo;
         }));
     };
+    // "TagR" stands for amounts that are still reserved.
     MasterFacadeService::listAccreditTagR(sentHold.accnt.toString(), sentHold.accntType,
                                           {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-QString paymentRequestSubject(Num account) { return "payment " + account.toString(); }
+constexpr const char *paymentSubjectPrefix = "payment ";
+QString paymentRequestSubject(Num account) { return paymentSubjectPrefix + account.toString(); }
 
 void fetchPostedHoldId(const PendingRequest &sent, const FoundRecordIdCallback &found, const Callback<Fault> &failed)
 {
@@ -124,7 +126,8 @@ void fetchPostedPaymentId(const PendingRequest &sent, const FoundRecordIdCallbac
 }
 
 const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPaymentId};
-const LostRequestHandler lostPaymentRequestHandler("payment ", LostRequestHandler::Guest, pendingPaymentChecker);
+const LostRequestHandler lostPaymentRequestHandler(paymentSubjectPrefix, LostRequestHandler::Guest,
+                                                   pendingPaymentChecker);
 
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // share a subject. Otherwise the guest could pay twice if the user first tries a deposit, and then a pre-authorisation.
@@ -206,16 +209,16 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &paym
         cardText = QStringLiteral("卡号:") + payment.cardNo;
     line.taRemark = cardText.isEmpty() ? payment.remark : (cardText + u' ' + payment.remark).trimmed();
     line.acceptBank = StringUtils::nullToEmpty(payment.bank);
-    // The bank may pay later. Then it has a receivable account, whose number is `arno`.
+    // If the bank of the card pays the hotel later, it has a receivable account, whose number is `arno`.
     const auto bank = CodeBankLinkUtil::getCodeBankLinkByTaCode(code.code);
-    const bool hasBankAccount = bank && !bank->arno.isEmpty() && bank->arno != u"0";
+    const bool doesBankPayLater = bank && !bank->arno.isEmpty() && bank->arno != u"0";
     if (!memberCard.isEmpty()) {
         line.cardNo = memberCard;
         line.cardId = payment.memberCardId;
         line.acceptBank = "";
     } else if (!payment.payingCompanyAccountNumber.isEmpty()) {
         line.cardNo = Account::receivableNumberPrefix + payment.payingCompanyAccountNumber;
-    } else if (hasBankAccount) {
+    } else if (doesBankPayLater) {
         line.cardNo = Account::receivableNumberPrefix + bank->arno;
     }
     return line;
@@ -266,13 +269,14 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
     const auto text =
         isCharge ? PendingRequest::describeCharge(line.charge, code) : PendingRequest::describePayment(line.pay, code);
-    auto sendPaymentOnce =
-        makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, isPaidByPhone);
+    const auto amount = line.pay + line.charge; // one of them is 0
+    auto sendPaymentOnce = makePaymentRequest(text, line, amount, line.genDate, sendRequest, isPaidByPhone);
     sendPaymentOnce.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
-        // The key only contains the smallest id of the selected lines. When the user tries again, the selection may
-        // also contain payments that were posted for these lines meanwhile, but these have higher ids.
-        sendPaymentOnce.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
+        // If the user pays for the same lines again, the key has to be the same. So it only contains the oldest line:
+        // the others may include payments that were posted meanwhile.
+        const auto oldestLine = std::ranges::min(settled, {}, &Num::toId);
+        sendPaymentOnce.request.key += " lines " + oldestLine.toString();
         sendPaymentOnce.request.settled = FolioOperationParameters::joinIds(settled);
     }
     sendPaymentOnce(posted, sendPaymentOnce.request.addNotSentNoteToFaults(failed));
@@ -334,9 +338,13 @@ void Deposits::markPaymentRequestDone(const Account &line, const Callback<> &don
 void Deposits::saveHoldOnServer(const Accredit &hold, const Callback<> &saved, const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto finish = [requestDone] {
+            const Num unknownId; // the server doesn't return the id of the new record
+            requestDone(unknownId);
+        };
         AccreditFacadeService::saveAccredit(placeOfHold(hold.taCode), hold, UserManager::getUserCode(),
-                                            int(hold.accnt.toId()),
-                                            {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
+                                            int(hold.accnt.toId()), {UserManager::sessionContext(), finish},
+                                            requestFailed);
     };
     const auto text = Language::text("hold_of", hold.amount);
     const auto sendHoldOnce = makePaymentRequest(text, hold, hold.amount, hold.createDatetime, sendRequest);

@@ -42,6 +42,7 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
         else
             answered(result["errorInfo"].toString());
     };
+    // `checkRefund` is a global constant, so the lambda may refer to it.
     const auto checkFirstLine = [=, &checkRefund](const QList<Line> &lines) {
         if (lines.isEmpty())
             answered(Language::text("scan_log_no_line"));
