@@ -4,7 +4,7 @@
 #include "remote/remote.h"
 
 // Sends a request to the online marketplace. `failed` is also called if the marketplace replies, but refuses the
-// request.
+// request. Its reply is the request with an added result.
 template <class Request>
 void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Request &request, const Callback<> &accepted,
                             const Callback<Fault> &failed)

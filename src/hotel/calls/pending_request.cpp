@@ -41,7 +41,7 @@ static QString addHotelCode(const QString &pathWithoutCode)
 
 QString hotelStorePath(const char *kind) { return addHotelCode(QString(kind) + u'/' + hotelIdsPath()); }
 QString userStorePath() { return addHotelCode(hotelIdsPath() + u'/' + UserManager::getUserCode()); }
-static QString pendingRequestStorePath() { return hotelStorePath("underway"); }
+static QString pendingRequestStorePath() { return hotelStorePath("underway"); } // must not change: data is stored there
 
 // Returns a text such as "Payment of 100.00 (Cash)". `codeName` may be empty.
 static QString describePosting(const char *textKey, Money amount, const QString &codeName)
@@ -282,7 +282,9 @@ Callback<Fault> PendingRequest::createStatusQueryFaultHandler(const Callback<> &
                                                               const Callback<Fault> &failed) const
 {
     const bool wasSent = sentAt.isValid();
-    return wasSent ? failed : Callback<Fault>{proceed, [proceed](const Fault &) { proceed(); }};
+    if (wasSent)
+        return failed;
+    return {proceed, [proceed](const Fault &) { proceed(); }};
 }
 
 QString PendingRequest::creatorOfServerRecord(const QVariant &row)

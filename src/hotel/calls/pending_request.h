@@ -146,8 +146,8 @@ struct PendingRequest : Record
     // Returns a fault handler for the payment of a balance. If an earlier payment was lost, the user can send that one
     // again, but not both: the earlier payment reduces the balance, so the new amount would be too high.
     static Callback<Fault> createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault);
-    // Returns a fault handler for this request. If the fault is about an earlier request, the message also says that
-    // this one hasn't been sent yet.
+    // Returns a fault handler that calls `reportFault`. If the fault is about an earlier request, the handler first
+    // adds a note to the message: this request hasn't been sent yet.
     Callback<Fault> addNotSentNoteToFaults(const Callback<Fault> &reportFault) const;
     // Whether the fault says that the server already has this request, or an earlier one for the same subject.
     static bool isAlreadyProcessedFault(const Fault &fault) { return fault.requestState.isAlreadyProcessed; }

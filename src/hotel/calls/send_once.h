@@ -131,7 +131,9 @@ public:
                 fault.requestState.createdRecordId = answer;
             failed(fault);
         };
-        const auto reportUnverified = [=, isEarlierRequest = earlier.key != request.key](const Fault &fault) {
+        const bool isEarlierRequest =
+            earlier.key != request.key; // and not the same one, which the user has entered again
+        const auto reportUnverified = [=](const Fault &fault) {
             failed(earlier.createOutcomeUnknownFault(fault, isEarlierRequest));
         };
         auto notFoundFault = earlier.createBlockedRequestFault(request);

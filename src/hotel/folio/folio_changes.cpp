@@ -21,11 +21,11 @@ QString accountsInSubject(const PendingRequest &sent) { return sent.subject.sect
 void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges,
                              const Callback<Fault> &failed)
 {
-    // The parameters of a room charge are sent in a FixedCharge. Its `arrangeCode` contains the accounts, and `taCode`
-    // is "group" if all rooms of a group are charged.
+    // The server expects the parameters of a room charge in a FixedCharge, whose fields then have other meanings.
     const auto parameters = *toRecord<AccountDto>(sent.what).fixedCharge;
     const auto accounts = FolioOperationParameters::parseIds(parameters.arrangeCode);
-    const bool onlyThisRoom = parameters.taCode != u"group", onlyOpenLines = false;
+    const bool isForWholeGroup = parameters.taCode == u"group";
+    const bool onlyThisRoom = !isForWholeGroup, onlyOpenLines = false;
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
@@ -113,8 +113,9 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
         if (sent.isProcessed() || !isRelevant(sent))
             continue;
         const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
-        return LostRequestHandler::find(sent)->checkEarlierRequestOutcome(
-            sent, {UserManager::sessionContext(), resolveRemainingRequests}, failed);
+        const auto *handler = LostRequestHandler::find(sent); // one of lostFolioRequestHandlers
+        return handler->checkEarlierRequestOutcome(sent, {UserManager::sessionContext(), resolveRemainingRequests},
+                                                   failed);
     }
     proceed();
 }
@@ -133,7 +134,7 @@ const LostRequestHandler lostFolioRequestHandlers[]{
 void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt,
                                  const Callback<> &done, const Callback<Fault> &failed)
 {
-    const auto accounts = request.fixedCharge->arrangeCode;
+    const auto accounts = request.fixedCharge->arrangeCode;  // the server expects them in this field
     const auto wholeOrHalfDay = request.fixedCharge->amount; // 1 or 0
     PendingRequest pending;
     pending.subject = roomChargeSubjectPrefix + accounts;
@@ -170,7 +171,8 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.subject = settlementReversalSubjectPrefix + account.toString();
     pending.begun = startedAt;
     pending.text = Language::text("settle_back_of", settlement);
-    pending.what = pending.key = settlement.toString();
+    pending.key = settlement.toString();
+    pending.what = pending.key;
     const FolioOperationParameters parameters{.accounts = {account}, .closeId = settlement};
     const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut, parameters.toAccountDto());
     sendChangeOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
@@ -228,6 +230,7 @@ void FolioChanges::settleLines(const FolioOperationParameters &request, const Ca
                                const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
+    // If the reply gets lost, the lines on the server show whether they were settled.
     const auto checkForLostReply = [=](const Fault &fault) {
         const auto reportResult = [=](const std::optional<Num> &number) {
             if (number)

@@ -29,8 +29,10 @@ AccountDto FolioOperationParameters::toAccountDto() const
 
 FolioOperationParameters FolioOperationParameters::fromAccountDto(const AccountDto &dto)
 {
-    FolioOperationParameters request{parseIds(dto.accnt), parseIds(dto.partString), dto.closeId.toDouble(),
-                                     dto.account.value_or(Account())};
+    FolioOperationParameters request{.accounts = parseIds(dto.accnt),
+                                     .lineIds = parseIds(dto.partString),
+                                     .closeId = dto.closeId.toDouble(),
+                                     .lineToSplit = dto.account.value_or(Account())};
     request.splitAmount = request.lineToSplit.balance;
     return request;
 }

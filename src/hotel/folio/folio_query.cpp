@@ -64,8 +64,8 @@ QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVa
         if (type == Criterion::Number) {
             bool isValid = false;
             const double number = value.toDouble(&isValid);
-            // If the text isn't a number, compares with null, so that no line matches.
-            value = isValid ? QVariant(number) : QVariant();
+            const QVariant null; // no line is equal to it
+            value = isValid ? QVariant(number) : null;
         }
         conditions += bindSqlValues(QString::fromLatin1(condition).replace(u'@', columnPrefix), {value});
     }

@@ -90,7 +90,7 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
                         {"arrangeCode", first.arrangeCode},
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
-                        {"taRemark", lineCountText}};
+                        {"taRemark", lineCountText}}; // shown in the column of the remarks
         if (content == GroupContent::OnlySums) {
             row.insert("rmno", first.rmno);
         } else {
@@ -195,6 +195,7 @@ QString settlementTimeAndAmount(const QVariant &settlement)
 
 // Matches the part of a remark that contains the data of a card terminal, such as
 // "A:6222****2222;0115;240115000001;;;G;2712;;80.00;20240115". Captures the numbers of the card and the transaction.
+// The last two fields, amount and date, may be missing.
 static const auto cardRemarkPattern =
     QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
 

@@ -12,9 +12,9 @@ struct FolioSummary
 
     static FolioSummary parse(const QString &sums);
     Money balanceLessPreAuth() const { return balance - preAuth; }
-    void addPayment(Money amount, bool isHeld) // held: only reserved on a card
+    void addPayment(Money amount, bool isOnlyReserved) // reserved on a card, but not charged
     {
-        if (isHeld) {
+        if (isOnlyReserved) {
             preAuth += amount;
             ++preAuthCount;
         } else {

@@ -28,7 +28,8 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
                                   const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
         const auto checkDeparture = [=](const std::optional<OfflineCreditMainDto> &current) {
-            found(current && DateUtils::datetimeCompare(current->checkOut, wanted.checkOut) >= 0);
+            const bool isExtended = current && DateUtils::datetimeCompare(current->checkOut, wanted.checkOut) >= 0;
+            found(isExtended);
         };
         OfflineCreditFacadeService::findMain(wanted.masterId, {UserManager::sessionContext(), checkDeparture},
                                              searchFailed);

@@ -18,7 +18,9 @@ bool ShownFolio::isOpen() const
 
 bool ShownFolio::canSettleInProgram() const
 {
-    return !isPaidByMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
+    if (!isPaidByMarketplace())
+        return true;
+    return optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
 }
 
 static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)

@@ -14,8 +14,9 @@ struct ShownFolio
     bool isHistory = false;
     std::optional<Money> balance{};    // the latest balance from the server, if it was fetched after `stay`
     bool areLinesAutoSelected = false; // the program has selected the lines because they were just posted
-    bool isEmpty = false;
+    bool isEmpty = false;              // no lines are shown
 
+    // The stay's name, for questions to the user. They can also be about several stays, so this is a list.
     QStringList names() const { return {stay.roomAndGuestName()}; }
     // Whether charges and payments can still be posted.
     bool isOpen() const;

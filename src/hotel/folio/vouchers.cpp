@@ -29,9 +29,9 @@ void queryRows(const QStringList &fields, QStringView statement, const QVariantL
         found(rows);
     };
     const HotelIds hotel;
+    const auto allValues = QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values;
     AccountDto request;
-    request.accnt = bindSqlValues( // this request expects the statement here
-        statement, QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values);
+    request.accnt = bindSqlValues(statement, allValues); // the server expects the statement in this field
     AccountSubFacadeService::listByCode(request, {UserManager::sessionContext(), passAsMaps});
 }
 
