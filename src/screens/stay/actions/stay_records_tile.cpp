@@ -72,7 +72,8 @@ void StayRecordListTile::setMode(int mode)
     modifyBtn->setVisible(isRowSelected && listDefinition.areRowsEditable);
     delBtn->setVisible(isRowSelected && listDefinition.removeRow);
     // A read-only list may still have an extra action.
-    const bool hasReadOnlyAction = isCloseMode && (listDefinition.isExtraActionEnabledInHistory || !stay->isHistory());
+    const bool isActionAllowed = listDefinition.isExtraActionEnabledInHistory || !stay->isHistory();
+    const bool hasReadOnlyAction = isCloseMode && isActionAllowed;
     otherBtn->setVisible(listDefinition.extraActionTextKey && (isRowSelected || hasReadOnlyAction));
     updateExtraActionButton();
     if (mode == ADD_MODE)

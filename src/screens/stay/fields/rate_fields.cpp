@@ -110,15 +110,15 @@ void RateFields::createRateFields()
         tonightPriceFields = new FieldTable(this, {tonightField, nightsField});
         fields = priceFields.fields();
     } else if (pricing.rateSelectionCriterion() == Pricing::SelectRatecode) {
-        // The rate code and its price come first. The fields for the company, card or promotion on which the rate is
-        // based follow them.
+        // In the quick check-in, the rate code and its price come first. The fields for the company, card or promotion
+        // on which the rate is based follow them.
         auto reasonField = priceFields.reasonFields.first();
         reasonField.caption = "reason";
         auto cardHolderField = rateCategoryFields.cardHolderField;
         cardHolderField.rules.takesWholeRow = false;
         fields = codeAndPriceFields + rateCategoryFields.partnerFields;
         fields << priceFields.packagesField << reasonField << cardHolderField << tonightField << nightsField;
-    } else {
+    } else { // the step-by-step forms
         fields = rateCategoryFields.fields() + codeAndPriceFields + priceFields.reasonFields;
         fields << tonightField << priceFields.packagesField << nightsField;
     }

@@ -128,7 +128,7 @@ bool AdvanceReceipt::focusPreferredInitialField()
 
 void AdvanceReceipt::confirmAndSendPayment()
 {
-    if (!pendingPaymentText.isEmpty())
+    if (!pendingPaymentText.isEmpty()) // shows a message instead of paying twice
         return TypeAhead::ignoreKeysUntilPause(Language::text("taking_open", pendingPaymentText));
     paymentForm->validateAndConfirm(*stay, {contextWhileOpen(), [this] { sendPayment(); }});
 }

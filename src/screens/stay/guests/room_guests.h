@@ -31,7 +31,7 @@ public:
 // Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
 // co-guests follow. The form reports what the user enters, and updates its fields when guestChanged() is emitted. A
 // late reply from the server is applied to the guest that it was requested for, even if the form shows another one by
-// then. The main guest's card may change the rate: see ShownStay::memberCardAssigned.
+// then. The main guest's card may change the rate.
 //
 //     guests = new RoomGuests(this, stay, scanner,
 //                             {.writeInputToGuestsCallback = [this] { fields->writeEditsTo(guests->at(shown)); },
