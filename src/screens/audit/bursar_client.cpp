@@ -257,7 +257,7 @@ struct ListBursarItemWnd : AbstractWnd
                  .remove = deleteBursarItem}),
             voucherActionOnEnter);
         accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
-        quitBtn = accountingItemList->grid; // gets the focus when the window opens
+        focusWhenOpened(accountingItemList->grid);
         Column{accountingItemList,
                Row{noMargin, {new ActionBar(actions), 1}, createPushButton("close_label", this, [this] { dismiss(); })}}
             .attachTo(content());

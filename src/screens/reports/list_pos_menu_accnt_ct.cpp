@@ -87,7 +87,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
         chargedAccountLineListView->grid->select(QVariantMap{{"id", idOfChargedLine}});
     });
     connect(chargedAccountLineListView->grid, &Grid::rowActivated, openMasterBaseBtn, &QPushButton::click);
-    quitBtn = chargedAccountLineListView->grid; // gets the focus when the window opens
+    focusWhenOpened(chargedAccountLineListView->grid);
     Column{chargedAccountLineListView,
            Row{openMasterBaseBtn, stretch, createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());

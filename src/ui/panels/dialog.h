@@ -14,8 +14,10 @@ public:
     void recenter() { Popup::updatePosition(); }
 
 protected:
-    // The widget that gets the focus when the dialog opens. If null, the first field gets it.
+    // The widget that gets the focus when the dialog opens, often the button that closes it. If null, the first field
+    // gets the focus.
     QWidget *quitBtn = nullptr;
+    void focusWhenOpened(QWidget *widget) { quitBtn = widget; }
 
     void setInitialFocus() override
     {

@@ -91,7 +91,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     connect(dg, &Grid::rowActivated, this, &CheckOutAccreditOnlineWnd::confirmAndCaptureHold);
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);
-    quitBtn = oneKeyBtn; // gets the focus when the window opens
+    focusWhenOpened(oneKeyBtn);
     createLayout();
     showHolds({});
     showRemainingDue();

@@ -90,7 +90,7 @@ public:
                Row{createFormButton("credit_extend", openCreditGuaranteeExtensionForm),
                    createFormButton("credit_cancel", openCreditGuaranteeCancellationForm), stretch, closeBtn}}
             .attachTo(content());
-        quitBtn = closeBtn; // gets the focus when the window opens
+        focusWhenOpened(closeBtn);
     }
 };
 

@@ -94,7 +94,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printBillSettingKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
-    quitBtn = okBtn; // gets the focus when the window opens
+    focusWhenOpened(okBtn);
     connect(okBtn, &QPushButton::clicked, this, &SettlementDialog::submitPaymentOrSettle);
     createLayout();
     printBillCheckBox->setVisible(UserManager::hasRights("act!bill"));

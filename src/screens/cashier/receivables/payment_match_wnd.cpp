@@ -63,7 +63,7 @@ public:
             paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);
         const bool isAnyPaymentSelected = paymentMatch.selectedPaymentTotal() > Money(0);
         auto *initialFocus = isAnyPaymentSelected ? chargeGrid : paymentGrid;
-        quitBtn = initialFocus; // despite its name, the widget that AbstractWnd focuses
+        focusWhenOpened(initialFocus);
         coverPreselectedCharges();
     }
 

@@ -125,7 +125,7 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
     , list(createDoorCardLogList(stay))
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
-    quitBtn = list->grid; // gets the focus when the dialog opens
+    focusWhenOpened(list->grid);
     Column{list,
            Row{stretch, createClearSearchButton(list), createPushButton("close_label", this, [this] { dismiss(); })}}
         .attachTo(content());

@@ -276,7 +276,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode)
     auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(AdditionalCards); });
     bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setStyleClass(markDoorCard, "primary");
-    quitBtn = markDoorCard; // gets the focus when the window opens
+    focusWhenOpened(markDoorCard);
     Column{Row{noMargin, tabButtons, stretch, roomAndCardCountsLabel}, cardGrid,
            Row{noMargin, extraValidityMinutesLabel, stretch, encoderBusyLabel, invertChoice,
                createPushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
@@ -668,7 +668,7 @@ ReadDoorCardDialog::ReadDoorCardDialog()
     bindShortcut(readButton, Qt::ALT | Qt::Key_R);
     bindShortcut(cancelButton, Qt::ALT | Qt::Key_X);
     setStyleClass(readButton, "primary");
-    quitBtn = readButton; // gets the focus when the window opens
+    focusWhenOpened(readButton);
     auto *logButton = createPushButton("door_card_log", this, [this] {
         dismiss();
         (new DoorcardLogDiolog)->open();
