@@ -5,6 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/article/article_receipt.h"
 #include "hotel/article/article_receipt_service.h"
+#include "hotel/bill/bill.h"
 #include "hotel/message/notification_util.h"
 #include "hotel/staff/session.h"
 #include "local/codes/code_lists.h"
@@ -206,7 +207,7 @@ private:
                                         {"Remark", value(row, "remark")},
                                         {"BizDate", day("bizDate")},
                                         {"articleMasterId", id}},
-                         .language = "C"}); // Chinese
+                         .language = chineseBillLanguage});
     }
 };
 

@@ -3,6 +3,7 @@
 #include "app/records/record_form.h"
 #include "base/column_names.h"
 #include "base/date_utils.h"
+#include "hotel/bill/bill.h"
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest.h"
 #include "hotel/guest/guest_service.h"
@@ -107,7 +108,7 @@ void offerToPrintReceipt(Num id)
         BillUtil::print({.code = "LOST_GOODS_GET_BILL",
                          .printedRecordId = id.toString(),
                          .parameters = {{"ID", id.toString()}},
-                         .language = "C"});
+                         .language = chineseBillLanguage});
     };
     TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), printReceipt});
 }

@@ -3,6 +3,7 @@
 #include "app/open_stay.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
+#include "hotel/bill/bill.h"
 #include "hotel/calls/sql.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/housekeeping/rental_service.h"
@@ -129,7 +130,7 @@ struct RentedItemListScreen : ListScreen<>
                                BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
                                                 .printedRecordId = stay,
                                                 .parameters = {{"ACCNT", stay}},
-                                                .language = "C"}); // Chinese
+                                                .language = chineseBillLanguage});
                            }},
                       createReturnToHomeScreenAction()},
                      "rental_open_stay") // the action for Enter and a double click
