@@ -42,7 +42,7 @@ private:
     HttpResponse handleTestCommand(const HttpRequest &request);
     HttpResponse handleRemoteCall(const HttpRequest &request);
     QVariant executeCall(Call &call, const QByteArray &name, const QString &failure);
-    QVariant runInTransaction(Call &call, const QByteArray &name, const CallHandler &method);
+    QVariant runInTransaction(Call &call, const QByteArray &name, const CallHandler &handler);
     QString takeSimulatedFailure(const QString &call);
 
     const QString databaseFile;
@@ -86,7 +86,7 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
 
 QString readHotelOption(Call &call, const char *catalog, const char *item);
 
-// Returns the transaction code for a payment that a payment channel reports.
+// Returns the transaction code for a payment by phone. `scan` is its row in scan_log.
 QString phonePaymentTransactionCode(Call &call, const QVariant &scan);
 
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
@@ -110,13 +110,14 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 // Posts the amount of a folio line to the receivable account that pays it. `line` is the id of the folio line.
 void postFolioLineToReceivable(Call &call, const QString &account, double line);
 int nextSettlementNumber(Call &call);
-// Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
-// remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`. Only
-// rows of `table` that match the SQL `condition` are counted as remaining.
+// Linked stays or accounts have the same `link_id`, which is the id of one of them. After one of them was unlinked, the
+// others get a new `link_id`. If only one is left, it is unlinked, too. `linkId` is the `link_id` that they still have.
+// `condition` is SQL that selects the rows to count.
 void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
 QString appendToLineRemark(const QString &existing, const QString &remark);
-// Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge, with the alias `d`.
-void postDueCharges(Call &call, const QString &charges = "1");
+// Posts the automatic charges that aren't posted yet. `condition` is SQL that selects some of them, such as
+// "d.fixed_id > 0". In it, `d` is a row of due_charge.
+void postDueCharges(Call &call, const QString &condition = "1");
 // Rejects the call unless an online marketplace guarantees the payment of the stay.
 void requireMarketplaceGuarantee(Call &call, double stay);
 // Rejects a stay if its room is occupied by another guest, reserved for an arrival or out of use.
@@ -140,34 +141,42 @@ struct NightRange
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
                            const QDateTime &arr, const QDateTime &dep, const NightRange &previousNights = {});
 
-// In the following SQL, names such as RESERVED stand for codes: see sql_codes.h.
+// In the following SQL, ?2 is the arrival of a guest and ?3 the departure. Names such as RESERVED stand for
+// codes: see sql_codes.h.
 
-// Selects the reservations of room %1 that conflict with a stay from ?2 to ?3. One guest can leave and the next one
-// arrive on the same day, so only the dates are compared. For a day use, the exact times are compared.
-inline constexpr auto conflictingReservationsSql =
-    "select 1 from master_base m "
-    "where m.rmno = %1 and m.sta = RESERVED and "
-    "    iif(date(?2) = date(?3) or date(m.arr) = date(m.dep), m.arr < datetime(?3) and m.dep > datetime(?2), "
-    "        date(m.arr) < date(?3) and date(m.dep) > date(?2))";
+// Selects the reservations of a room for the same time. `room` is the SQL for the room number, such as "room_now.code".
+inline QString conflictingReservationsSql(QLatin1String room)
+{
+    // One guest can leave and the next one arrive on the same day. Only a day use, a stay of some hours, needs exact
+    // times.
+    constexpr QLatin1String isOneOfThemDayUse{"date(?2) = date(?3) or date(m.arr) = date(m.dep)"},
+        haveCommonHours{"m.arr < datetime(?3) and m.dep > datetime(?2)"},
+        haveCommonNights{"date(m.arr) < date(?3) and date(m.dep) > date(?2)"};
+    return QStringLiteral("select 1 from master_base m where m.rmno = %1 and m.sta = RESERVED and iif(%2, %3, %4)")
+        .arg(room, isOneOfThemDayUse, haveCommonHours, haveCommonNights);
+}
 
-// Whether room `code` is vacated before a stay that begins at ?2.
+// Whether room `code` is vacant on arrival: nobody is in it now, or its guests leave before a later arrival.
 inline constexpr auto isVacatedInTimeSql =
-    "(occ_sta = VACANT or (date(?2) > date('now', 'localtime') and not exists (select 1 from master_base f "
-    "where f.rmno = code and f.sta = IN_HOUSE and date(f.dep) > date(?2))))";
+    "(occ_sta = VACANT or (date(?2) > date('now', 'localtime') and "
+    "    not exists (select 1 from master_base guest "
+    "                where guest.rmno = code and guest.sta = IN_HOUSE and date(guest.dep) > date(?2))))";
 
-// Whether room `code` can be used on all nights from ?2 to ?3, because it isn't closed. A current repair doesn't
-// prevent stays that begin after its end.
-inline constexpr auto isRoomUsableSql = "((room_sta in (CLEAN, DIRTY) or (date(?2) > date('now', 'localtime') and "
-                                        "    code in (select rmno from room_out))) and "
-                                        " not exists (select 1 from room_out o "
-                                        "             where o.rmno = code and date(o.end_date) >= date(?2) and "
-                                        "                 date(o.begin_date) < max(date(?3), date(?2, '+1 day'))))";
+// Whether room `code` isn't closed during the stay.
+inline constexpr auto isRoomUsableSql =
+    // The room is usable now, or its current repair is planned. Such a repair may end before a later arrival.
+    "((room_sta in (CLEAN, DIRTY) or "
+    "    (date(?2) > date('now', 'localtime') and code in (select rmno from room_out))) and "
+    // No repair is planned for the nights of the stay, or for the day of a day use.
+    " not exists (select 1 from room_out repair "
+    "             where repair.rmno = code and date(repair.end_date) >= date(?2) and "
+    "                 date(repair.begin_date) < max(date(?3), date(?2, '+1 day'))))";
 
-// Returns an SQL condition on the view room_now: whether the room is free for a stay from ?2 to ?3.
+// Whether a row of the view room_now is a room that is free for the whole stay.
 inline QString isRoomFreeSql()
 {
     return QString(isVacatedInTimeSql) + " and " + isRoomUsableSql + " and not exists (" +
-           QString(conflictingReservationsSql).arg("room_now.code") + ')';
+           conflictingReservationsSql(QLatin1String("room_now.code")) + ')';
 }
 
 // Returns a notice for users who log in while reports of the last night are missing, or an empty text.

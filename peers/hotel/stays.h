@@ -40,8 +40,8 @@ void undoCheckOut(Call &call, double id);
 // Marks a stay as a no-show, because its guest was expected by today and hasn't arrived. The reservation stays valid
 // for its guests who have already arrived or are expected later.
 void markNoShow(Call &call, double id);
-// Records the commissions of travel agents for the nights that are about to be charged. `charges` is an SQL condition
-// that selects them from commission_due, with the alias `d`.
-void recordCommissions(HotelDatabase &database, const QString &charges = "1");
+// Records the commissions of travel agents for the nights that are about to be charged. `condition` is SQL that selects
+// some of these nights, such as "d.on_leaving". In it, `d` is a row of commission_due.
+void recordCommissions(HotelDatabase &database, const QString &condition = "1");
 // A check-in can contain the ids of police records in its `valueMap`. Marks these records as done.
 void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap);

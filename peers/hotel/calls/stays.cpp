@@ -55,7 +55,7 @@ void requireFreeRoom(Call &call, double id)
         throw CallRejected{room + call.localized(" 房已有客人入住", " is taken by another guest")};
     const QString isOtherRoomStay(" and m.master_id <> ?4"); // `m` is the conflicting reservation
     const bool isReserved =
-        call.database.queryBool(QString(conflictingReservationsSql).arg("?1") + isOtherRoomStay, arguments);
+        call.database.queryBool(conflictingReservationsSql(QLatin1String("?1")) + isOtherRoomStay, arguments);
     if (isReserved)
         throw CallRejected{room + call.localized(" 房已留给预订客人", " is kept for a reservation")};
 }
