@@ -1,4 +1,5 @@
--- The SELECT statement of each list code. Clients add conditions on its column names and aliases, and read its labels.
+/* The SELECT statement of each list, after its code. #CONDITION# is the condition that the client sends. It contains the
+   aliases of the tables, and the client reads the labels of the columns. Therefore, neither can be changed. */
 
 -- list_user_f
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex
@@ -66,7 +67,9 @@ from rsv_rate a
 where #CONDITION#
 
 -- list_resrv_not_checkIn
-select coalesce(m.id, rs.id) id, rs.accnt rsvId, rs.id rsvSrcId, coalesce(m.rmno, '') rmno, rs.rmtype,
+select
+    -- Each room of a reservation has a stay, or is only counted in a block (rsv_src) until then.
+    coalesce(m.id, rs.id) id, rs.accnt rsvId, rs.id rsvSrcId, coalesce(m.rmno, '') rmno, rs.rmtype,
     coalesce(n.name, g.name) name, coalesce(m.arr, rs.rsv_arr_date) arr, coalesce(m.dep, rs.rsv_dep_date) dep
 from rsv_src rs
 join master_base a on a.id = rs.accnt
@@ -132,17 +135,25 @@ from code_reason a
 where code_category in ('OOO', 'OS') and coalesce(is_halt, 'F') <> 'T' and #CONDITION#
 
 -- findMasterBase_f
-select id, id masterId, 'D' masterBaseType, sta, rsv_class rsvClass, rmno, arr, dep from master_base where #CONDITION#
+select id, id masterId,
+    'D' masterBaseType, -- a current stay, not an archived one
+    sta, rsv_class rsvClass, rmno, arr, dep
+from master_base
+where #CONDITION#
 
 -- list_master_cur_f
 select a.id, a.rmno, a.rmtype, a.sta, a.arr, a.dep, a.real_rate realRate, b.name, b.name2, b.id_no idNo
-from (select f.*, m.id, m.master_id from front_desk f join master_base m on m.id = f.accnt) a
+from
+    -- The condition can also contain the columns `id` and `master_id`, which front_desk doesn't have.
+    (select f.*, m.id, m.master_id from front_desk f join master_base m on m.id = f.accnt) a
 join master_guest b on b.id = a.id
 where a.sta in (IN_HOUSE, RESERVED, LEFT_ACCOUNT_OPEN) and #CONDITION#
 
 -- list_guest_profile_f
 select a.id, a.name, a.sex, a.birth, a.id_code idType, a.id_no idNo, a.address, a.nation country, a.race, a.division
-from (select b.*, g.street address, g.division, max(g.id)
+from (select b.*, g.street address, g.division,
+          -- max() makes SQLite take the address from the latest stay.
+          max(g.id)
       from known_guest k
       join guest_base b on b.id = k.id
       left join master_guest g on g.profile_id = b.id
@@ -214,7 +225,8 @@ order by a.gen_date, a.id
 select a.ta_descript, a.charge, a.pay from receivable_bill a where #CONDITION# order by a.gen_date, a.id
 
 -- list_hmaster_f
-select m.id, g.name, m.arr, m.dep, m.charge - m.pay balance, iif(m.sta = CHECKED_OUT, 'H', 'D') master_class
+select m.id, g.name, m.arr, m.dep, m.charge - m.pay balance,
+    iif(m.sta = CHECKED_OUT, 'H', 'D') master_class -- H: closed house account, D: open one
 from master_base m
 join master_guest g on g.id = m.id
 where m.rsv_class = HOUSE_ACCOUNT and #CONDITION#
@@ -233,12 +245,16 @@ order by t1.id
 
 -- list_close_id_f
 select a.close_id code, s.at descript, s.at descriptEn, s.charge
-from (select distinct m.id accnt, b.close_id, b.hotel_group_id, b.hotel_id
+from
+    -- The settlements of a room, for each of its guests.
+    (select distinct m.id accnt, b.close_id, b.hotel_group_id, b.hotel_id
       from invoiceable_line b
       join master_base o on o.id = b.accnt
       join master_base m on m.master_id = o.master_id
       where b.close_flag = SETTLED) a
-join (select close_id, strftime('%Y-%m-%d %H:%M', max(modify_datetime)) at, round(total(billed), 2) charge
+join
+    -- The time and the amount of each settlement.
+    (select close_id, strftime('%Y-%m-%d %H:%M', max(modify_datetime)) at, round(total(billed), 2) charge
       from invoiceable_line
       where close_flag = SETTLED
       group by close_id) s on s.close_id = a.close_id
@@ -246,7 +262,9 @@ where #CONDITION#
 group by a.close_id
 
 -- compositeAccoutQuery_f
-select a.id, a.accnt, a.accnt masterId, 'F' his, a.rmno, g.name, a.ta_code, a.ta_descript,
+select a.id, a.accnt, a.accnt masterId,
+    'F' his, -- not archived
+    a.rmno, g.name, a.ta_code, a.ta_descript,
     a.ta_descript_en ta_descriptEn, a.charge, a.pay, a.gen_date, a.create_user, a.cashier, a.ta_no, a.ta_remark
 from account a
 left join master_guest g on g.id = a.accnt
@@ -381,7 +399,11 @@ where (coalesce(l.get_name, '') = '' or date(l.get_date) >= date(d.biz_date)) an
 order by l.id desc
 
 -- lost_found_rep_f
-select l.* from lost_found_rep l where coalesce(l.sta, '') = 'I' and #CONDITION# order by l.id desc
+select l.*
+from lost_found_rep l
+where coalesce(l.sta, '') = 'I' and -- still lost
+    #CONDITION#
+order by l.id desc
 
 -- history_lost_found_reg_f
 select l.*, l.pick_descript pic_descript
@@ -498,7 +520,9 @@ order by a.code
 -- list_contact_f
 select a.* from contact a where #CONDITION# order by a.list_order, a.code
 -- list_open_cashier_f
-select o.user_code userCode, o.cashier, u.name, u.name_en nameEn, total(iif(a.ta_code like '90%', a.pay, 0)) cash,
+select o.user_code userCode, o.cashier, u.name, u.name_en nameEn,
+    -- The transaction codes of cash payments begin with 90, and those of bank cards with 91.
+    total(iif(a.ta_code like '90%', a.pay, 0)) cash,
     total(iif(a.ta_code like '91%', a.pay, 0)) card, total(iif(a.ta_code > '92', a.pay, 0)) other
 from open_cashier o
 join user u on u.code = o.user_code
@@ -546,7 +570,9 @@ order by cp.id desc
 select code, descript, descript_en descriptEn, point from exchange_item where #CONDITION#
 
 -- couponConfig
-select 'MEAL' code, '餐饮' descript, 'Meals' descriptEn from business_day where #CONDITION#
+select 'MEAL' code, '餐饮' descript, 'Meals' descriptEn
+from business_day -- a table with a single row
+where #CONDITION#
 union all select 'LEISURE', '康乐', 'Leisure' from business_day
 
 -- couponList

@@ -1,6 +1,7 @@
 -- The definitions of the hotel's reports: CODE|CATEGORY|中文|English. Each SELECT fills a table with the columns defined before it:
 -- column(caption, width, kind). Amounts and counts are summed; grouped rows are printed below the name of their group. :NAME is a
--- parameter, :USER the current user.
+-- parameter, :USER the current user. If the user can select several codes, the parameter contains them as ",A,B,". It is "*" or ",,"
+-- if all are selected.
 
 -- ARRIVAL|FRONT|今日到店客人表|Arrivals
 REPORT(parameterDialog="EditExpArrDialog"){
@@ -11,7 +12,9 @@ select rmno, name, t.descript, strftime('%H:%M', arr), strftime('%m-%d', dep), r
 from business_day b, front_desk f
 left join room_type t on t.code = f.rmtype
 where date(arr) = date(:arrdate) and
-    iif(date(:arrdate) < date(b.biz_date), sta in ('I', 'O', 'S', 'T') and rsv_class <> HOUSE_ACCOUNT and rsv_type = 'master',
+    iif(date(:arrdate) < date(b.biz_date),
+        -- On a past day, these guests have arrived.
+        (sta = IN_HOUSE or sta in DEPARTED) and rsv_class <> HOUSE_ACCOUNT and rsv_type = 'master',
         sta = RESERVED and rmnum > 0)
 order by arr, accnt
 }
@@ -24,7 +27,9 @@ column(付款 Payments, 65, money); column(余额 Balance, 65, money);
 select rmno, name, strftime('%m-%d', arr), strftime('%m-%d %H:%M', dep), charge, pay, charge - pay
 from front_desk, business_day b
 where iif(date(:arrdate) < date(b.biz_date),
+          -- On a past day, these guests have left.
           sta in DEPARTED and rsv_class <> HOUSE_ACCOUNT and rsv_type = 'master' and date(dep) = date(:arrdate),
+          -- The list for today also contains the guests who should have left before.
           sta = IN_HOUSE and
               (date(dep) = date(:arrdate) or (date(dep) < date(:arrdate) and date(:arrdate) = date(b.biz_date))))
 order by rmno, accnt
@@ -75,31 +80,33 @@ with closed(rmno, sta, first, last) as (
     select code, room_sta, '', ''
     from room_no
     where room_sta in (OUT_OF_ORDER, OUT_OF_SERVICE) and code not in (select rmno from room_out))
-select r.code, r.type_descript, r.floor, both(s.descript, s.descript_en), first, last
-from closed c
-join room_now r on r.code = c.rmno
-join room_status s on s.room_sta = c.sta and s.occ_sta = VACANT
-where :type in ('', c.sta) and (:begin = '' or last = '' or last >= date(:begin)) and (:end = '' or first <= date(:end))
-order by r.code, first
+select room.code, room.type_descript, room.floor, both(status.descript, status.descript_en), first, last
+from closed
+join room_now room on room.code = closed.rmno
+join room_status status on status.room_sta = closed.sta and status.occ_sta = VACANT
+where :type in ('', closed.sta) and (:begin = '' or last = '' or last >= date(:begin)) and
+    (:end = '' or first <= date(:end))
+order by room.code, first
 }
 
 -- OCCUPANCY|ROOM|未来三十天出租率预测|Occupancy of the Next Thirty Days
 REPORT(){
 column(日期 Date, 95); column(客房 Rooms, 65, right); column(维修 Blocked, 65, right); column(到店 Arrivals, 65, count);
 column(离店 Departures, 75, count); column(已售 Sold, 65, count); column(可售 Free, 70, count);
-with recursive d(n, day) as (
+with recursive next_day(number, day) as (
     select 0, date(biz_date) from business_day
     union all
-    select n + 1, date(day, '+1 day') from d where n < 29),
-s as (
-    select d.day, sum(total) total, sum(blocked) blocked, sum(sold) sold,
-        (select total(rmnum) from sold_room where sta = RESERVED and date(arr) = d.day) came,
-        (select total(rmnum) from sold_room where date(dep) = d.day) leave
-    from d
-    join free_room f on f.day = d.day
-    group by d.day)
-select day || '  ' || printf('%.0f%%', 100.0 * sold / total), total, blocked, came, leave, sold, total - blocked - sold
-from s
+    select number + 1, date(day, '+1 day') from next_day where number < 29),
+day_sum as (
+    select next_day.day, sum(total) total, sum(blocked) blocked, sum(sold) sold,
+        (select total(rmnum) from sold_room where sta = RESERVED and date(arr) = next_day.day) arrivals,
+        (select total(rmnum) from sold_room where date(dep) = next_day.day) departures
+    from next_day
+    join free_room on free_room.day = next_day.day
+    group by next_day.day)
+select day || '  ' || printf('%.0f%%', 100.0 * sold / total), total, blocked, arrivals, departures, sold,
+    total - blocked - sold
+from day_sum
 }
 
 -- REVENUE|MANAGER|营业日报表|Daily Revenue
@@ -118,31 +125,31 @@ group by t.code
 order by t.code;
 column(客房 Rooms, 165); column(本日 Day, 80, right); column(去年同日 Last year, 85, right); column(本月 Month, 85, right);
 column(去年同月 Last year, 90, right);
-with period(n, first, last) as (
-    values (1, date(:BIZ_DATE), date(:BIZ_DATE)),
-        (2, year_before(:BIZ_DATE), year_before(:BIZ_DATE)),
-        (3, date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)),
-        (4, date(year_before(:BIZ_DATE), 'start of month'), year_before(:BIZ_DATE))),
+with period(name, first, last) as (
+    values ('day', date(:BIZ_DATE), date(:BIZ_DATE)),
+        ('day last year', year_before(:BIZ_DATE), year_before(:BIZ_DATE)),
+        ('month', date(:BIZ_DATE, 'start of month'), date(:BIZ_DATE)),
+        ('month last year', date(year_before(:BIZ_DATE), 'start of month'), year_before(:BIZ_DATE))),
 figure as (
-    select n, total(r.nights) sold, total(r.charge) money,
+    select period.name period, total(revenue.nights) sold, total(revenue.charge) money,
         (julianday(last) - julianday(first) + 1) * (select count(*) from room_no) rooms
     from period
-    join usual_code u
-    left join revenue r on r.ta_code = u.room and r.day between first and last
-    group by n),
-line(k, caption, n, text) as (
-    select 1, '售出房晚  Nights sold', n, printf('%d', sold) from figure
+    join usual_code
+    left join revenue on revenue.ta_code = usual_code.room and revenue.day between first and last
+    group by period.name),
+line(number, caption, period, text) as (
+    select 1, '售出房晚  Nights sold', period, printf('%d', sold) from figure
     union all
-    select 2, '出租率  Occupancy', n, printf('%.1f%%', 100.0 * sold / rooms) from figure
+    select 2, '出租率  Occupancy', period, printf('%.1f%%', 100.0 * sold / rooms) from figure
     union all
-    select 3, '平均房价  Average rate', n, printf('%.2f', coalesce(money / nullif(sold, 0), 0)) from figure
+    select 3, '平均房价  Average rate', period, printf('%.2f', coalesce(money / nullif(sold, 0), 0)) from figure
     union all
-    select 4, '每房收入  Revenue per room', n, printf('%.2f', money / rooms) from figure)
-select caption, max(iif(n = 1, text, '')), max(iif(n = 2, text, '')), max(iif(n = 3, text, '')),
-    max(iif(n = 4, text, ''))
+    select 4, '每房收入  Revenue per room', period, printf('%.2f', money / rooms) from figure)
+select caption, max(iif(period = 'day', text, '')), max(iif(period = 'day last year', text, '')),
+    max(iif(period = 'month', text, '')), max(iif(period = 'month last year', text, ''))
 from line
-group by k
-order by k
+group by number
+order by number
 }
 
 -- BUDGET|MANAGER|预算完成情况表|Budget and Results
