@@ -36,7 +36,7 @@ QString normalizeForSearch(const QString &text)
 // SQL functions of the hotel's server that SQLite lacks.
 void addServerFunctions(sqlite3 *database)
 {
-    constexpr int anyNumber = -1;
+    constexpr int anyArgumentCount = -1;
     const auto addFunction = [database](const char *name, int argumentCount, auto function, int flags = 0) {
         sqlite3_create_function(database, name, argumentCount, SQLITE_UTF8 | flags, nullptr, function, nullptr,
                                 nullptr);
@@ -59,24 +59,25 @@ void addServerFunctions(sqlite3 *database)
             setSqlResult(context, day.addYears(-1).toString(Qt::ISODate));
         },
         SQLITE_DETERMINISTIC);
-    addFunction("concat", anyNumber, [](sqlite3_context *context, int count, sqlite3_value **values) {
+    addFunction("concat", anyArgumentCount, [](sqlite3_context *context, int count, sqlite3_value **values) {
         QString text;
         for (int i = 0; i < count; ++i)
             text += sqlValueToText(values[i]);
         setSqlResult(context, text);
     });
-    // For printed documents: adds the English name, unless the name already contains it.
+    // Returns a Chinese and an English name for printed documents. The first one may already contain the second.
     addFunction("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto name = sqlValueToText(values[0]), english = sqlValueToText(values[1]);
         setSqlResult(context, name.contains(english) ? name : name + u' ' + english);
     });
+    // Returns the position of a value in a comma-separated list, counted from 1, or 0 if the list doesn't contain it.
     addFunction("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(sqlValueToText(values[1]).split(u',').indexOf(sqlValueToText(values[0]))) + 1);
     });
     // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". Returns null if they
     // are empty, so that an empty search text matches nothing.
     addFunction(
-        "plain", anyNumber,
+        "plain", anyArgumentCount,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
             QString texts;
             for (int i = 0; i < count; ++i)
@@ -91,6 +92,7 @@ void addServerFunctions(sqlite3 *database)
         SQLITE_DETERMINISTIC);
 }
 
+// Lets clients read all tables except that of the passwords.
 int authorizeReadOnly(void *, int action, const char *table, const char *, const char *, const char *)
 {
     const bool isReading = action == SQLITE_SELECT || action == SQLITE_FUNCTION || action == SQLITE_RECURSIVE ||
@@ -295,8 +297,9 @@ bool HotelDatabase::queryBool(const QString &sql, const QVariantList &values)
 void HotelDatabase::run(const QString &sql, const QVariantList &values)
 {
     const auto statement = prepareOwnStatement(sql, values);
-    while (stepToNextRow(statement.get())) {
-    }
+    bool hasRow = true; // some statements return rows, which aren't needed here
+    while (hasRow)
+        hasRow = stepToNextRow(statement.get());
 }
 
 void HotelDatabase::runAll(const QByteArray &sql)
@@ -325,9 +328,9 @@ void HotelDatabase::ensureTable(const RecordType &type, const QString &name)
         if (existingColumns.contains(column) || column == "id" || !isColumn(field))
             continue;
         const bool isText = field.kind == RecordField::Text || field.kind == RecordField::DateTime;
-        missingColumns << QStringLiteral("`%1` %2 default %3")
-                              .arg(column, isText ? "text" : "numeric",
-                                   queryValue("select quote(?)", {field.value(newRecord.constData())}).toString());
+        const auto defaultValue = field.value(newRecord.constData());
+        const auto defaultSql = queryValue("select quote(?)", {defaultValue}).toString();
+        missingColumns << QStringLiteral("`%1` %2 default %3").arg(column, isText ? "text" : "numeric", defaultSql);
     }
     if (existingColumns.isEmpty())
         run(QStringLiteral("create table `%1` (id integer primary key, %2)").arg(table, missingColumns.join(u',')));
@@ -347,12 +350,13 @@ QVariant HotelDatabase::load(const RecordType &type, const QString &condition, c
     const auto sql = QStringLiteral("select * from `%1` where %2").arg(fieldToColumnName(type.name), condition);
     const auto statement = prepareOwnStatement(sql, values);
     QList<const RecordField *> fields;
-    for (int i = 0; i < sqlite3_column_count(statement.get()); ++i)
-        fields.append(
-            type.field(columnToFieldName(QString::fromUtf8(sqlite3_column_name(statement.get(), i))).toLatin1()));
+    for (int i = 0; i < sqlite3_column_count(statement.get()); ++i) {
+        const auto column = QString::fromUtf8(sqlite3_column_name(statement.get(), i));
+        fields.append(type.field(columnToFieldName(column).toLatin1())); // null if the record has no such field
+    }
 
     QVariant list(type.recordListMetaType);
-    auto view = list.view<QSequentialIterable>();
+    auto view = list.view<QSequentialIterable>(); // adds the rows to `list`
     while (stepToNextRow(statement.get())) {
         QVariant row(type.type);
         for (int i = 0; i < fields.size(); ++i)
@@ -377,18 +381,22 @@ void HotelDatabase::rejectOutdatedRow(const QString &table, const QVariantMap &r
 
 void HotelDatabase::setUserAndTime(const QStringList &tableColumns, QVariantMap &row, bool isNew) const
 {
+    // A request may contain the time at which the user started it.
+    const bool hasRequestTime = row.value("createDatetime").toDateTime().isValid();
+    QStringList fieldsToSet{"modifyUser", "modifyDatetime"};
+    if (isNew)
+        fieldsToSet << "createUser";
+    if (isNew && !hasRequestTime)
+        fieldsToSet << "createDatetime";
     const auto now = QDateTime::currentDateTime();
     for (const auto &[field, currentValue] : {std::pair(QString("createUser"), QVariant(currentUser)),
                                               {"createDatetime", now},
                                               {"modifyUser", currentUser},
                                               {"modifyDatetime", now}}) {
-        // A request may contain the time at which the user started it.
-        const bool hasRequestTime = field == u"createDatetime" && row.value(field).toDateTime().isValid();
-        const bool isSetNow = isNew ? !hasRequestTime : field.startsWith(u"modify");
-        if (isSetNow && tableColumns.contains(fieldToColumnName(field.toLatin1())))
+        if (fieldsToSet.contains(field) && tableColumns.contains(fieldToColumnName(field.toLatin1())))
             row[field] = currentValue;
         else if (row.value(field).toString().isEmpty())
-            row.remove(field);
+            row.remove(field); // an empty value doesn't replace the saved one
     }
 }
 

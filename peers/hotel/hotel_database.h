@@ -5,9 +5,12 @@
 
 #include <memory>
 
-// The hotel group and the hotel to which new records belong.
+// New records belong to this hotel group.
 constexpr int groupId = 2;
-inline int hotelId = 9; // like the next two variables, set by main() from the program's options
+
+// main() sets these variables from the program's options.
+// New records belong to this hotel.
+inline int hotelId = 9;
 // The weekdays with higher room rates in a new hotel; 0 is Sunday.
 inline QByteArray weekendWeekdays = "5,6";
 // Whether a new hotel is filled with English names and texts instead of Chinese ones.
@@ -96,7 +99,7 @@ private:
     using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt *)>;
     static Connection open(const QString &file, int flags);
     static Statement prepareStatement(const Connection &database, const QString &sql, const QVariantList &values = {});
-    // Also replaces the names of codes, which the SQL of a client doesn't contain.
+    // For the SQL of the practice hotel itself: first replaces the names of codes, such as IN_HOUSE.
     Statement prepareOwnStatement(const QString &sql, const QVariantList &values = {});
 
     QStringList columnNames(const QString &table);

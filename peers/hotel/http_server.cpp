@@ -19,7 +19,7 @@ void sendResponse(QTcpSocket *socket, const HttpResponse &response)
     socket->write(head + "\r\n");
     if (response.delivery == HttpResponse::Complete) {
         socket->write(response.body);
-    } else {
+    } else { // simulates a connection that fails in the middle
         socket->write(response.body.first(response.body.size() / 2));
         socket->disconnectFromHost();
     }
@@ -57,7 +57,7 @@ bool HttpServer::listen(quint16 port) { return server.listen(QHostAddress::Local
 void HttpServer::readRequest(QTcpSocket *socket)
 {
     while (socket->state() == QTcpSocket::ConnectedState) {
-        const auto received = socket->peek(maxHeaderSize);
+        const auto received = socket->peek(maxHeaderSize); // it stays in the socket until the request is complete
         const auto headSize = received.indexOf("\r\n\r\n");
         if (headSize < 0) {
             if (received.size() == maxHeaderSize)
@@ -73,9 +73,12 @@ void HttpServer::readRequest(QTcpSocket *socket)
         }
         const auto bodyStart = headSize + 4; // after the empty line
         const auto bodySize = request.headers.value("content-length").toLongLong();
-        if (requestLine.size() != 3 || bodySize < 0 || bodySize > maxBodySize)
-            return socket->abort();
-        if (socket->bytesAvailable() < bodyStart + bodySize)
+        if (requestLine.size() != 3 || bodySize < 0 || bodySize > maxBodySize) {
+            socket->abort();
+            return;
+        }
+        const bool isComplete = socket->bytesAvailable() >= bodyStart + bodySize;
+        if (!isComplete)
             return;
         socket->skip(bodyStart);
         request.body = socket->read(bodySize);

@@ -75,7 +75,10 @@ static quint16 currentDatabaseVersion() { return qChecksum(initialDataSql()); }
 
 QString renameOutdatedDatabase(const QString &file)
 {
-    if (!QFile::exists(file) || HotelDatabase(file).queryValue("pragma user_version") == currentDatabaseVersion())
+    if (!QFile::exists(file))
+        return file;
+    const bool isCurrentVersion = HotelDatabase(file).queryValue("pragma user_version") == currentDatabaseVersion();
+    if (isCurrentVersion)
         return file;
     const auto backupFile = file + ".old";
     QFile::remove(backupFile);
@@ -85,15 +88,16 @@ QString renameOutdatedDatabase(const QString &file)
 }
 
 // Runs a statement for each text column of the database. In the statement, %1 is the table and %2 the column.
-// `columnCondition` is an SQL condition on the names `t.name` and `c.name` of both. Columns without a type can contain
-// texts, too.
+// `columnCondition` is SQL that selects the columns by `tables.name` and `columns.name`. Columns without a type can
+// contain texts, too. The table code_cache is excluded, because its times must stay as they are.
 static void runSqlForTextColumns(HotelDatabase &database, const QString &statement, const QVariantList &values = {},
                                  const QString &columnCondition = "1")
 {
-    for (const auto &column : database.queryRows(
-             "select t.name as table_name, c.name as column_name from sqlite_master t, pragma_table_info(t.name) c "
-             "where t.type = 'table' and t.name <> 'code_cache' and lower(c.type) in ('text', '') and " +
-             columnCondition))
+    for (const auto &column : database.queryRows("select tables.name as table_name, columns.name as column_name "
+                                                 "from sqlite_master tables, pragma_table_info(tables.name) columns "
+                                                 "where tables.type = 'table' and tables.name <> 'code_cache' and "
+                                                 "lower(columns.type) in ('text', '') and " +
+                                                 columnCondition))
         database.run(statement.arg(value(column, "table_name").toString(), value(column, "column_name").toString()),
                      values);
 }
@@ -102,18 +106,17 @@ static void translateDatabaseToEnglish(HotelDatabase &database)
 {
     const QVariantList noValues;
     // A dictionary of Chinese texts, from the records that have a name in both languages and from english.sql.
-    database.runAll("create temp table word(own text primary key, english text)");
+    database.runAll("create temp table word(chinese text primary key, english text)");
     runSqlForTextColumns(database, "insert or ignore into word select name, %2 from `%1` where %2 <> ''", noValues,
-                         "c.name in ('name2', 'name_en')");
+                         "columns.name in ('name2', 'name_en')");
     database.runAll(readSqlFile("english"));
-    runSqlForTextColumns(database, "update `%1` set `%2` = english from word where own = `%2`");
+    runSqlForTextColumns(database, "update `%1` set `%2` = english from word where chinese = `%2`");
     database.runAll("drop table word");
-    // The user interface of an English hotel can still be Chinese. Then the program shows `descript` instead of
-    // `descript_en`, so both get the English text. The excluded tables stay Chinese, because the program compares them
-    // with the texts of scanned documents.
+    // The Chinese user interface shows `descript`, and the English one `descript_en`. In an English hotel, both contain
+    // the English text. The excluded tables stay Chinese, because the program compares them with scanned documents.
     runSqlForTextColumns(database, "update `%1` set `%2` = `%2_en` where `%2_en` <> ''", noValues,
-                         "t.name not in ('code_base', 'code_country') and "
-                         "    exists(select 1 from pragma_table_info(t.name) e where e.name = c.name || '_en')");
+                         "tables.name not in ('code_base', 'code_country') and "
+                         "    columns.name || '_en' in (select name from pragma_table_info(tables.name))");
     database.run("update code_base set descript = descript_en "
                  "where descript_en <> '' and parent_code not in ('idcode', 'race')");
     database.run("create trigger log_in_english after insert on change_log begin "
@@ -127,14 +130,15 @@ static void addCodesForSpeedTests(HotelDatabase &database, int count)
 {
     if (count <= 0)
         return;
-    database.run("with recursive n(i) as (select 1 union all select i + 1 from n where i < ?) "
+    database.run("with recursive numbers(number) as ("
+                 "    select 1 union all select number + 1 from numbers where number < ?) "
                  "insert into code_base(parent_code, code, descript, descript_en) "
-                 "select 'speed_' || i % 50, 'X' || i, '代码' || i, 'Code ' || i from n",
+                 "select 'speed_' || number % 50, 'X' || number, '代码' || number, 'Code ' || number from numbers",
                  {count});
 }
 
-// Triggers update the sums of a stay after each change of its folio. `charge` is the total of all charges. `pay` is set
-// so that their difference is the amount of the open lines, which the guest still has to pay.
+// Triggers update the sums of a stay after each change of its folio: `charge` is the total of all charges, and `pay` is
+// the part of them that is already paid.
 static void createFolioTriggers(HotelDatabase &database)
 {
     for (const auto &[name, event, accounts] :
@@ -142,15 +146,15 @@ static void createFolioTriggers(HotelDatabase &database)
           {"deleted", "delete", "old.accnt"},
           {"changed", "update of accnt, charge, pay, close_flag", "old.accnt, new.accnt"}})
         database.run(
-            QStringLiteral(
-                "create trigger folio_%1 after %2 on account begin "
-                "update master_base set (charge, pay) = "
-                "    (select round(total(charge), 2), "
-                "         round(total(charge) - total(iif(coalesce(close_flag, '') = '', charge - pay, 0)), 2) "
-                "     from account "
-                "     where accnt = master_base.id) "
-                "where id in (%3); "
-                "end")
+            QStringLiteral("create trigger folio_%1 after %2 on account begin "
+                           "update master_base set (charge, pay) = "
+                           "    (select round(charged, 2), round(charged - unpaid, 2) "
+                           "     from (select total(charge) as charged, "
+                           "               total(iif(coalesce(close_flag, '') = '', charge - pay, 0)) as unpaid "
+                           "           from account "
+                           "           where accnt = master_base.id)) "
+                           "where id in (%3); "
+                           "end")
                 .arg(QLatin1String(name), QLatin1String(event), QLatin1String(accounts)));
 }
 
@@ -159,16 +163,17 @@ static void createCodeTableTriggers(HotelDatabase &database)
 {
     database.runAll("create table code_cache(id integer primary key, entity_name text unique, modify_datetime text)");
     for (const auto *table : codeTableTypes()) {
-        const auto now = "strftime('%Y-%m-%d %H:%M:%f', 'now', 'localtime')";
-        database.run(QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(now),
-                     {QString::fromLatin1(table->wireName)});
+        const auto *currentTimeSql = "strftime('%Y-%m-%d %H:%M:%f', 'now', 'localtime')";
+        database.run(
+            QStringLiteral("insert into code_cache(entity_name, modify_datetime) values (?, %1)").arg(currentTimeSql),
+            {QString::fromLatin1(table->wireName)});
         for (const auto *change : {"insert", "update", "delete"})
-            database.run(
-                QStringLiteral("create trigger %1_%2 after %2 on %1 begin "
-                               "update code_cache set modify_datetime = %3 "
-                               "where entity_name = '%4'; "
-                               "end")
-                    .arg(fieldToColumnName(table->name), QLatin1String(change), now, QLatin1String(table->wireName)));
+            database.run(QStringLiteral("create trigger %1_%2 after %2 on %1 begin "
+                                        "update code_cache set modify_datetime = %3 "
+                                        "where entity_name = '%4'; "
+                                        "end")
+                             .arg(fieldToColumnName(table->name), QLatin1String(change), currentTimeSql,
+                                  QLatin1String(table->wireName)));
     }
 }
 
@@ -214,7 +219,8 @@ static void shiftDatesToToday(HotelDatabase &database)
     const auto days =
         database.queryValue("select julianday(date('now', 'localtime')) - julianday(biz_date) from business_day")
             .toInt();
-    if (days > 1 || (days == 1 && QTime::currentTime() >= QTime(6, 0)))
+    const bool isNightAuditPending = days == 1 && QTime::currentTime() < QTime(6, 0);
+    if (days > 0 && !isNightAuditPending)
         shiftDates(database, days);
 }
 
@@ -223,13 +229,14 @@ static void createAuditHistory(HotelDatabase &database)
 {
     database.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, descript_en, "
                  "                                    list_order, day, month, year, is_show) "
-                 "select ?, ?, j.biz_date, code, descript, descript_en, list_order, day, month, year, 'T' "
-                 "from day_journal j, business_day b "
-                 "where j.biz_date < b.biz_date",
+                 "select ?, ?, day_journal.biz_date, code, descript, descript_en, list_order, day, month, year, 'T' "
+                 "from day_journal, business_day "
+                 "where day_journal.biz_date < business_day.biz_date",
                  {groupId, hotelId});
     database.run("insert into bursar_out_history(bs_code, bs_item, remark, dc, amount, biz_date) "
-                 "select v.* from day_voucher v, business_day b "
-                 "where v.biz_date < b.biz_date and v.biz_date >= (select min(biz_date) from account)");
+                 "select day_voucher.* from day_voucher, business_day "
+                 "where day_voucher.biz_date < business_day.biz_date and "
+                 "    day_voucher.biz_date >= (select min(biz_date) from account)");
     recordCommissions(database);
 }
 

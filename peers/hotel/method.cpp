@@ -13,7 +13,7 @@ void CallHandler::rejectNullFields(const QVariant &value)
     if (value.metaType() == QMetaType::fromType<QVariantList>())
         for (const auto &element : value.toList())
             rejectNullFields(element);
-    const auto *recordType = RecordType::of(value.metaType());
+    const auto *recordType = RecordType::of(value.metaType()); // for a list, the type of its records
     const bool isSingleRecord = recordType && recordType->type == value.metaType();
     if (!isSingleRecord)
         return;
@@ -37,7 +37,8 @@ static QString rejectNullSqlArguments(const Call &call, const QString &sql)
     for (int i = 0; i < call.arguments.size(); ++i) {
         // For the first argument: "?1", but neither "coalesce(?1" nor "?12".
         const QRegularExpression usedArgument(QStringLiteral("(?<!coalesce\\()\\?%1(?!\\d)").arg(i + 1));
-        if (call.arguments[i].isNull() && usedArgument.match(sql).hasMatch())
+        const bool isUsedOutsideCoalesce = usedArgument.match(sql).hasMatch();
+        if (isUsedOutsideCoalesce)
             CallHandler::rejectNullArgument(call, size_t(i));
     }
     return sql;

@@ -31,6 +31,7 @@ struct Call
     QVariantList arguments = {};
     bool canBeRepeated = false; // the client may send the call again if the reply is lost
 
+    // A hotel with English data also writes English messages.
     QString localized(const char *chinese, const char *english) const
     {
         return QString::fromUtf8(locale.startsWith("zh") && !isEnglishHotel ? chinese : english);
@@ -62,6 +63,7 @@ private:
     template <class Result, class... Arguments>
     CallHandler(std::function<Result(Call &, Arguments...)> function)
         : handler([function = std::move(function)](Call &call) {
+            // Calls the function with all arguments, each converted to the type of its parameter.
             return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>) {

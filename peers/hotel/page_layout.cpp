@@ -29,7 +29,8 @@ QString wrapText(const QString &text, double width, double size)
     for (const auto letter : text) {
         if (letter == u'\n')
             lineWidth = 0;
-        if (lineWidth + letterWidth(letter, size) > width && letter != u' ') {
+        const bool exceedsLine = lineWidth + letterWidth(letter, size) > width;
+        if (exceedsLine && letter != u' ') { // a blank at the end of a line needs no space
             const bool canBreakThisLine = lastBreak > lines.lastIndexOf(u'\n');
             const int breakPosition = canBreakThisLine ? lastBreak : int(lines.size());
             lines.insert(breakPosition, u'\n');
@@ -137,29 +138,33 @@ void PageLayout::addFields(const QList<std::pair<QString, QString>> &pairs)
 
 void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 {
-    reserveHeight(18.0 * double(pairs.size()));
+    constexpr double lineHeight = 18, rightEdge = leftMargin + contentWidth;
+    constexpr double captionX = rightEdge - 260, captionWidth = 170, sumX = rightEdge - 85, sumWidth = 80;
+    reserveHeight(lineHeight * double(pairs.size()));
     for (const auto &[caption, sum] : pairs) {
-        addText(leftMargin + contentWidth - 260, 170, caption, {.size = 9, .align = "right"});
-        addText(leftMargin + contentWidth - 85, 80, sum, {.weight = Bold, .align = "right"});
-        nextY += 18;
+        addText(captionX, captionWidth, caption, {.size = 9, .align = "right"});
+        addText(sumX, sumWidth, sum, {.weight = Bold, .align = "right"});
+        nextY += lineHeight;
     }
     nextY += 6;
 }
 
 void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, FontWeight weight)
 {
+    constexpr double size = 9, columnGap = 5;
     if (texts.size() == 1) { // a single text, such as the name of a group, uses the whole width
-        addText(leftMargin, contentWidth, texts.first(), {.size = 9, .weight = weight});
+        addText(leftMargin, contentWidth, texts.first(), {.size = size, .weight = weight});
         nextY += 17;
         return;
     }
     double x = leftMargin, height = 0;
     for (int i = 0; i < columns.size(); ++i) {
-        const auto text = wrapText(texts.value(i), columns[i].width - 5, 9);
-        addText(x, columns[i].width - 5, text,
-                {.size = 9, .weight = weight, .align = columns[i].align, .height = textHeight(text, 9)});
+        const double cellWidth = columns[i].width - columnGap;
+        const auto text = wrapText(texts.value(i), cellWidth, size);
+        addText(x, cellWidth, text,
+                {.size = size, .weight = weight, .align = columns[i].align, .height = textHeight(text, size)});
         x += columns[i].width;
-        height = qMax(height, textHeight(text, 9));
+        height = qMax(height, textHeight(text, size));
     }
     nextY += height + 4;
 }
@@ -174,11 +179,12 @@ void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList>
         addCells(columns, captions, Bold);
         addHorizontalLine(2);
     };
-    reserveHeight(60);
+    constexpr double headerAndFirstRowHeight = 60, rowHeight = 30; // for texts of up to two lines
+    reserveHeight(headerAndFirstRowHeight);
     addHorizontalLine(4);
     addHeader();
     for (int i = 0; i < rows.size(); ++i) {
-        if (nextY + 30 > contentBottom) {
+        if (nextY + rowHeight > contentBottom) {
             beginPage();
             addHeader();
         }
@@ -186,7 +192,7 @@ void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList>
     }
     addHorizontalLine(2);
     if (!totals.isEmpty()) {
-        reserveHeight(30);
+        reserveHeight(rowHeight);
         addCells(columns, totals, Bold);
         addHorizontalLine(2);
     }
@@ -206,8 +212,8 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
     reserveHeight(90);
     nextY += 14;
     addText(leftMargin, 150, "客人签名 Guest's signature", {.size = 9, .height = 60});
-    const QString placeholder;
-    addText(leftMargin + 150, 230, placeholder, {.height = 60});
+    // An empty text marks the place for the signature. The program finds it by the name in `hyperlinkAnchor`.
+    addText(leftMargin + 150, 230, QString(), {.height = 60});
     auto &signatureField = report.pages.last().last();
     signatureField.hyperlinkAnchor = SignaturePlaceholderParameters::GUEST_SIGN;
     signatureField.parameters = parameters;
@@ -225,11 +231,11 @@ void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArr
 
 ReportDocument PageLayout::finishWithPageNumbers()
 {
-    nextY = 800;
+    constexpr double footerY = 800;
     for (auto page = report.pages.begin(); page != report.pages.end(); ++page) {
         ReportPageItem number;
         number.x = leftMargin;
-        number.y = nextY;
+        number.y = footerY;
         number.width = contentWidth;
         number.height = 16;
         number.size = 8;
@@ -261,15 +267,15 @@ QByteArray toPdf(const ReportDocument &report)
             if (item.kind == ReportPageItem::Line)
                 content += formatNumber(item.x) + ' ' + formatNumber(distanceFromBottom) + ' ' +
                            formatNumber(item.width) + " 0.6 re f\n";
-            double y = distanceFromBottom - item.size - 2;
+            double baseline = distanceFromBottom - item.size - 2;
             if (item.kind == ReportPageItem::Text)
                 for (const auto &text : item.content.split('\n', Qt::SkipEmptyParts)) {
                     QByteArray glyphs;
                     for (const auto letter : text)
                         glyphs += QByteArray::number(letter.unicode(), 16).rightJustified(4, '0');
                     content += "BT /F " + formatNumber(item.size) + " Tf " + formatNumber(item.x) + ' ' +
-                               formatNumber(y) + " Td <" + glyphs + "> Tj ET\n";
-                    y -= item.size + 3;
+                               formatNumber(baseline) + " Td <" + glyphs + "> Tj ET\n";
+                    baseline -= item.size + 3;
                 }
         }
         objects << "<</Length " + QByteArray::number(content.size()) + ">>stream\n" + content + "endstream";
@@ -281,12 +287,13 @@ QByteArray toPdf(const ReportDocument &report)
     objects[pageListIndex] = "<</Type/Pages/Kids[" + pageReferences + "]/Count " +
                              QByteArray::number(report.pages.size()) + "/MediaBox[0 0 " +
                              QByteArray::number(report.pageWidth) + ' ' + QByteArray::number(report.pageHeight) + "]>>";
-    QByteArray file = "%PDF-1.4\n", offsets;
+    // The file ends with a table ("xref") of the positions at which the objects begin.
+    QByteArray file = "%PDF-1.4\n", objectPositions;
     for (int i = 0; i < objects.size(); ++i) {
-        offsets += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
+        objectPositions += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
         file += QByteArray::number(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
     }
     const auto count = QByteArray::number(objects.size() + 1); // with object 0, which each PDF file must list
-    return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + offsets + "trailer<</Size " + count +
+    return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + objectPositions + "trailer<</Size " + count +
            "/Root 1 0 R>>\nstartxref\n" + QByteArray::number(file.size()) + "\n%%EOF\n";
 }

@@ -52,7 +52,7 @@ private:
     const Hotel hotel;
     QString footer;
     ReportDocument report;
-    double nextY = 0;
+    double nextY = 0; // where the next text begins, in points below the top of the page
 };
 
 // Returns the pages as a PDF file, without pictures.

@@ -18,7 +18,7 @@ const QSet<QByteArray> callsAllowedWithoutLogin{"ssoAppFacadeService.loginAppByI
                                                 "workStationStatusFacadeService.exitWorkStation"};
 const QSet<QByteArray> callsAllowedWhileLocked{"superSystemFacadeService.unlockAPP"};
 
-// Calls that are rejected until the user has opened a shift.
+// Calls that are rejected until the user has opened a shift, if the hotel uses this option.
 const QSet<QByteArray> callsNeedingOpenShift{"fAccountFacade.saveAccount",
                                              "fAccountFacade.scanAndCharge",
                                              "fAccountFacade.balanceAccountReason",
@@ -45,7 +45,7 @@ enum RejectionStyle { ShownAsNotice, ShownAsError };
 ErrorMessage createRejectionMessage(const QString &text, const QString &detail, RejectionStyle style)
 {
     ErrorMessage error;
-    error.faultCode = "1";
+    error.faultCode = "1"; // no particular code
     error.faultString = text;
     error.faultDetail = detail;
     error.extendedData = {{"from", "VY"}};
@@ -99,6 +99,17 @@ QString findInconsistentSums([[maybe_unused]] HotelDatabase &database)
 #endif
 }
 
+void requireOpenShift(Call &call)
+{
+    const bool needsOpenShift = readHotelOption(call, "account", "accountCashierUse") == u"T";
+    if (!needsOpenShift)
+        return;
+    const bool hasOpenShift =
+        call.database.queryBool("select 1 from open_cashier where user_code = ?", {call.session->userCode});
+    if (!hasOpenShift)
+        throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
+}
+
 HttpResponse simulateResponseFailure(const QString &failure, HttpResponse response)
 {
     if (failure == "stall")
@@ -134,16 +145,16 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
                              reportCallHandlers(),       receivableCallHandlers(),   nightAuditCallHandlers(),
                              userCallHandlers(),         settingCallHandlers(),      salesPeopleCallHandlers(),
                              budgetCallHandlers(),       channelCallHandlers(),      marketActivityCallHandlers()})
-        for (const auto &[name, method] : area) {
+        for (const auto &[name, handler] : area) {
             if (callHandlers.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());
-            callHandlers.insert(name, method);
+            callHandlers.insert(name, handler);
         }
 }
 
 HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
 {
-    // Training mode uses a second hotel, at addresses below "varomivo1".
+    // Training mode uses a second hotel. Its addresses begin with "/varomivo1/" instead of "/varomivo/".
     const bool isForTraining = request.path.section(u'/', 1, 1).endsWith(u'1');
     const bool isTrainingHotel = databaseFile.endsWith(".training");
     if (isForTraining && !isTrainingHotel) {
@@ -157,12 +168,12 @@ HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
         return handleRemoteCall(request);
 
     const auto name = request.path.section(u'/', -1);
+    const auto failure = takeSimulatedFailure(name);
     if (const auto content = readUpdateFile(name); !content.isNull())
-        return simulateResponseFailure(takeSimulatedFailure(name), {content, 200, "application/octet-stream"});
-    const auto page = httpPageHandlers().value(name);
-    return simulateResponseFailure(takeSimulatedFailure(name),
-                                   page ? page(*this, request)
-                                        : HttpResponse{"There is no page " + request.path.toUtf8(), 404});
+        return simulateResponseFailure(failure, {content, 200, "application/octet-stream"});
+    if (const auto page = httpPageHandlers().value(name))
+        return simulateResponseFailure(failure, page(*this, request));
+    return simulateResponseFailure(failure, {"There is no page " + request.path.toUtf8(), 404});
 }
 
 QByteArray PracticeHotel::readUpdateFile(const QString &name) const
@@ -209,7 +220,8 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
-        for (int i = qMax(1, urlParameter("times").toInt()); i > 0; --i)
+        const int times = qMax(1, urlParameter("times").toInt());
+        for (int i = 0; i < times; ++i)
             simulatedFailures.insert(urlParameter("call"), urlParameter("kind"));
         return {};
     }
@@ -237,8 +249,11 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {packet.error.toUtf8(), 400};
     HttpResponse response;
     response.contentType = QByteArray(amf::contentType.data(), amf::contentType.size());
-    Call call{*this, database, value(packet.message, "headers").toMap()["flex.messaging.request.language"].toString(),
-              request.cookie("JSESSIONID")};
+    const auto headers = value(packet.message, "headers").toMap();
+    Call call{.hotel = *this,
+              .database = database,
+              .locale = headers["flex.messaging.request.language"].toString(),
+              .sessionId = request.cookie("JSESSIONID")};
     if (call.sessionId.isEmpty()) {
         call.sessionId = randomToken();
         response.cookie = "JSESSIONID=" + call.sessionId;
@@ -253,11 +268,12 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
-    // The client reuses a connection only for calls that it may repeat: see Http::post(). The first call on a
-    // connection isn't recognized.
+    // The client sends a call over a used connection only if it may repeat the call: see Http::post(). If such a call
+    // is the first one on its connection, it isn't recognized.
     call.canBeRepeated = request.isOnReusedConnection;
-    response.body = amf::packReply(
-        packet, executeCall(call, value(packet.message, "destination").toByteArray() + '.' + name.toLatin1(), failure));
+    const auto service = value(packet.message, "destination").toByteArray();
+    const auto result = executeCall(call, service + '.' + name.toLatin1(), failure);
+    response.body = amf::packReply(packet, result);
     const bool isReplyAlreadyError = failure == "fail" || failure == "refuse" || failure == "wait";
     return isReplyAlreadyError ? response : simulateResponseFailure(failure, response);
 }
@@ -271,25 +287,25 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return {}; // the client calls no service, but only checks the connection
     if (const auto error = createSimulatedError(call, failure))
         return QVariant::fromValue(*error);
-    const auto method = callHandlers.constFind(name);
-    if (method == callHandlers.constEnd())
+    const auto handler = callHandlers.constFind(name);
+    if (handler == callHandlers.constEnd())
         return QVariant::fromValue(createErrorMessage("Server.ResourceUnavailable",
                                                       "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!isCallAllowed(call, name))
         return QVariant::fromValue(createRejectionMessage(call.localized("会话已失效", "The session is lost"),
                                                           "SESSION_INVALID", ShownAsError));
     Session colleague;
-    if (failure == "colleague") { // makes the call as another user
+    if (failure == "colleague") { // another user makes the call, so the arguments contain another user code
         colleague.userCode = "ZHOU";
         for (auto &argument : call.arguments)
             if (argument == call.session->userCode)
                 argument = colleague.userCode;
         call.session = &colleague;
     }
-    return runInTransaction(call, name, *method);
+    return runInTransaction(call, name, *handler);
 }
 
-QVariant PracticeHotel::runInTransaction(Call &call, const QByteArray &name, const CallHandler &method)
+QVariant PracticeHotel::runInTransaction(Call &call, const QByteArray &name, const CallHandler &handler)
 {
     database.runAll("begin immediate");
     // If the client may repeat the call after a lost reply, the call can't write. Otherwise, tests would pass although
@@ -302,14 +318,11 @@ QVariant PracticeHotel::runInTransaction(Call &call, const QByteArray &name, con
         database.runAll("pragma query_only = off");
     });
     try {
-        const bool needsOpenShift =
-            callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T";
-        if (needsOpenShift &&
-            !database.queryBool("select 1 from open_cashier where user_code = ?", {call.session->userCode}))
-            throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
+        if (callsNeedingOpenShift.contains(name))
+            requireOpenShift(call);
         // Only the call that causes the inconsistency fails, not those after it.
         const bool wasConsistent = findInconsistentSums(database).isEmpty();
-        const auto result = method(call);
+        const auto result = handler(call);
         if (const auto wrongSums = findInconsistentSums(database); wasConsistent && !wrongSums.isEmpty()) {
             qWarning("%s leaves wrong books. %s", name.constData(), qPrintable(wrongSums));
             throw std::runtime_error(name.toStdString() + " leaves wrong books");

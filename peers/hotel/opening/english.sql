@@ -22,5 +22,5 @@ insert or ignore into word values
 ('主账户 Main Account', 'Main Account'), ('水疗 Spa', 'Spa');
 insert or ignore into word select f.zh || g.zh, f.en || ' ' || g.en from family_name f, first_name g;
 update alarm_clock set body = replace(body, '叫醒', 'wake-up call');
-update account_deal_record set name = substr(name, 1, 4) || english from word where own = substr(name, 5);
+update account_deal_record set name = substr(name, 1, 4) || english from word where chinese = substr(name, 5);
 update online_product set room_descript = t.descript_en from room_type t where t.code = room_type;
