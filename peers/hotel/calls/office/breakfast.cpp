@@ -28,7 +28,7 @@ void postBreakfast(Call &call, Ignored, Ignored, Ignored, const QDateTime &time,
                                                {room});
     if (stay.isNull())
         throw CallRejected{call.localized("没有客人入住该房：", "Nobody stays in ") + room};
-    constexpr int price = 38; // as in breakFastHeardGet
+    constexpr int price = 38; // breakFastHeardGet must calculate with the same price
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", price}});
 }
 
@@ -72,14 +72,14 @@ QVariantList listTodaysMeals(Call &call, const TextOrNull &accnt, const TextOrNu
 
 CallHandlers breakfastCallHandlers()
 {
-    CallHandlers methods{
+    CallHandlers breakfastMethods{
         {"bfStationget", [](Call &call) { return call.database.first<PosBfStation>("1 order by id"); }},
         {"bfStationSave",
          [](Call &call, PosBfStation station) {
              call.database.save(station);
              return station;
          }},
-        {"breakFastRebuild", [](Call &) {}},
+        {"breakFastRebuild", [](Call &) {}}, // the view meal_today is always up to date
         {"breakFastInfo", returnRows("select * from meal_today where rmno = ?1 order by id")},
         {"breakFastInfoByRmnoAccnt", returnRows("select * from meal_today where accnt = ?1 order by id")},
         {"breakFastInfoAll", returnRows("select * from meal_today order by rmno, id")},
@@ -87,7 +87,8 @@ CallHandlers breakfastCallHandlers()
                                         "    printf('%d', total(quantity_used)) as bf_used, "
                                         "    printf('%.2f', total(quantity_used) * 38) as bf_cost "
                                         "from meal_today")},
-        // A stay usually has only one of the three partners. The ids of the others are 0.
+        // A stay usually belongs to a company, a travel agent or a booking centre. The other two ids are 0, so max()
+        // returns the right one.
         {"bfGuestDetail",
          returnRows(
              "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "
@@ -115,16 +116,16 @@ CallHandlers breakfastCallHandlers()
              bookPoints(call, innerCardNo.toString(), -points, "早餐", "Breakfast", {{"remark", room}});
          }},
     };
-    for (auto &[name, method] : methods)
+    for (auto &[name, method] : breakfastMethods)
         name.prepend("posInterfaceQuellanFacadeService.");
-    methods << std::pair{QByteArray("selfServiceFacadeService.findSelfService"), CallHandler(listSelfServiceRequests)}
-            << std::pair{
-                   QByteArray("selfServiceFacadeService.updateSelfServiceStaById"),
-                   CallHandler([](Call &call, const QString &id, const QString &, const QString &sta) {
-                       call.database.run(
-                           "update self_service set sta = ?, modify_user = ?, modify_datetime = now() where id = ?",
-                           {sta, call.session->userCode, id});
-                       return true;
-                   })};
-    return methods;
+    const CallHandlers selfServiceMethods{
+        {"selfServiceFacadeService.findSelfService", listSelfServiceRequests},
+        {"selfServiceFacadeService.updateSelfServiceStaById",
+         [](Call &call, const QString &id, const QString &, const QString &sta) {
+             call.database.run("update self_service set sta = ?, modify_user = ?, modify_datetime = now() where id = ?",
+                               {sta, call.session->userCode, id});
+             return true;
+         }},
+    };
+    return breakfastMethods + selfServiceMethods;
 }

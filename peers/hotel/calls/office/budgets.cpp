@@ -10,22 +10,23 @@ QVariantList listBudgetItems(Call &call, const QString &searchText, const QStrin
 {
     QVariantList rows;
     const auto items = call.database.queryRows(
-        "select 'rep_jour' as category, code, descript, descript_en, target_code as type from budget_item "
+        "select 'rep_jour' as category, code, descript, descript_en, target_code as input_type from budget_item "
         "union all select 'custom', code, descript, descript_en, input_type "
         "from budget_enter "
         "where budget_date = ? and is_halt = 'F'",
         {year});
     for (const auto &line : items) {
         const auto name = value(line, call.locale.startsWith("zh") ? "descript" : "descript_en").toString();
-        if (!name.contains(searchText, Qt::CaseInsensitive) ||
-            (!inputType.isEmpty() && value(line, "type").toString() != inputType))
+        const auto inputTypeOfItem = value(line, "input_type").toString();
+        const bool isTypeSelected = inputType.isEmpty() || inputTypeOfItem == inputType;
+        if (!isTypeSelected || !name.contains(searchText, Qt::CaseInsensitive))
             continue;
         BudgetDto row;
         row.category = value(line, "category").toString();
         row.group = QString::number(rows.size() + 1);
         row.itemCode = value(line, "code").toString();
         row.item = name;
-        row.targetCode = value(line, "type").toString();
+        row.targetCode = inputTypeOfItem;
         rows << QVariant::fromValue(row);
     }
     return rows;
@@ -98,11 +99,12 @@ CallHandlers budgetCallHandlers()
          [](Call &call, BudgetEnter item) {
              if (!findBudgetEntries(call, item).isEmpty())
                  throw CallRejected{call.localized("此编码/描述已存在", "This code or name already exists")};
-             item.level = item.parentId > 0 ? 2 : 1;
+             item.level = item.parentId > 0 ? 2 : 1; // 1 is the highest level
              call.database.save(item);
          }},
         {"budgetFacadeService.deleteBudgetEnter",
          [](Call &call, const BudgetEnter &item) {
+             // The dates of the item's values begin with the year of the item.
              call.database.run("delete from budget_enter where code = ? and budget_date like ? || '%'",
                                {item.code, item.budgetDate});
          }},

@@ -25,7 +25,8 @@ std::optional<StoredValueAccount> findMainCardAccount(Call &call, const QString 
 // reported lost.
 StoredValueAccount requireOpenCardAccount(Call &call, const QString &id, const QString &card = {})
 {
-    const auto account = findCardAccount(call, "id = ? and ?2 in ('', cast(card_id as text))", {id, card});
+    // Without `card`, the account can belong to any card.
+    const auto account = findCardAccount(call, "id = ?1 and ?2 in ('', cast(card_id as text))", {id, card});
     if (!account)
         throw CallRejected{call.localized("该卡没有这个储值账户", "The card has no such account")};
     if (account->isClosed())
@@ -61,8 +62,9 @@ double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap 
     const auto fieldAmount = [&](const char *field) { return entry.value(field).toDouble(); };
     const double chargedAmount = fieldAmount("charge") - fieldAmount("pay"),
                  chargedUses = fieldAmount("timesCharge") - fieldAmount("timesPay");
-    if ((chargedAmount > 0 && Money(chargedAmount) > account.availableAmount()) ||
-        (chargedUses > 0 && chargedUses > account.remainingUses()))
+    const bool exceedsMoney = chargedAmount > 0 && Money(chargedAmount) > account.availableAmount(),
+               exceedsUses = chargedUses > 0 && chargedUses > account.remainingUses();
+    if (exceedsMoney || exceedsUses)
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};
     const auto code = call.database.queryRows("select descript, descript_en from code_transaction where code = ?",
                                               {entry.value("taCode")});
@@ -150,7 +152,7 @@ void bookDuePhonePaymentsToCard(Call &call, const QString &card)
 }
 
 // Charges a payment by phone. Pay codes that begin with 0 are rejected; with 1, the guest has to confirm the payment on
-// the phone first.
+// the phone first. Returns the result and a text for the user, separated by a comma.
 QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channel, Ignored, Ignored,
                      const QString &phoneCode, Ignored, Ignored, const QString &card, const QString &amount)
 {
@@ -160,13 +162,14 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
     if (phoneCode.startsWith(u'0'))
         return "FAIL," + call.localized("余额不足, 请更换付款方式", "Not enough money, pay another way");
     const bool needsConfirmation = phoneCode.startsWith(u'1');
+    const int secondsUntilPaid = needsConfirmation ? 5 : 0;
     call.database.upsert("card_scan", {{"cardId", card},
                                        {"channel", channel},
                                        {"amount", parseAmount(call, amount)},
                                        {"taCode", entry.taCode},
                                        {"accnt", account->id.toId()},
                                        {"genDate", entry.genDate},
-                                       {"paidAt", QDateTime::currentDateTime().addSecs(needsConfirmation ? 5 : 0)}});
+                                       {"paidAt", QDateTime::currentDateTime().addSecs(secondsUntilPaid)}});
     if (needsConfirmation)
         return "USERPAYING,";
     bookDuePhonePaymentsToCard(call, card);
@@ -250,16 +253,16 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
     auto accountWithHold = requireOpenCardAccount(call, account->id.toString());
     // The amount that is held on the card for this stay can be used for the payment.
-    const auto holdSql = QStringLiteral("from card_hold where card_id = ? and accnt = ?");
-    const QVariantList holdValues{cardId, payment["accnt"]};
-    accountWithHold.freeze -= call.database.queryValue("select total(amount) " + holdSql, holdValues).toDouble();
+    const auto fromHoldsForStay = QStringLiteral(" from card_hold where card_id = ? and accnt = ?");
+    const QVariantList cardAndStay{cardId, payment["accnt"]};
+    const auto heldAmount = call.database.queryValue("select total(amount)" + fromHoldsForStay, cardAndStay);
+    accountWithHold.freeze -= heldAmount.toDouble();
     bookCardEntry(call, accountWithHold,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
-        call.database.run("update accredit set tag = CAPTURED, amount_use = amount "
-                          "where id in (select id " +
-                              holdSql + ')',
-                          holdValues);
+        call.database.run("update accredit set tag = CAPTURED, amount_use = amount where id in (select id" +
+                              fromHoldsForStay + ')',
+                          cardAndStay);
 }
 
 void requireCardBalance(Call &call, const QVariant &card, double amount)
@@ -370,7 +373,8 @@ CallHandlers memberCardCallHandlers()
              const auto account = requireOpenCardAccount(call, id.toString());
              if (account.balance() != Money(0) || account.remainingUses() > 0)
                  throw CallRejected{call.localized("账户仍有余额", "There is still something on the account")};
-             call.database.run("update card_account_master set sta = 'X' where id = ?", {account.id.toId()});
+             constexpr QLatin1String closed{"X"};
+             call.database.run("update card_account_master set sta = ? where id = ?", {closed, account.id.toId()});
          }},
 
         {"cardFacadeService.saveAccountPay",
@@ -419,6 +423,7 @@ CallHandlers memberCardCallHandlers()
              return double(account.remainingUses() - uses);
          }},
         {"cardFacadeService.saveAccountFreeze", freezeCardAmount},
+        // "U" means that the amount isn't frozen any more.
         {"cardFacadeService.saveAccountUnfreeze", runSql("update card_freeze set tag = 'U' where id = ?1")},
 
         {"cardFacadeService.saveScanAccountForCard", topUpByPhone},

@@ -38,7 +38,9 @@ constexpr CodeUsageQuery codeUsageQueries[] = {
 void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
     for (const auto &usage : codeUsageQueries) {
-        const int count = usage.catalogue == catalogue ? call.database.queryValue(usage.countSql, {code}).toInt() : 0;
+        if (usage.catalogue != catalogue)
+            continue;
+        const int count = call.database.queryValue(usage.countSql, {code}).toInt();
         if (count > 0)
             throw CallRejected{
                 call.localized("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
@@ -53,18 +55,22 @@ QString codeTableName(const QVariant &code)
     const auto *type = RecordType::of(code.metaType());
     static const QStringList tables{"code_base", "code_transaction", "code_rsv_type", "code_reason", "room_floor"};
     const auto table = type ? fieldToColumnName(type->name) : QString();
-    return tables.contains(table) ? table : throw CallRejected{"There is no such code table"};
+    if (!tables.contains(table))
+        throw CallRejected{"There is no such code table"};
+    return table;
 }
 
 // Saves a code. Rejected if another row has the same code.
 qint64 saveCodeIfUnique(Call &call, const QString &table, const QVariant &code)
 {
     auto row = toMap(code);
-    const auto parent = row.value("parentCode").toString();
-    // The table code_base contains many lists. The same code can be in several of them.
-    const QString inSameList = table == "code_base" ? " and parent_code = ?" : "";
-    const auto existing = call.database.queryRows(
-        "select id from " + table + " where code = ? collate nocase" + inSameList, QVariantList{row["code"], parent});
+    QString condition = "code = ? collate nocase";
+    QVariantList values{row["code"]};
+    if (table == "code_base") { // contains many lists, and the same code can be in several of them
+        condition += " and parent_code = ?";
+        values << row.value("parentCode").toString();
+    }
+    const auto existing = call.database.queryRows("select id from " + table + " where " + condition, values);
     if (!existing.isEmpty() && value(existing[0], "id").toDouble() != row["id"].toDouble())
         throw CallRejected{call.localized("代码 %1 已存在", "There is a code %1 already").arg(row["code"].toString())};
     return call.database.upsert(table, row);
@@ -86,10 +92,9 @@ void deleteCode(Call &call, const QVariant &code)
 
 void updateRoomCounts(Call &call)
 {
+    const QString roomCount = "(select count(*) from room_no where room_no.rmtype = room_type.code)";
     // Only updates counts that have changed, because each update gives the code table a new timestamp.
-    call.database.run(
-        "update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
-        "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
+    call.database.run("update room_type set quantity = " + roomCount + " where quantity is not " + roomCount);
 }
 
 void saveRoom(Call &call, const RoomNo &room)
@@ -212,6 +217,7 @@ CallHandlers codeSettingsCallHandlers()
         {"superRoomFacadeService.deleteRoomNo", [](Call &call, const QVariant &room) { deleteRooms(call, {room}); }},
         {"superRoomFacadeService.deleteRoomNos", deleteRooms},
         {"superRoomFacadeService.updateMultiAddRoomNo", addRooms},
+        // The client calls this after it has added rooms. The practice hotel has nothing left to do then.
         {"superRoomFacadeService.updateRoomStautsDep", [](Call &) {}},
         {"phoneExtnoFacadeService.saveOrUpdatePhoneExtnoByRmno",
          [](Call &call, const PhoneExtno &extension) {
@@ -223,6 +229,7 @@ CallHandlers codeSettingsCallHandlers()
          }},
         // Does nothing: in the practice hotel, prices always follow the rate of the room type.
         {"superRatecodeFacadeService.updateRackRateCodeDetail", [](Call &) {}},
+        // The practice hotel ignores in which line of the daily report a transaction code is counted.
         {"repJourRuleFacadeService.updateRepJourRuleByCodeTransaction", [](Call &) {}},
     };
 }

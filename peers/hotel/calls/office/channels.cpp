@@ -31,30 +31,38 @@ struct Allotment
     std::function<std::optional<int>(const QDate &night)> findRoomCount;
 };
 
-// `ofHotel`, `ofRmtypes` and `ofRatecodes` select which of these three kinds are returned.
+// Selects which allotments are returned.
+struct AllotmentKinds
+{
+    bool ofHotel = true, ofRmtypes = true, ofRatecodes = true;
+};
+
 QList<Allotment> listAllotments(Call &call, const QString &channel, const QStringList &rmtypes,
-                                const QStringList &ratecodes, bool ofHotel = true, bool ofRmtypes = true,
-                                bool ofRatecodes = true)
+                                const QStringList &ratecodes, const AllotmentKinds &kinds = {})
 {
     QList<Allotment> allotments;
-    if (ofHotel)
-        allotments << Allotment{call.localized("全酒店", "Whole hotel"), "", "", [&call, channel](const QDate &night) {
-                                    return findAllottedRoomCount<ChannelLog>(call, night, channel);
-                                }};
-    if (ofRmtypes)
+    if (kinds.ofHotel) {
+        const auto findRoomCount = [&call, channel](const QDate &night) {
+            return findAllottedRoomCount<ChannelLog>(call, night, channel);
+        };
+        allotments << Allotment{call.localized("全酒店", "Whole hotel"), "", "", findRoomCount};
+    }
+    if (kinds.ofRmtypes)
+        for (const auto &rmtype : rmtypes) {
+            const auto findRoomCount = [&call, channel, rmtype](const QDate &night) {
+                return findAllottedRoomCount<ChannelRmtypeLog>(call, night, channel, "rmtype = ?", {rmtype});
+            };
+            allotments << Allotment{rmtype, rmtype, "", findRoomCount};
+        }
+    if (kinds.ofRatecodes)
         for (const auto &rmtype : rmtypes)
-            allotments << Allotment{rmtype, rmtype, "", [&call, channel, rmtype](const QDate &night) {
-                                        return findAllottedRoomCount<ChannelRmtypeLog>(call, night, channel,
-                                                                                       "rmtype = ?", {rmtype});
-                                    }};
-    if (ofRatecodes)
-        for (const auto &rmtype : rmtypes)
-            for (const auto &ratecode : ratecodes)
-                allotments << Allotment{
-                    rmtype + " " + ratecode, rmtype, ratecode, [&call, channel, rmtype, ratecode](const QDate &night) {
-                        return findAllottedRoomCount<ChannelItemLog>(call, night, channel,
-                                                                     "rmtype = ? and ratecode = ?", {rmtype, ratecode});
-                    }};
+            for (const auto &ratecode : ratecodes) {
+                const auto findRoomCount = [&call, channel, rmtype, ratecode](const QDate &night) {
+                    return findAllottedRoomCount<ChannelItemLog>(call, night, channel, "rmtype = ? and ratecode = ?",
+                                                                 {rmtype, ratecode});
+                };
+                allotments << Allotment{rmtype + " " + ratecode, rmtype, ratecode, findRoomCount};
+            }
     return allotments;
 }
 
@@ -67,7 +75,7 @@ QVariantList queryChannelDetail(Call &call, const QString &channel, const QDateT
     QVariantList rows;
     for (const auto &allotment :
          listAllotments(call, channel, rmtypes.split(u',', Qt::SkipEmptyParts),
-                        ratecodes.split(u',', Qt::SkipEmptyParts), ofHotel, ofRmtypes, ofRatecodes)) {
+                        ratecodes.split(u',', Qt::SkipEmptyParts), {ofHotel, ofRmtypes, ofRatecodes})) {
         QVariantMap row{{"descript", allotment.scopeName}};
         for (int day = 0; day <= lastDay; ++day) {
             const auto night = begin.date().addDays(day);
@@ -124,14 +132,14 @@ void setOnlineAvailability(Call &call, Ignored, Ignored, const QVariantList &row
             const int weekdayFromSunday = day.dayOfWeek() % 7 + 1; // 1 is Sunday
             if (QString::number(weekdayFromSunday) != rule.weekDay)
                 continue;
-            const QVariantList key{rule.productCode, day.toString(Qt::ISODate)};
-            call.database.run("insert or ignore into online_day(product_code, day) values (?, ?)", key);
+            const QVariantList productAndDay{rule.productCode, day.toString(Qt::ISODate)};
+            call.database.run("insert or ignore into online_day(product_code, day) values (?, ?)", productAndDay);
             if (!rule.saleNum.isNull())
-                call.database.run("update online_day set rooms = ?3 where product_code = ?1 and day = ?2",
-                                  key + QVariantList{rule.saleNum.toInt()});
+                call.database.run("update online_day set rooms = ? where product_code = ? and day = ?",
+                                  QVariantList{rule.saleNum.toInt()} + productAndDay);
             if (!rule.isCloseFlag.isNull())
-                call.database.run("update online_day set is_closed = ?3 where product_code = ?1 and day = ?2",
-                                  key + QVariantList{rule.isCloseFlag});
+                call.database.run("update online_day set is_closed = ? where product_code = ? and day = ?",
+                                  QVariantList{rule.isCloseFlag} + productAndDay);
         }
 }
 
@@ -139,6 +147,7 @@ void setOnlineAvailability(Call &call, Ignored, Ignored, const QVariantList &row
 
 int countSoldRooms(Call &call, const QDate &night, const SoldRoomFilter &filter)
 {
+    // An empty field of the filter matches all rooms.
     return call.database
         .queryValue(
             "select coalesce(sum(rmnum), 0) from sold_room "
@@ -162,11 +171,12 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
     const bool hasNoNewNight = previousNights.from <= arr.date() && dep.date() <= previousNights.to;
     if (hasNoNewNight)
         return;
-    const auto overbookedDay = call.database.queryValue(
-        "select min(day) from free_room "
-        "where rmtype = ? and day >= date(?) and day < date(?) and not (day >= ? and day < ?) and sellable < 0",
-        {rmtype, arr, dep, StringUtils::nullToEmpty(previousNights.from.toString(Qt::ISODate)),
-         StringUtils::nullToEmpty(previousNights.to.toString(Qt::ISODate))});
+    const auto overbookedDay =
+        call.database.queryValue("select min(day) from free_room "
+                                 "where rmtype = ? and day >= date(?) and day < date(?) and sellable < 0 and "
+                                 "    not (day >= ? and day < ?)", // excludes previousNights
+                                 {rmtype, arr, dep, StringUtils::nullToEmpty(previousNights.from.toString(Qt::ISODate)),
+                                  StringUtils::nullToEmpty(previousNights.to.toString(Qt::ISODate))});
     if (!overbookedDay.isNull())
         throw CallRejected{rmtype + call.localized(" 房量不足：", " has too few rooms on ") + overbookedDay.toString()};
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
@@ -180,11 +190,14 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
         const int soldRooms =
             countSoldRooms(call, night, {.rmtype = rmtype, .channel = stay.channel}); // with this stay
         const bool areAllProductsClosedOrSold =
-            call.database.queryBool("select count(*) > 0 and "
-                                    "    total(coalesce(d.is_closed, 'F') <> 'T' and coalesce(d.rooms, ?4) >= ?4) = 0 "
-                                    "from online_product p "
-                                    "left join online_day d on d.product_code = p.product_code and d.day = ?1 "
-                                    "where p.room_type = ?2 and p.ota = ?3",
+            call.database.queryBool("with product as ("
+                                    "    select coalesce(online_day.is_closed, 'F') = 'T' as is_closed, "
+                                    "        coalesce(online_day.rooms, ?4) < ?4 as is_sold "
+                                    "    from online_product "
+                                    "    left join online_day on online_day.day = ?1 and "
+                                    "        online_day.product_code = online_product.product_code "
+                                    "    where online_product.room_type = ?2 and online_product.ota = ?3) "
+                                    "select count(*) > 0 and min(is_closed or is_sold) from product",
                                     {day, rmtype, stay.channel, soldRooms});
         if (areAllProductsClosedOrSold)
             throw CallRejected{call.localized("渠道已关房或售完：", "Closed or sold out for the channel: ") +
@@ -239,7 +252,7 @@ CallHandlers channelCallHandlers()
 
         {"wechatRmsumFacade.findQRCodeUrl", [](Call &call) { return QString(call.hotel.address() + "hotel.html"); }},
         {"wechatRmsumFacade.page",
-         [](Call &call, int page, int size) {
+         [](Call &call, int page, int size) { // pages count from 1
              Container answer;
              const auto products = call.database.queryRowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(products.size());

@@ -57,10 +57,11 @@ void saveCommissionRecords(Call &call, const QList<CmsList> &records)
 {
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
-    // Only saveOrCancelCommissionPayment() can set the state Paid, so it is rejected here.
-    const QString invalidState;
-    for (const auto &record : records)
-        requireValidCommissionTransition(call, record, record.sta == CommissionSta::Paid ? invalidState : record.sta);
+    for (const auto &record : records) {
+        // Only saveOrCancelCommissionPayment() can set the state Paid. An empty state is always rejected.
+        const bool isPaid = record.sta == CommissionSta::Paid;
+        requireValidCommissionTransition(call, record, isPaid ? QString() : record.sta);
+    }
     for (auto record : records) {
         const bool isAudited = record.sta == CommissionSta::Audited,
                    isCancelled = record.sta == CommissionSta::Cancelled;
@@ -86,6 +87,7 @@ Container createResultPage(const QList<T> &rows, int first, int size)
 Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
                                 int first, int size)
 {
+    // An empty criterion matches all commissions. So does the id 0.
     return createResultPage(
         call.database.find<CmsList>(
             "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and "
@@ -99,14 +101,14 @@ Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const
 
 void saveOrCancelCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
 {
-    const bool isCancelled = ids.isEmpty();
+    const bool isCancelled = ids.isEmpty(); // otherwise, the ids of the paid commissions
     if (isCancelled) {
-        call.database.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
-        // The commissions return to the state Audited, and can be paid again.
-        call.database.run(
-            "update cms_list set sta = 'A', pay_no = '', pay_id = null, pay_user = '', pay_datetime = null "
-            "where pay_id = ?",
-            {payment.id.toId()});
+        constexpr QLatin1String cancelledPayment{"X"};
+        call.database.run("update cms_pay set sta = ? where id = ?", {cancelledPayment, payment.id.toId()});
+        // The commissions can be paid again.
+        call.database.run("update cms_list set sta = ?, pay_no = '', pay_id = null, pay_user = '', pay_datetime = null "
+                          "where pay_id = ?",
+                          {CommissionSta::Audited, payment.id.toId()});
         return;
     }
     QList<CmsList> records;

@@ -12,12 +12,14 @@ void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &
         call.database.queryRowsWithFieldNames("select * from coupon_type where code = ? and is_halt = 'F'", {code});
     if (types.isEmpty())
         throw CallRejected{call.localized("此类型优惠券已停用", "This type of coupon is inactive")};
+    const auto &type = types.first();
+    const auto *nameField = call.locale.startsWith("zh") ? "descript" : "descriptEn";
     for (int i = 0; i < count; ++i) {
         auto coupon = buyer;
         coupon.insert({{"couponCode", code},
-                       {"couponName", value(types.first(), call.locale.startsWith("zh") ? "descript" : "descriptEn")},
+                       {"couponName", value(type, nameField)},
                        {"couponNo", call.database.queryValue("select 'C' || (90001 + count(*)) from coupon")},
-                       {"eDate", call.hotel.businessDate().addDays(value(types.first(), "days").toInt())}});
+                       {"eDate", call.hotel.businessDate().addDays(value(type, "days").toInt())}});
         call.database.upsert("coupon", coupon);
     }
 }
@@ -42,10 +44,11 @@ void useCoupons(Call &call, Ignored, Ignored, const QStringList &coupons, Ignore
     const bool hasRoom = !rmtype.isEmpty() && !ratecode.isEmpty();
     for (const auto &number : coupons)
         if (!call.database.queryBool("select 1 from coupon "
-                                     "where coupon_no = ? and sta = ACTIVE and date(e_date) >= date(?) and "
+                                     "where coupon_no = ?1 and sta = ACTIVE and date(e_date) >= date(?2) and "
                                      "    (?3 or suit_cashier_point <> 'RM')",
                                      {number, call.hotel.businessDate(), hasRoom}))
             throw CallRejected{call.localized("电子券不可用：", "This coupon can't be used: ") + number};
+    // "U" is the state of a used coupon.
     for (const auto &number : coupons)
         call.database.run(
             "update coupon set sta = 'U', used = now(), use_hotel_code = (select code from hotel where id = ?) "
@@ -67,17 +70,21 @@ QVariantList undoCouponUses(Call &call, Ignored, Ignored, const QVariantList &id
 Container listCouponsOfMember(Call &call, Ignored, const QString &owner, int ownerKind, int isFormer,
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
+    const bool isOwnerMember = ownerKind == 1;
     const auto coupons = call.database.queryRowsWithFieldNames(
+        "with own_card as ("
+        "    select inner_card_no from member_card where ?1 = iif(?2, member_id, inner_card_no)), "
+        "selected_coupon as ("
+        "    select *, sta <> ACTIVE as is_former from coupon where ?4 in ('', sta) and ?5 in ('', coupon_code)) "
         "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date "
-        "from coupon "
-        "where card_id in (select inner_card_no from member_card "
-        "                  where ?1 = iif(?2 = 1, member_id, inner_card_no)) and "
-        "    (sta <> ACTIVE) = ?3 and ?4 in ('', sta) and ?5 in ('', coupon_code) "
+        "from selected_coupon "
+        "where card_id in own_card and is_former = ?3 "
         "order by id desc",
-        {owner.toLongLong(), ownerKind, isFormer, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
+        {owner.toLongLong(), isOwnerMember, isFormer, sta.isNull() ? "" : sta, code.isNull() ? "" : code});
     Container answer;
     answer.totalRows = int(coupons.size());
-    answer.results = coupons.mid((std::max(1, page.toInt()) - 1) * size.toInt(), size.toInt());
+    const int pageNumber = std::max(1, page.toInt()), pageSize = size.toInt();
+    answer.results = coupons.mid((pageNumber - 1) * pageSize, pageSize);
     return answer;
 }
 

@@ -136,21 +136,24 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 QVariantList listStockBalances(Call &call, Ignored, Ignored, const ArticleReceiptQueryDto &query)
 {
     return call.database.queryRowsWithFieldNames(
-        "with moves as ("
-        "    select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before_today, "
-        "        m.day < date(?1, 'start of month') as is_before_month "
-        "    from stock_move m "
-        "    where m.day <= date(?1) and coalesce(?4, '') in ('', ta_no)) "
-        "select c.code as article_code, c.descript, c.descript_en, c.unit, "
+        "with wanted(day, article, transaction_code, document) as ("
+        "    values (date(?1), coalesce(?2, ''), coalesce(?3, ''), coalesce(?4, ''))), "
+        "moves as ("
+        "    select stock_move.*, stock_move.day = wanted.day as is_today, "
+        "        stock_move.day < wanted.day as is_before_today, "
+        "        stock_move.day < date(wanted.day, 'start of month') as is_before_month "
+        "    from stock_move, wanted "
+        "    where stock_move.day <= wanted.day and document in ('', ta_no)) "
+        "select article.code as article_code, article.descript, article.descript_en, article.unit, "
         "    total(iif(is_before_today, came - went, 0)) as day_last_balance, total(iif(is_today, came, 0)) as day_in, "
         "    total(iif(is_today, went, 0)) as day_out, total(came - went) as day_balance, "
         "    total(iif(is_before_month, came - went, 0)) as mont_last_balance, "
         "    total(iif(is_before_month, 0, came)) as month_in, total(iif(is_before_month, 0, went)) as month_out "
-        "from moves m "
-        "join code_article c on c.code = m.article_code "
-        "where coalesce(?2, '') in ('', c.code) and coalesce(?3, '') in ('', c.ta_code) "
-        "group by c.code "
-        "order by c.code",
+        "from moves "
+        "join code_article article on article.code = moves.article_code, wanted "
+        "where wanted.article in ('', article.code) and transaction_code in ('', article.ta_code) "
+        "group by article.code "
+        "order by article.code",
         {query.bizDate, query.articleCode, query.feeCode, query.taNo});
 }
 
@@ -176,6 +179,7 @@ CallHandlers housekeepingCallHandlers()
          [](Call &call, double id) { return call.database.first<HouseKeepingScores>("id = ?", {id}); }},
         {"houseKeepingScoresFacadeService.saveOrUpdateHouseKeepingScores",
          [](Call &call, HouseKeepingScores rule) { call.database.save(rule); }},
+        // ?1 and ?2 are the ids of the hotel group and the hotel.
         {"houseKeepingScoresFacadeService.deleteHouseKeepingScoresById",
          runSql("delete from house_keeping_scores where id = ?3")},
 

@@ -109,22 +109,21 @@ void saveQuotaRules(Call &call, const QVariantList &rows)
     }
 }
 
-// 'T' if the hotel has signed up for the activity `obj`, otherwise 'F'.
-constexpr auto isSignedUpSql =
-    "coalesce((select sign_up from mktact_signup s where s.activity_code = obj.code order by id desc limit 1), 'F')";
+// Returns SQL for 'T' if the hotel has signed up for an activity, otherwise for 'F'. `code` is the SQL for the code of
+// the activity.
+QString isSignedUpSql(const QString &code)
+{
+    return "coalesce((select sign_up from mktact_signup where activity_code = " + code +
+           " order by id desc limit 1), 'F')";
+}
 
 } // namespace
 
 QString activityRejectionReason(Call &call, const QString &code, const QString &rmtype, const QDateTime &arr,
                                 const QDateTime &dep, int rooms, const NightRange &previousNights)
 {
-    // Selects the activity a second time, because isSignedUpSql needs the alias `obj`.
-    const auto activity = call.database.first<MarketActivity>(
-        QStringLiteral(
-            "code = ? and "
-            "    exists (select 1 from market_activity obj where obj.code = market_activity.code and %1 = 'T')")
-            .arg(isSignedUpSql),
-        {code});
+    const auto activity =
+        call.database.first<MarketActivity>("code = ? and " + isSignedUpSql("market_activity.code") + " = 'T'", {code});
     const auto notApplicable = call.localized("该活动不适用", "The activity doesn't apply");
     if (!activity)
         return notApplicable;
@@ -137,42 +136,49 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (previousNights.contains(night))
             continue;
-        const auto activityQuota = findRoomTypeQuota(rules, night, rmtype),
-                   groupQuota = findRoomTypeQuota(groupRules, night, rmtype);
         const int sold = countSoldRooms(call, night, {.rmtype = rmtype, .activity = code}) + rooms;
-        for (const auto &quota : {activityQuota, activity->codeGroup.isEmpty() ? std::nullopt : groupQuota})
-            if (quota && (!quota->isOpen || sold > quota->rooms))
-                return call.localized("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
-                       night.toString(Qt::ISODate);
+        const auto isClosedOrExceeded = [&](const std::optional<QuotaDay> &quota) {
+            return quota && (!quota->isOpen || sold > quota->rooms);
+        };
+        const bool belongsToGroup = !activity->codeGroup.isEmpty();
+        if (isClosedOrExceeded(findRoomTypeQuota(rules, night, rmtype)) ||
+            (belongsToGroup && isClosedOrExceeded(findRoomTypeQuota(groupRules, night, rmtype))))
+            return call.localized("活动配额已用完：", "The activity's rooms are sold: ") + rmtype + ' ' +
+                   night.toString(Qt::ISODate);
     }
     return {};
 }
 
 namespace {
 
+// The digits of `filter` select activities that the hotel has signed up for, those that it can sign up for, and all
+// others: "100" selects the first kind. A filter without "1" selects all activities.
 Container listActivities(Call &call, Ignored, Ignored, const QString &condition, const QString &page,
                          const QString &filter)
 {
     constexpr int size = 30;
-    // The condition contains field names, which are replaced by the columns.
-    auto sql = condition;
+    // The client's condition begins with "and". It contains field names, which are replaced by the columns.
+    auto conditionSql = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
-        sql.replace("obj." + QString::fromLatin1(field.name), "obj." + fieldToColumnName(field.name));
-    // The first digit of the filter is for activities that the hotel has signed up for, the second one for those that
-    // it can sign up for, and the third one for all others. "1" selects them. A filter without "1" selects all.
-    const auto filterDigit = [&](const MarketActivityAuditedDto &activity) {
+        conditionSql.replace("obj." + QString::fromLatin1(field.name), "obj." + fieldToColumnName(field.name));
+    const bool showsAll = !filter.contains(u'1');
+    const bool showsSignedUp = filter.mid(0, 1) == u'1', showsAvailable = filter.mid(1, 1) == u'1',
+               showsOthers = filter.mid(2, 1) == u'1';
+    const auto isSelected = [&](const MarketActivityAuditedDto &activity) {
+        if (showsAll)
+            return true;
         if (activity.signUp)
-            return filter.mid(0, 1);
-        return filter.mid(activity.canSignUp == u"T" ? 1 : 2, 1);
+            return showsSignedUp;
+        return activity.canSignUp == u"T" ? showsAvailable : showsOthers;
     };
     QVariantList activities;
     for (const auto &row : call.database.runClientQuery(
              QStringLiteral("select obj.id, %1 as sign_up from market_activity obj where 1 %2 order by obj.id")
-                 .arg(isSignedUpSql, sql))) {
+                 .arg(isSignedUpSql("obj.code"), conditionSql))) {
         auto activity = toRecord<MarketActivityAuditedDto>(
             QVariant::fromValue(*call.database.first<MarketActivity>("id = ?", {value(row, "id")})));
         activity.signUp = value(row, "sign_up") == QVariant("T");
-        if (!filter.contains(u'1') || filterDigit(activity) == u'1')
+        if (isSelected(activity))
             activities << QVariant::fromValue(activity);
     }
     Container answer;
@@ -206,9 +212,10 @@ CallHandlers marketActivityCallHandlers()
     return {
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",
          [](Call &call, Ignored, Ignored, const QDateTime &arr, const QDateTime &dep, Ignored, const QString &rmtype) {
+             constexpr int newRooms = 1;
              QVariantList activities;
              for (const auto &activity : call.database.find<MarketActivity>())
-                 if (activityRejectionReason(call, activity.code, rmtype, arr, dep, 1).isEmpty())
+                 if (activityRejectionReason(call, activity.code, rmtype, arr, dep, newRooms).isEmpty())
                      activities << QVariantMap{{"code", activity.code}, {"descript", activity.descript}};
              return activities;
          }},
@@ -218,8 +225,10 @@ CallHandlers marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.checkMarketActivityEffect",
          [](Call &call, Ignored, Ignored, Ignored, const QString &code, const QDateTime &arr, const QDateTime &dep,
-            Ignored, Ignored,
-            const QString &rmtype) { return activityRejectionReason(call, code, rmtype, arr, dep, 0).isEmpty(); }},
+            Ignored, Ignored, const QString &rmtype) {
+             constexpr int newRooms = 0; // the stay may already have its room
+             return activityRejectionReason(call, code, rmtype, arr, dep, newRooms).isEmpty();
+         }},
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
          [](Call &call, Ignored, Ignored, const MarketActivity &activity) {
@@ -261,6 +270,7 @@ CallHandlers marketActivityCallHandlers()
              "select column1 as operation, column2 as value from (values ('*', '0.9'), ('*', '0.8'), ('-', '20'))")},
         {"superMarketActivityFacadeService.saveOrUpdateHotelLimits", saveQuotaRules<MarketActivityHotelLimit>},
         {"superMarketActivityFacadeService.saveOrUpdateGroupLimits", saveQuotaRules<MarketActivityCodegroupLimit>},
+        // The limits for a quota are percentages of this number.
         {"superRoomFacadeService.countRoomNoHessian", returnCell("select count(*) from room_no")},
     };
 }

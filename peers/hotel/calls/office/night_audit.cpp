@@ -20,10 +20,11 @@ const QHash<QString, QString> &unsettledRecordsSqlByStep()
         {"arrivals", "front_desk f, business_day b "
                      "where f.sta = RESERVED and f.rmnum > 0 and date(f.arr) <= date(b.biz_date) "
                      "order by f.arr"},
+        // Guests of rooms that everybody should have left by today.
         {"departures", "front_desk f "
                        "join master_base m on m.id = f.accnt "
-                       "join room_stay r on r.id = m.master_id, business_day b "
-                       "where f.sta = IN_HOUSE and date(r.until) <= date(b.biz_date) "
+                       "join room_stay on room_stay.id = m.master_id, business_day b "
+                       "where f.sta = IN_HOUSE and date(room_stay.until) <= date(b.biz_date) "
                        "order by f.rmno"},
         // Guests without a price, except those who stay free of charge (category O).
         {"prices",
@@ -57,6 +58,20 @@ QList<AuditStep> listAuditSteps(Call &call)
     return steps;
 }
 
+// A reservation ends when all its guests have left.
+void closeFinishedReservations(Call &call)
+{
+    call.database.run("update master_base set sta = iif(charge = pay, CHECKED_OUT, LEFT_ACCOUNT_OPEN) "
+                      "where rsv_id = id and sta = RESERVED and "
+                      "    date(dep) <= (select date(biz_date) from business_day) and "
+                      // No rooms without a stay are reserved any more.
+                      "    not exists (select 1 from rsv_src where accnt = master_base.id and rmnum > 0) and "
+                      // None of its guests is in the house or expected.
+                      "    not exists (select 1 from master_base guest "
+                      "                where guest.rsv_id = master_base.id and guest.id <> guest.rsv_id and "
+                      "                    guest.sta in (IN_HOUSE, RESERVED))");
+}
+
 void markDueArrivalsNoShow(Call &call)
 {
     // Begins with whole reservations, because markNoShow() also marks their rooms.
@@ -64,23 +79,19 @@ void markDueArrivalsNoShow(Call &call)
                                                     "where sta = RESERVED and date(arr) <= date(b.biz_date) "
                                                     "order by rsv_id <> id, id"))
         markNoShow(call, value(stay, "id").toDouble());
-    // A reservation ends when all its guests have left.
-    call.database.run("update master_base set sta = iif(charge = pay, CHECKED_OUT, LEFT_ACCOUNT_OPEN) "
-                      "where rsv_id = id and sta = RESERVED and "
-                      "    date(dep) <= (select date(biz_date) from business_day) and "
-                      "    not exists (select 1 from rsv_src where accnt = master_base.id and rmnum > 0) and "
-                      "    not exists (select 1 from master_base m "
-                      "                where m.rsv_id = master_base.id and m.id <> m.rsv_id and "
-                      "                    m.sta in (IN_HOUSE, RESERVED))");
+    closeFinishedReservations(call);
 }
+
+// SQL conditions for postDueCharges(). The fixed charges of a stay, such as a parking space, have an id.
+constexpr auto roomCharges = "d.fixed_id is null", fixedCharges = "d.fixed_id > 0";
 
 // Returns the functions that the night audit runs, by the names of its processes.
 const QHash<QString, CallHandler> &auditTasks()
 {
     static const QHash<QString, CallHandler> table{
         {"noShows", markDueArrivalsNoShow},
-        {"roomCharges", [](Call &call) { postDueCharges(call, "d.fixed_id is null"); }},
-        {"fixedCharges", [](Call &call) { postDueCharges(call, "d.fixed_id > 0"); }},
+        {"roomCharges", [](Call &call) { postDueCharges(call, roomCharges); }},
+        {"fixedCharges", [](Call &call) { postDueCharges(call, fixedCharges); }},
         {"shifts", runSql("delete from open_cashier")},
         {"rooms", runSql("update room_no set room_sta = DIRTY "
                          "where room_sta = CLEAN and code in (select rmno from overnight_stay)")},
@@ -120,9 +131,11 @@ AuditProcess runAuditProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, closingProcess);
-    if (call.database.queryBool("select 1 from audit_process where exec_type = CLOSING_PROCESS and is_done = 'F' and "
-                                "    exec_order < ?",
-                                {process.execOrder}))
+    const bool hasPendingPredecessor =
+        call.database.queryBool("select 1 from audit_process "
+                                "where exec_type = CLOSING_PROCESS and is_done = 'F' and exec_order < ?",
+                                {process.execOrder});
+    if (hasPendingPredecessor)
         throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
     if (!isAuditRunning(call))
         for (const auto &step : listAuditSteps(call))
@@ -148,14 +161,14 @@ AuditResultDto auditStatus(Call &call, const QString &station)
             call.localized("营业日尚未开始，无需夜审", "This business day hasn't begun yet, there is nothing to close");
         return result;
     }
-    const auto otherRun = isAuditRunning(call)
-                              ? call.database.queryRowsWithFieldNames(
-                                    "select r.*, w.descript, w.descript_en "
-                                    "from audit_run r "
-                                    "left join work_station w on w.code = r.station "
-                                    "where r.station <> ? and r.at > datetime('now', 'localtime', '-10 minutes')",
-                                    {station})
-                              : QVariantList();
+    QVariantList otherRun;
+    if (isAuditRunning(call))
+        otherRun = call.database.queryRowsWithFieldNames(
+            "select audit_run.*, work_station.descript, work_station.descript_en "
+            "from audit_run "
+            "left join work_station on work_station.code = audit_run.station "
+            "where audit_run.station <> ? and audit_run.at > datetime('now', 'localtime', '-10 minutes')",
+            {station});
     result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = listAuditSteps(call);
     if (!otherRun.isEmpty())
@@ -174,14 +187,15 @@ QDateTime openNextDay(Call &call)
     postDueCharges(call); // charges guests who arrived after the other rooms were charged
     call.database.run("update business_day set biz_date = datetime(biz_date, '+1 day')");
     updateDisplayedPrices(call.database);
-    // Rooms whose repair ended yesterday have to be cleaned. Repairs that begin today take their rooms out of use.
-    call.database.runAll("update room_no set room_sta = DIRTY from room_out o, business_day "
-                         "where o.rmno = code and end_date < biz_date; "
-                         "delete from room_out where end_date < (select biz_date from business_day); "
-                         "update room_no set room_sta = iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
-                         "from room_out o, business_day "
-                         "where o.rmno = code and begin_date = biz_date and "
-                         "    code not in (select rmno from master_base where sta = IN_HOUSE)");
+    // Rooms whose repair ended yesterday have to be cleaned.
+    call.database.run("update room_no set room_sta = DIRTY from room_out, business_day "
+                      "where room_out.rmno = code and end_date < biz_date");
+    call.database.run("delete from room_out where end_date < (select biz_date from business_day)");
+    // Repairs that begin today take their rooms out of use.
+    call.database.run("update room_no set room_sta = iif(kind = 'OOO', OUT_OF_ORDER, OUT_OF_SERVICE) "
+                      "from room_out, business_day "
+                      "where room_out.rmno = code and begin_date = biz_date and "
+                      "    code not in (select rmno from master_base where sta = IN_HOUSE)");
     call.database.run("update audit_process set is_done = 'F', is_rebuild = iif(exec_type = REPORT_PROCESS, 'T', 'F')");
     call.database.run("delete from audit_run");
     return call.hotel.businessDate();
@@ -198,15 +212,11 @@ void rebuildReport(Call &call, const QString &report, const QDateTime &day)
     const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"
                                       : "bs_code, bs_item, remark, dc, amount, biz_date";
-    call.database.run(QStringLiteral("delete from %1 where date(biz_date) = date(?)").arg(table), {day});
-    call.database.run(
-        QStringLiteral(
-            "insert into %1(hotel_group_id, hotel_id, %2) select %3, %4, %2 from %5 where date(biz_date) = date(?)")
-            .arg(table, columns)
-            .arg(groupId)
-            .arg(hotelId)
-            .arg(isJournal ? "day_journal" : "day_voucher"),
-        {day});
+    const QString source = isJournal ? "day_journal" : "day_voucher";
+    call.database.run("delete from " + table + " where date(biz_date) = date(?)", {day});
+    call.database.run("insert into " + table + "(hotel_group_id, hotel_id, " + columns + ") select ?, ?, " + columns +
+                          " from " + source + " where date(biz_date) = date(?)",
+                      {groupId, hotelId, day});
 }
 
 AuditProcess runReportRebuildProcess(Call &call, double id)
@@ -246,12 +256,12 @@ void updateApprovalRequests(Call &call, Ignored, Ignored, const QStringList &ids
                             const QString &kind, const QString &remark)
 {
     const bool isDecision = kind == "1";
-    const QVariant expectedState = isDecision ? "R" : "F"; // "R": not decided yet, "F": refused
-    const auto *updateSql = isDecision
-                                ? "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
-                                  "    audit_datetime = now() "
-                                  "where id = ?1"
-                                : "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
+    constexpr auto undecided = "R", refused = "F";
+    const QVariant expectedState = isDecision ? undecided : refused; // only a refused request can be sent again
+    constexpr auto decideSql = "update account_deal_record set state = ?2, audit_remark = ?3, audit_user = ?4, "
+                               "    audit_datetime = now() "
+                               "where id = ?1";
+    constexpr auto sendAgainSql = "update account_deal_record set state = ?2, remark = ?3, create_user = ?4, "
                                   "    create_datetime = now(), audit_user = '', audit_datetime = null, "
                                   "    audit_remark = '' "
                                   "where id = ?1";
@@ -259,7 +269,8 @@ void updateApprovalRequests(Call &call, Ignored, Ignored, const QStringList &ids
         if (call.database.queryValue("select state from account_deal_record where id = ?", {id.toDouble()}) !=
             expectedState)
             throw CallRejected{call.localized("该记录已被处理，请刷新", "Somebody else has dealt with it already")};
-        call.database.run(updateSql, {id.toDouble(), state, remark, call.session->userCode});
+        call.database.run(isDecision ? decideSql : sendAgainSql,
+                          {id.toDouble(), state, remark, call.session->userCode});
     }
 }
 
@@ -289,9 +300,9 @@ void deleteItem(Call &call, const QString &id)
 
 // The charge for a night gets the current time, but at the latest 23:50 of that night, even if the business day is
 // closed after midnight. The charge for a day use, a stay of some hours, always gets the current time.
-void postDueCharges(Call &call, const QString &charges)
+void postDueCharges(Call &call, const QString &condition)
 {
-    recordCommissions(call.database, charges);
+    recordCommissions(call.database, condition);
     call.database.run(
         "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
         "                    quantity, charge, rmpost_mode, create_user, create_datetime) "
@@ -303,13 +314,13 @@ void postDueCharges(Call &call, const QString &charges)
         "join master_base m on m.id = d.accnt "
         "join code_transaction t on t.code = d.ta_code, business_day b "
         "where (d.charge > 0 or d.fixed_id > 0) and " +
-        charges);
+        condition);
     call.database.run("update fixed_charge set charged_on = latest.night "
                       "from (select fixed_id, max(night) as night from due_charge d where " +
-                      charges + " group by fixed_id) latest where latest.fixed_id = id");
+                      condition + " group by fixed_id) latest where latest.fixed_id = fixed_charge.id");
 }
 
-void recordCommissions(HotelDatabase &database, const QString &charges)
+void recordCommissions(HotelDatabase &database, const QString &condition)
 {
     database.run(
         "insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, "
@@ -323,7 +334,7 @@ void recordCommissions(HotelDatabase &database, const QString &charges)
         "join master_guest g on g.id = m.id "
         "join company_base c on c.id = d.belong_id, business_day b "
         "where " +
-            charges + " order by m.id",
+            condition + " order by m.id",
         {groupId, hotelId});
 }
 
@@ -376,6 +387,7 @@ CallHandlers nightAuditCallHandlers()
                                    {value(row, "id"), value(row, "isRebuild")});
          }},
         {"auditFacadeService.updateReportAuditProcess", runReportRebuildProcess},
+        // The client calls this after the last report. Returns the time at which the reports were finished.
         {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
 
         {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
@@ -390,15 +402,16 @@ CallHandlers nightAuditCallHandlers()
 
         {"superBizMonthFacadeService.findBizMonths", accountingMonths},
 
-        // Selects by period, state, users, kind of account and type. A null or empty argument matches all records.
+        // A null or empty argument matches all records.
         {"auditFacadeService.listAccountDealRecord",
-         returnRows(
-             "select * from account_deal_record "
-             "where date(biz_date) between date(coalesce(?3, '0001-01-01')) and date(coalesce(?4, '9999-12-31')) and "
-             "    coalesce(?5, '') in ('', state) and coalesce(?6, '') in ('', create_user) and "
-             "    coalesce(?7, '') in ('', audit_user) and coalesce(?8, '') in ('', accnt_type) and "
-             "    coalesce(?9, '') in ('', type) "
-             "order by id")},
+         returnRows("with wanted(first_day, last_day, state, requester, auditor, account_type, type) as ("
+                    "    values (date(coalesce(?3, '0001-01-01')), date(coalesce(?4, '9999-12-31')), coalesce(?5, ''), "
+                    "        coalesce(?6, ''), coalesce(?7, ''), coalesce(?8, ''), coalesce(?9, ''))) "
+                    "select record.* from account_deal_record record, wanted "
+                    "where date(biz_date) between first_day and last_day and wanted.state in ('', record.state) and "
+                    "    requester in ('', create_user) and auditor in ('', audit_user) and "
+                    "    wanted.account_type in ('', accnt_type) and wanted.type in ('', record.type) "
+                    "order by id")},
         {"auditFacadeService.updateAccountDealRecord", updateApprovalRequests},
 
         {"accountSubFacade.saveBursarCode", createSaveRecordHandler<BursarCode>()},

@@ -7,31 +7,32 @@
 
 namespace {
 
-// The fields of a profile whose changes are logged.
-constexpr struct
+struct LoggedField
 {
     const char *field, *chineseLabel, *englishLabel;
-} loggedFields[]{{"name", "名称", "Name"},
-                 {"name2", "英文名", "English name"},
-                 {"idNo", "证件号", "ID no."},
-                 {"mobile", "手机", "Mobile"},
-                 {"email", "邮箱", "Email"},
-                 {"street", "地址", "Address"},
-                 {"linkman1", "联系人", "Contact"},
-                 {"sysCat", "类别", "Type"},
-                 {"sta", "状态", "Status"},
-                 {"manualNo", "手工号", "Manual no."},
-                 {"membershipNo", "会员卡号", "Member card"},
-                 {"vip", "贵宾", "VIP"},
-                 {"market", "市场", "Market"},
-                 {"saleman", "销售员", "Salesperson"},
-                 {"code1", "房价码", "Rate Code"},
-                 {"code3", "佣金码", "Commission Code"},
-                 {"validBegin", "有效期始", "Valid from"},
-                 {"validEnd", "有效期止", "Valid until"},
-                 {"specials", "特殊要求", "Special requests"},
-                 {"preferFront", "前台喜好", "Wishes at the desk"},
-                 {"comments", "备注", "Remark"}};
+};
+// The fields of a profile whose changes are logged.
+constexpr LoggedField loggedFields[]{{"name", "名称", "Name"},
+                                     {"name2", "英文名", "English name"},
+                                     {"idNo", "证件号", "ID no."},
+                                     {"mobile", "手机", "Mobile"},
+                                     {"email", "邮箱", "Email"},
+                                     {"street", "地址", "Address"},
+                                     {"linkman1", "联系人", "Contact"},
+                                     {"sysCat", "类别", "Type"},
+                                     {"sta", "状态", "Status"},
+                                     {"manualNo", "手工号", "Manual no."},
+                                     {"membershipNo", "会员卡号", "Member card"},
+                                     {"vip", "贵宾", "VIP"},
+                                     {"market", "市场", "Market"},
+                                     {"saleman", "销售员", "Salesperson"},
+                                     {"code1", "房价码", "Rate Code"},
+                                     {"code3", "佣金码", "Commission Code"},
+                                     {"validBegin", "有效期始", "Valid from"},
+                                     {"validEnd", "有效期止", "Valid until"},
+                                     {"specials", "特殊要求", "Special requests"},
+                                     {"preferFront", "前台喜好", "Wishes at the desk"},
+                                     {"comments", "备注", "Remark"}};
 
 // `subject` contains the id of the profile before it is saved.
 bool isExistingProfile(const LogSubject &subject) { return subject.id.toDouble() > 0; }
@@ -112,13 +113,15 @@ GuestInfoDto saveGuest(Call &call, GuestInfoDto profile)
 
 QVariant findGuestByIdNo(Call &call, const QString &number)
 {
-    const auto id =
-        number.isEmpty()
-            ? QVariant()
-            : call.database.queryValue("select b.id from guest_base b join guest_type t on t.guest_id = b.id "
-                                       "where b.id_no = ? collate nocase and t.sta <> DELETED_PROFILE "
-                                       "order by t.hotel_id desc, b.id limit 1",
-                                       {number});
+    if (number.isEmpty())
+        return {};
+    // A profile of this hotel takes precedence over one of the hotel group, whose hotel id is 0.
+    const auto id = call.database.queryValue("select guest_base.id "
+                                             "from guest_base "
+                                             "join guest_type on guest_type.guest_id = guest_base.id "
+                                             "where id_no = ? collate nocase and guest_type.sta <> DELETED_PROFILE "
+                                             "order by guest_type.hotel_id desc, guest_base.id limit 1",
+                                             {number});
     if (id.isNull())
         return {};
     const auto profile = *loadGuest(call, id.toDouble());
@@ -253,8 +256,8 @@ CallHandlers profileCallHandlers()
         // Returns the next free number. It isn't random.
         {"superCompanyProfileFacadeService.getRandomManualNo",
          returnCell("select 'C' || (1000 + max(id) + 1) from company_type")},
-        // Stores the number of the company's attached files as the first character of `extra_flag`: "*" means more than
-        // nine.
+        // Stores the number of the company's attached files (?3) as the first character of `extra_flag`, or "*" if
+        // there are more than nine.
         {"superCompanyProfileFacadeService.updateExtraFlag",
          runSql("update company_type set extra_flag = iif(cast(?3 as integer) > 9, '*', ?3) || substr(extra_flag, 2) "
                 "where id = ?1")},

@@ -37,7 +37,7 @@ ArAccount createReceivableEntry(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(call.database.queryRowWithFieldNames(
         "select code as ta_code, descript as ta_descript, descript_en as ta_descript_en, "
-        "    arrange_code as arrage_code "
+        "    arrange_code as arrage_code " // the field of ArAccount has this spelling
         "from code_transaction "
         "where code = ?",
         {code}));
@@ -87,7 +87,9 @@ void postMissingPhonePayments(Call &call, PhonePaymentDirection direction, doubl
 ArAccount requireReceivableEntry(Call &call, const QString &id)
 {
     const auto entry = call.database.first<ArAccount>("id = ?", {id.toLongLong()});
-    return entry ? *entry : throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
+    if (!entry)
+        throw CallRejected{call.localized("没有这笔账目", "There is no such entry")};
+    return *entry;
 }
 
 void auditReceivableEntry(Call &call, const QString &id, const QString &remark = {})
@@ -103,6 +105,7 @@ void auditReceivableEntry(Call &call, const QString &id, const QString &remark =
     call.database.save(entry);
 }
 
+// `charge9` and `pay9` are the amounts that are already matched.
 bool hasMatchedAmount(const ArAccount &entry) { return entry.charge9.toDouble() != 0 || entry.pay9.toDouble() != 0; }
 
 void transferReceivableEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
@@ -119,8 +122,8 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
     for (auto &entry : movedEntries) {
         if (entry.accnt == account)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
-        // An entry can come from a guest's folio. The folio line then contains the account that pays it. Updates this
-        // account, so that a later reversal on the folio reaches the right one.
+        // If the entry comes from a guest's folio, `card_no` of the folio line names the account that pays it. A
+        // reversal of the line is posted to this account.
         call.database.run("update account set card_no = ? where id = ? and card_no = ?",
                           {Account::receivableNumberPrefix + account, entry.inumber.toLongLong(),
                            Account::receivableNumberPrefix + entry.accnt});
@@ -264,8 +267,9 @@ void postFolioLineToReceivable(Call &call, const QString &account, double line)
     entry.accnt = account;
     entry.moduCode = ArAccount::FrontDeskModule;
     entry.actTag = ArAccount::FolioBill;
-    entry.inumber = Num(line).toString();
+    entry.inumber = Num(line).toString(); // refers to the folio line
     entry.transAccnt = fieldText("accnt");
+    // The folio counts the amount as paid. This account owes it now.
     entry.charge = Money(value(folioLine, "pay").toDouble()).toString();
     entry.guestName = fieldText("name");
     entry.rmno = fieldText("rmno");
@@ -275,7 +279,8 @@ void postFolioLineToReceivable(Call &call, const QString &account, double line)
     postReceivableEntry(call, entry);
 }
 
-// `charge0` and `pay0` are further amounts of an entry. Those with a 9 are already matched.
+// The charges of an entry are `charge` and `charge0`, its payments `pay` and `pay0`. The parts that are already matched
+// are in `charge9` and `pay9`.
 static QVariantList listGroupAccountEntries(Call &call, Ignored, Ignored, double account)
 {
     return call.database.queryRows(
@@ -345,12 +350,14 @@ CallHandlers receivableCallHandlers()
         // Returns a row for each of the last ?2 months, with its charges, payments and balance. The row with the date
         // 1991-01-01 contains the time before them, and the row without a date contains the totals.
         {"arAccountFacadeService.findAccountAnalysisByAccount",
-         returnRows("with month as ("
-                    "    select iif(biz_date < date('now', 'localtime', 'start of month', (1 - ?2) || ' months'), "
-                    "               '1991-01-01 00:00:00', strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, "
+         returnRows("with period(first_day) as ("
+                    "    values (date('now', 'localtime', 'start of month', (1 - ?2) || ' months'))), "
+                    "month as ("
+                    "    select iif(biz_date < first_day, '1991-01-01 00:00:00', "
+                    "               strftime('%Y-%m-01 00:00:00', biz_date)) as now_date, "
                     "        coalesce(charge, 0) + coalesce(charge0, 0) as charge, "
                     "        coalesce(pay, 0) + coalesce(pay0, 0) as pay, open "
-                    "    from receivable_entry "
+                    "    from receivable_entry, period "
                     "    where accnt = ?1) "
                     "select now_date, total(charge) as charge, total(pay) as pay, total(open) as balance "
                     "from month "
@@ -360,16 +367,16 @@ CallHandlers receivableCallHandlers()
         // restaurant bill. An entry refers to a single folio line by `trans_accnt` and `inumber`, or to all lines of a
         // settlement by `close_id`. The code of a dish is that of its payment: "TA" means that a company pays later.
         {"arAccountFacadeService.findArDetailByAccount",
-         returnRows(
-             "select a.gen_date as gen_date, a.rmno, a.ta_code, a.ta_descript, a.ta_descript_en, a.charge, a.pay, "
-             "    a.create_user, a.ta_remark "
-             "from ar_account e "
-             "join account a on (a.accnt = e.trans_accnt and a.id = e.inumber) or a.close_id = nullif(e.close_id, '') "
-             "where e.id = ?1 "
-             "union all select d.biz_date, '', d.code, d.descript, d.descript_en, d.fee, 0, '', '' "
-             "from pos_dish d "
-             "where d.link_accnt_id = ?1 and d.code in (select code from code_transaction where cat_posting = 'TA') "
-             "order by gen_date")},
+         returnRows("select line.gen_date as gen_date, line.rmno, line.ta_code, line.ta_descript, line.ta_descript_en, "
+                    "    line.charge, line.pay, line.create_user, line.ta_remark "
+                    "from ar_account entry "
+                    "join account line on (line.accnt = entry.trans_accnt and line.id = entry.inumber) or "
+                    "    line.close_id = nullif(entry.close_id, '') "
+                    "where entry.id = ?1 "
+                    "union all select biz_date, '', code, descript, descript_en, fee, 0, '', '' "
+                    "from pos_dish "
+                    "where link_accnt_id = ?1 and code in (select code from code_transaction where cat_posting = 'TA') "
+                    "order by gen_date")},
         {"arAccountFacadeService.updateArAccountTa", runSql("update ar_account set ta_remark = ?3 where id = ?1")},
         {"arAccountFacadeService.addaccount",
          [](Call &call, const QString &account, const QString &, const QString &, ArAccount entry) {
@@ -391,6 +398,7 @@ CallHandlers receivableCallHandlers()
                     "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &searchCriteria) {
+             // Without the number of a match or an entry, which is then 0, returns those of all.
              return call.database.queryRowsWithFieldNames(
                  "select * from ar_apply_detail_dto "
                  "where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 in (number, inumber)) "
@@ -414,18 +422,19 @@ CallHandlers receivableCallHandlers()
         {"arFacadeService.updateRebuildAr",
          runSql("update ar_account set charge9 = iif(matched.is_payment, charge9, printf('%.2f', matched.amount)), "
                 "    pay9 = iif(matched.is_payment, printf('%.2f', 0 - matched.amount), pay9) "
-                "from (select e.id, coalesce(e.pay, 0) + coalesce(e.pay0, 0) <> 0 as is_payment, "
-                "          total(iif(a.number || '' = e.number, a.charge, -a.charge)) as amount "
-                "      from ar_account e "
-                "      left join ar_apply_detail_dto a on a.accnt || '' = e.accnt and "
-                "          e.number in (a.number || '', a.inumber || '') "
-                "      where e.accnt = ?1 "
-                "      group by e.id) matched "
+                "from (select entry.id, coalesce(entry.pay, 0) + coalesce(entry.pay0, 0) <> 0 as is_payment, "
+                "          total(iif(pair.number || '' = entry.number, pair.charge, -pair.charge)) as amount "
+                "      from ar_account entry "
+                "      left join ar_apply_detail_dto pair on pair.accnt || '' = entry.accnt and "
+                "          entry.number in (pair.number || '', pair.inumber || '') "
+                "      where entry.accnt = ?1 "
+                "      group by entry.id) matched "
                 "where ar_account.id = matched.id")},
 
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, Ignored, Ignored, double account) { postMissingPhonePayments(call, PhonePayment, account); }},
+        // ?1 and ?2 are the ids of the hotel group and the hotel.
         {"arAccountFacadeService.findArAccountByHotelOutId",
          returnRows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",

@@ -135,10 +135,10 @@ ROResult getXmlReport(Call &call, Ignored, Ignored, const QString &code, Ignored
     report.pages = selectedPages;
     ROResult answer;
     answer.result = report.toXml();
-    // The hotel's server compresses long results.
+    // Results with several pages are compressed.
     if (selectedPages.size() > 1) {
         CompressedResult compressed;
-        // Removes the header and the checksum of the compressed data.
+        // The hotel's server sends the compressed data without its header and its checksum.
         compressed.data = SimpleBytesCompress::compress(answer.result).sliced(2).chopped(4);
         answer.result = QVariant::fromValue(compressed);
     }
@@ -179,7 +179,9 @@ QString findReportDatabaseTable(const QVariant &record)
     const auto *type = RecordType::of(record.metaType());
     const auto table = type ? fieldToColumnName(type->name) : QString();
     static const QStringList tables{"report_center", "report_my", "report_audit"};
-    return tables.contains(table) ? table : throw CallRejected{"There is no such list of reports"};
+    if (!tables.contains(table))
+        throw CallRejected{"There is no such list of reports"};
+    return table;
 }
 
 // Returns the database table in which the record of a report is stored. Rejects the reports of the system, which can't
@@ -209,10 +211,12 @@ std::optional<ReportCenter> findReportDefinition(Call &call, const QString &cond
     return call.database.first<ReportCenter>(condition, {key});
 }
 
-CallHandler createReportDefinitionHandler(const char *list)
+// `table` is a list of reports, such as those that a user has selected. The handler returns the definition of the
+// report in a row of this list.
+CallHandler createReportDefinitionHandler(const char *table)
 {
-    return [list = QString::fromLatin1(list)](Call &call, double entry) {
-        return findReportDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
+    return [table = QString::fromLatin1(table)](Call &call, double rowId) {
+        return findReportDefinition(call, "code = (select report_code from " + table + " where id = ?)", rowId);
     };
 }
 
@@ -274,11 +278,15 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
     const auto report = findReportDefinition(call, "code = ?", code);
     if (!report)
         throw CallRejected{call.localized("没有这个报表：", "There is no report ") + code};
-    const bool isScript = ReportUtil::isScriptDefinition(report->repDefine);
-    const auto prompts = isScript ? ReportUtil::getParametersForSimpleScript(report->repDefine)
-                                  : ReportUtil::getParameters(report->repDefine).value_or(ReportParamDescriptors());
-    const auto statements = isScript ? ReportUtil::splitScriptIntoStatements(report->repDefine)
-                                     : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
+    ReportParamDescriptors prompts;
+    QStringList statements;
+    if (ReportUtil::isScriptDefinition(report->repDefine)) {
+        prompts = ReportUtil::getParametersForSimpleScript(report->repDefine);
+        statements = ReportUtil::splitScriptIntoStatements(report->repDefine);
+    } else { // an XML definition
+        prompts = ReportUtil::getParameters(report->repDefine).value_or(ReportParamDescriptors());
+        statements = StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
+    }
 
     PageLayout paper(*call.database.first<Hotel>("id = ?", {hotelId}));
     paper.addTitle(report->descript, report->descriptEn);
@@ -322,22 +330,27 @@ void addReportsToAudit(HotelDatabase &database, const QDateTime &bizDate)
         {bizDate});
 }
 
-// Returns the guest ledger of a day, or of its month up to that day. The report LEDGER in reports.sql names the
-// figures. Fields that the client doesn't print stay empty.
+// Returns the guest ledger of a day, or of its month up to that day ("M"). Fields that the client doesn't print stay
+// empty.
 static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.database.queryRows(
-        "select total(iif(day < first, charge - pay, 0)) as HQ1, "
-        "    total(iif(day >= first and arrange_code < '20', charge, 0)) as A1, "
-        "    total(iif(day >= first and arrange_code between '20' and '29', charge, 0)) as A2, "
-        "    total(iif(day >= first and arrange_code >= '30', charge, 0)) as A3, "
-        "    total(iif(day >= first and ta_code like '90%', pay, 0)) as B1, "
-        "    total(iif(day >= first and ta_code like '91%', pay, 0)) as B2, "
-        "    total(iif(day >= first and ta_code not like '90%' and ta_code not like '91%', pay, 0)) as B3, "
-        "    total(charge - pay) as HP1 "
-        "from (select *, date(biz_date) as day, iif(?2 = 'M', date(?1, 'start of month'), date(?1)) as first "
-        "      from account) "
-        "where day <= date(?1)",
+        "with period(first_day, last_day) as ("
+        "    values (iif(?2 = 'M', date(?1, 'start of month'), date(?1)), date(?1))), "
+        "line as ("
+        "    select account.*, date(biz_date) >= first_day as is_in_period, ta_code like '90%' as is_cash, "
+        "        ta_code like '91%' as is_bank_card "
+        "    from account, period "
+        "    where date(biz_date) <= last_day) "
+        "select total(iif(is_in_period, 0, charge - pay)) as HQ1, "                              // brought forward
+        "    total(iif(is_in_period and arrange_code < '20', charge, 0)) as A1, "                // rooms
+        "    total(iif(is_in_period and arrange_code between '20' and '29', charge, 0)) as A2, " // food and drink
+        "    total(iif(is_in_period and arrange_code >= '30', charge, 0)) as A3, "               // other services
+        "    total(iif(is_in_period and is_cash, pay, 0)) as B1, "
+        "    total(iif(is_in_period and is_bank_card, pay, 0)) as B2, "
+        "    total(iif(is_in_period and not is_cash and not is_bank_card, pay, 0)) as B3, " // other payments
+        "    total(charge - pay) as HP1 "                                                   // carried forward
+        "from line",
         {date, period});
     return toRecord<JieDaiDto>(figures.value(0));
 }

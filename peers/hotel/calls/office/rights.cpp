@@ -8,10 +8,12 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
     const auto flag = call.database.queryValue("select auth_flag from user_auth where code = ?", {right}).toString();
-    // "1": a supervisor can grant the right with a password, "2": also without one.
-    const bool isGrantable = flag == "1" || flag == "2", needsPassword = flag == "1" || withPassword == "T";
-    if (!rightCodesOf(call.database, supervisor.toUpper()).split(u',').contains(right) || !isGrantable)
+    const bool isGrantableWithPassword = flag == "1", isGrantableWithoutPassword = flag == "2";
+    const bool isGrantable = isGrantableWithPassword || isGrantableWithoutPassword;
+    const bool hasSupervisorRight = rightCodesOf(call.database, supervisor.toUpper()).split(u',').contains(right);
+    if (!hasSupervisorRight || !isGrantable)
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
+    const bool needsPassword = isGrantableWithPassword || withPassword == "T";
     if (needsPassword && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
         throw CallRejected{call.localized("密码不正确", "The password is wrong")};
     const auto joinIds = [](const QVariant &ids) { return ids.toStringList().join(u','); };
@@ -31,7 +33,8 @@ bool isDiscountAllowed(Call &call, Ignored, Ignored, const QString &roomType, co
     const auto ratio = call.database.queryValue(
         "select ratio from user_rate_privilege p join user u on u.id = p.user_id where u.code = ?",
         {call.session->userCode});
-    return rate >= price.toDouble() * (ratio.isNull() ? 1 : ratio.toDouble());
+    const double lowestRatio = ratio.isNull() ? 1 : ratio.toDouble(); // 1 allows no discount
+    return rate >= price.toDouble() * lowestRatio;
 }
 
 } // namespace
@@ -48,7 +51,7 @@ CallHandlers rightsCallHandlers()
                     "    code in (select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
         {"superUserRatePrivilegeFacadeService.discounted", isDiscountAllowed},
-        // Returns the user's account in a messaging app. In the practice hotel, each user has one.
+        // Returns the account of user ?3 in a messaging app. In the practice hotel, each user has one.
         {"vyFansMainFacadeService.findVyFansByUserCode",
          returnRow("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
     };

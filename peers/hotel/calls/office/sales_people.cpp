@@ -51,16 +51,16 @@ CallHandlers salesPeopleCallHandlers()
         {"superSalesManFacadeService.findSalesManDtoByCode", findSalesPerson},
         {"superSalesManFacadeService.saveSalesManDto", saveSalesPerson},
         {"superSalesManFacadeService.updateSalesManDto", saveSalesPerson},
-        // Lets a salesperson also work for this hotel of the group.
+        // Lets a salesperson of another hotel also work for this one, unless this is already the case.
         {"superSalesManFacadeService.updateExpandSalesmanBusiness",
          [](Call &call, Ignored, double hotel, const QString &code) {
              call.database.run(
                  "insert into sales_man_business(hotel_group_id, hotel_id, sales_man, sta, dept, sales_group) "
-                 "select hotel_group_id, ?1, sales_man, 'I', dept, sales_group "
+                 "select hotel_group_id, ?1, sales_man, ?3, dept, sales_group "
                  "from sales_man_business "
                  "where sales_man = ?2 and "
                  "    not exists (select 1 from sales_man_business where sales_man = ?2 and hotel_id = ?1) limit 1",
-                 {hotel, code});
+                 {hotel, code, SalesManBusiness::Active});
          }},
         {"superSalesManFacadeService.updateSalesManStop", createSalesPersonStatusHandler(SalesManBusiness::Stopped)},
         {"superSalesManFacadeService.updateSalesManRecovery", createSalesPersonStatusHandler(SalesManBusiness::Active)},

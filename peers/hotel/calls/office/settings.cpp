@@ -27,6 +27,7 @@ CallHandlers settingCallHandlers()
          }},
         {"billFacadeService.updateBillSceneLink",
          [](Call &call, const BillSceneLink &link) { saveRow(call, "bill_scene_link", QVariant::fromValue(link)); }},
+        // ?1 and ?2 are the ids of the hotel group and the hotel.
         {"billFacadeService.updateBillDefineWithTemplate",
          runSql("update bill_define set template = ?4 where code = ?3")},
         {"superLangFacadeService.saveOrUpdate",
@@ -35,8 +36,10 @@ CallHandlers settingCallHandlers()
         {"superLangFacadeService.getThreadString",
          [](Call &call, const QString &text) {
              const auto texts = call.database.queryRows("select * from lang where zh_cn = ? order by id desc", {text});
-             return value(texts.value(0), call.locale.toLower().toLatin1()).toString();
+             const auto languageColumn = call.locale.toLower().toLatin1(); // such as "en_us"
+             return value(texts.value(0), languageColumn).toString();
          }},
+        // The client has already saved the changed texts in its own files.
         {"propertiesLoaderFacade.compareAndStoreXmlLanguages", [](Call &) {}},
     };
 }

@@ -5,13 +5,15 @@
 
 namespace {
 
+constexpr QLatin1String rightToAdd{"auth!user!add"}, rightToEdit{"auth!user!edit"}, rightToDelete{"auth!user!del"};
+
 // Rejects the call if the user doesn't have the right. With `isRightToAddEnough`, the right to add users is sufficient,
-// too. The server checks this even if the client hides the action.
-void requireRight(Call &call, const char *right, bool isRightToAddEnough = false)
+// too.
+void requireRight(Call &call, QLatin1String right, bool isRightToAddEnough = false)
 {
     const auto rights = rightCodesOf(call.database, call.session->userCode).split(u',');
-    if (!rights.contains(QLatin1String(right)) &&
-        !(isRightToAddEnough && rights.contains(QLatin1String("auth!user!add"))))
+    const bool isAllowed = rights.contains(right) || (isRightToAddEnough && rights.contains(rightToAdd));
+    if (!isAllowed)
         throw CallRejected{call.localized("您没有权限修改用户", "You may not change users")};
 }
 
@@ -21,9 +23,9 @@ User saveUser(Call &call, User user)
     const auto savedUser = call.database.first<User>("id = ?", {user.id.orZero()});
     const bool changesStatus = savedUser && savedUser->isHalt != user.isHalt;
     if (isNew)
-        requireRight(call, "auth!user!add");
-    else // a user isn't deleted, but gets another status
-        requireRight(call, changesStatus ? "auth!user!del" : "auth!user!edit");
+        requireRight(call, rightToAdd);
+    else // users are never deleted, but made inactive
+        requireRight(call, changesStatus ? rightToDelete : rightToEdit);
     if (user.code.isEmpty() || user.name.isEmpty())
         throw CallRejected{call.localized("请输入用户代码和姓名", "A user needs a code and a name")};
     if (call.database.first<User>("code = ? collate nocase and id <> ?", {user.code, user.id.orZero()}))
@@ -41,7 +43,7 @@ void changeRoles(Call &call, Ignored, Ignored, const QString &user, const QStrin
     const auto roleCount =
         call.database.queryValue("select count(*) from user_role_link where user_id = ?", {user.toInt()});
     const bool areFirstRoles = roleCount.toInt() == 0;
-    requireRight(call, "auth!user!edit", areFirstRoles);
+    requireRight(call, rightToEdit, areFirstRoles);
     for (const auto &role : added)
         call.database.run("insert or ignore into user_role_link values (?, ?)", {user.toInt(), role.toInt()});
     for (const auto &role : removed)
@@ -66,9 +68,9 @@ template <class T>
 void saveRecordOfUser(Call &call, T record)
 {
     const auto existing = call.database.first<T>("user_id = ?", {record.userId.toDouble()});
-    // The right to add users includes setting the first discount limit of a new user.
+    // The right to add users includes setting the first discount limit of a new user, a UserRatePrivilege.
     const bool isFirstDiscountLimit = std::is_same_v<T, UserRatePrivilege> && !existing;
-    requireRight(call, "auth!user!edit", isFirstDiscountLimit);
+    requireRight(call, rightToEdit, isFirstDiscountLimit);
     auto row = toMap(QVariant::fromValue(record));
     if (existing)
         row["id"] = existing->id.toDouble();
@@ -101,9 +103,10 @@ CallHandlers userCallHandlers()
          saveRecordOfUser<UserAuthCacheCustom>},
         {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",
          [](Call &call, Ignored, Ignored, Num user) {
-             requireRight(call, "auth!user!edit");
+             requireRight(call, rightToEdit);
              call.database.run("delete from user_auth_cache_custom where user_id = ?", {user.toDouble()});
          }},
+        // ?1 and ?2 are the ids of the hotel group and the hotel.
         {"superUserRatePrivilegeFacadeService.findUserRatePrivilegeByUserId",
          returnRow("select * from user_rate_privilege where user_id = ?3")},
         {"superUserRatePrivilegeFacadeService.saveOrUpdateByUserId", saveRecordOfUser<UserRatePrivilege>},
