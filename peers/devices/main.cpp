@@ -11,10 +11,11 @@
 static void saveDeviceAddresses(const QString &workstation, const QString &address)
 {
     setStorageFolder(workstation);
+    // "ps" is the police system, "fuzhu" the guest's screen, and "bursar" the accounting program.
     for (const auto *device : {"scan", "print", "doorcard", "membercard", "ps", "fuzhu", "ipdaSignature", "bursar"})
         EncryptedLocalStoreUtil::setItem(QLatin1String("fserver_") + device, address);
-    for (const auto *terminal : {"301", "302", "303"})
-        EncryptedLocalStoreUtil::setItem(QLatin1String("pos_ip_") + terminal, address);
+    for (const auto *cardTerminal : {"301", "302", "303"})
+        EncryptedLocalStoreUtil::setItem(QLatin1String("pos_ip_") + cardTerminal, address);
 }
 
 // Sends a command to running practice devices, for example to put another card on the encoder.
@@ -22,7 +23,7 @@ static bool sendTestCommand(quint16 port, const QString &command)
 {
     QTcpSocket socket;
     socket.connectToHost(QHostAddress::LocalHost, port);
-    socket.write(encodeFrame("tell|" + command));
+    socket.write(encodeFrame("tell|" + command)); // sent as soon as the socket is connected
     return socket.waitForConnected() && socket.waitForReadyRead() && socket.readAll().endsWith("SUCCESS");
 }
 

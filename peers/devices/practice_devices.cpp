@@ -18,6 +18,10 @@ constexpr QLatin1String readDocument{"E"}, takePhoto{"F"}, batchMode{"20"};
 constexpr QLatin1String billJob{"2"}, fileJob{"3"}, fileWithTextJob{"4"};
 // Operations of the card terminal. `queryOutcome` requests the result of an earlier operation again.
 constexpr QLatin1String queryOutcome{"retry"}, storeSignedSlip{"saveSignRequisitions"};
+// The command that reads the registered guests from the police system.
+constexpr QLatin1String readRegisteredGuests{"M"};
+// Reply codes of the door card encoder for staff cards. A reply for a guest's card repeats the command instead.
+constexpr auto staffCardWritten = "11", staffCardRead = "24", staffCardCancelled = "34";
 // Reply codes of the card terminal.
 constexpr QLatin1String insufficientFunds{"51"}, unknownTransaction{"25"}, terminalFailure{"XX"};
 
@@ -218,14 +222,13 @@ PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageField
     return {"SUCCESS", file, billCode, printedRecordId, copies};
 }
 
-// Replies about staff cards have other codes than those about guests' cards.
 static const char *staffCardReplyCode(const QString &command)
 {
     if (command == DoorCardOperation::Read)
-        return "24";
+        return staffCardRead;
     if (command == DoorCardOperation::Cancel)
-        return "34";
-    return "11"; // the card was written
+        return staffCardCancelled;
+    return staffCardWritten;
 }
 
 PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const MessageFields &fields)
@@ -233,11 +236,12 @@ PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const Mess
     const auto command = fields[0];
     const bool isWriting =
         command == DoorCardOperation::Write || command == DoorCardOperation::WriteAndReportOverwritten;
-    const bool isStaffCard = fields.size() == (isWriting ? 14 : 5); // has the additional fields of StaffDoorCard
-    if (isStaffCard) {
-        const auto kind = fields.value(isWriting ? 10 : 1), lockNumber = fields.value(isWriting ? 2 : 3);
+    // A command for a staff card has more fields than one for a guest's card.
+    const int staffCardFieldCount = isWriting ? 14 : 5;
+    if (fields.size() == staffCardFieldCount) {
+        const int kindField = isWriting ? 10 : 1, lockField = isWriting ? 2 : 3;
         constexpr auto lotNumber = "1";
-        return {"SUCCESS", staffCardReplyCode(command), kind, lockNumber, lotNumber, "完成"};
+        return {"SUCCESS", staffCardReplyCode(command), fields[kindField], fields[lockField], lotNumber, "完成"};
     }
     const auto previousCard = doorCard;
     if (isWriting && simulatedStates.value(DOORCARD) == "full")
@@ -245,7 +249,7 @@ PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const Mess
     if (isWriting) {
         const auto lock = fields.value(2), begin = fields.value(4), end = fields.value(5), lot = fields.value(7),
                    stay = fields.value(10);
-        const auto cardNumber = QString::number(2000 + receivedCommands.size());
+        const auto cardNumber = QString::number(2000 + receivedCommands.size()); // differs for each card
         const bool hasWrongRoom = simulatedStates.value(DOORCARD) == "wrong";
         doorCard = {hasWrongRoom ? "0808" : lock, begin, end, lot, 'C' + cardNumber, stay, 'M' + cardNumber};
         if (command == DoorCardOperation::Write)
@@ -289,10 +293,11 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
     }
     if (!isQuery && !paymentsByOperationNumber.contains(number)) {
         const auto now = QDateTime::currentDateTime();
-        const auto reference = QString::number(700000 + paymentsByOperationNumber.size());
+        const auto reference = QString::number(700000 + paymentsByOperationNumber.size()); // differs for each payment
+        const auto requestedCard = fields.value(3);
         paymentsByOperationNumber[number] = {number,
                                              amount,
-                                             fields.value(3).isEmpty() ? insertedBankCard : fields[3],
+                                             requestedCard.isEmpty() ? insertedBankCard : requestedCard,
                                              "2912", // the card's expiry date
                                              "PRACTICE GUEST",
                                              now.toString("yyyyMMdd"),
@@ -301,8 +306,9 @@ PracticeDevices::MessageFields PracticeDevices::handleCardPaymentCommand(const M
                                              'A' + reference,  // the authorisation
                                              'S' + reference}; // the signed slip
     }
-    return paymentsByOperationNumber.contains(number) ? MessageFields{"SUCCESS"} + paymentsByOperationNumber[number]
-                                                      : MessageFields{"FAILED", number, unknownTransaction, "无此交易"};
+    if (!paymentsByOperationNumber.contains(number))
+        return {"FAILED", number, unknownTransaction, "无此交易"};
+    return MessageFields{"SUCCESS"} + paymentsByOperationNumber[number];
 }
 
 PracticeDevices::MessageFields PracticeDevices::scanDocument(const MessageFields &fields)
@@ -341,11 +347,12 @@ static QString policeGuestRecords()
 
 PracticeDevices::MessageFields PracticeDevices::handlePoliceSystemCommand(const MessageFields &fields)
 {
-    const bool isRequestForGuests = fields[0] == "M";
-    if (isRequestForGuests)
+    if (fields[0] == readRegisteredGuests)
         return {"SUCCESS", "TEXT:" + policeGuestRecords()};
-    return saveOutputFile("police.txt", fields.join('\n').toUtf8()).isEmpty() ? MessageFields{"FAILED", "无法保存"}
-                                                                              : MessageFields{"SUCCESS", "已接收"};
+    const auto reportFile = saveOutputFile("police.txt", fields.join('\n').toUtf8());
+    if (reportFile.isEmpty())
+        return {"FAILED", "无法保存"};
+    return {"SUCCESS", "已接收"};
 }
 
 // Returns the file name, or an empty text if the file can't be written.
@@ -353,7 +360,8 @@ QString PracticeDevices::saveOutputFile(const QString &name, const QByteArray &c
 {
     const auto fileName = QString("%1-%2").arg(++savedFileCount, 3, 10, QChar('0')).arg(name);
     QFile file(outputFolder + '/' + fileName);
-    return QDir().mkpath(outputFolder) && file.open(QFile::WriteOnly) && file.write(content) == content.size()
-               ? fileName
-               : QString();
+    if (!QDir().mkpath(outputFolder) || !file.open(QFile::WriteOnly))
+        return {};
+    const bool isSaved = file.write(content) == content.size();
+    return isSaved ? fileName : QString();
 }

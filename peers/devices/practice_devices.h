@@ -59,6 +59,7 @@ private:
     QHash<QString, QString> simulatedStates;
     // By channel. They run when a test sets the channel's simulated state to "done".
     QHash<QString, QList<std::function<void()>>> delayedActions;
+    // `Lot` is the lot number of the card, and `Mark` a text by which the hotel finds the card later.
     enum DoorCardField { Lock, Begin, End, Lot, CardNumber, Stay, Mark };
     MessageFields doorCard; // the values in the order of DoorCardField; empty for a blank card
     QString memberCardContent, insertedBankCard = "6222000011112222";
