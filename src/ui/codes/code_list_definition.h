@@ -37,7 +37,7 @@ struct CodeListDefinition
     bool inputHidesCode = false; // the code is a meaningless number; the field shows the description
     bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
     // For codes under which money is posted, such as ways of payment. After an invalid code, the field becomes empty.
-    // Other fields restore the previous code. Here, the user might post money under it without noticing.
+    // Other fields restore the previous code, but here the user might then post money under it without noticing.
     bool isForMoneyPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:

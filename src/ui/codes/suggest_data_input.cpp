@@ -159,8 +159,8 @@ void SuggestDataInput::endPendingValidation(ValidationResult result)
     Q_EMIT validated(result == Valid);
 }
 
-// Called when no request is pending any more. A form may wait for the signal before it saves: see
-// isValidationPending(). If a typed code still has to be validated, the signal follows later, with the result.
+// Called when no request is pending any more. Emits validated(), because a form may wait for it before it saves: see
+// isValidationPending(). If a typed code still has to be validated, validated() follows later, with the result.
 void SuggestDataInput::markRequestFinished()
 {
     pendingRequestText.reset();

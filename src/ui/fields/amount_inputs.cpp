@@ -169,7 +169,6 @@ void PercentageInput::paintEvent(QPaintEvent *event)
 
 QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
 
-// A field for an amount, with a list that only informs the user, for example about the rates of the single days.
 ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns,
                                                              const AmountFormat &format, QWidget *parent)
     : DropField(new NumericTextinput(format), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)

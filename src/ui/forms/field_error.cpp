@@ -222,7 +222,7 @@ static void clearErrorsOfFieldAndParts(QWidget *field, ClearedErrors which)
 {
     for (auto *error : field->findChildren<FieldError *>()) {
         auto *part = static_cast<QWidget *>(error->parent());
-        // Fields with an input error were rejected by markFieldInvalid().
+        // An invalid number or time has an input error, which stays until the user corrects the text.
         const bool isFromSaving = !error->isRejectedTextGone && Control::inputError(part).isEmpty();
         if (which == ClearedErrors::OnlyFromSaving && !isFromSaving)
             continue;

@@ -23,8 +23,8 @@ public:
     bool enterCodeInRegisteredField(const QString &code) const;
 
     // Call this for each key press. Returns true once for each code, when enough digits have arrived to recognize it.
-    // Until then, they were treated as typed text. If the caller can remove them from the focused field or the input
-    // queue, it has to call startInterceptingDigits().
+    // Until then, they were treated as typed text. If the caller removes them from the focused field or the input
+    // queue, it also has to call startInterceptingDigits().
     bool detectCode(const QKeyEvent &key);
     const QString &scannedDigits() const { return scan.digits; }
     quint64 startTime() const { return scan.startTime; }
