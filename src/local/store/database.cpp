@@ -101,29 +101,30 @@ void Database::handleStatementError(const QString &error)
 QString Database::runStatementsUntilError(const std::function<void()> &work)
 {
     QString error;
-    auto *const outerError = std::exchange(firstStatementError, &error);
-    const auto restore = qScopeGuard([&] { firstStatementError = outerError; });
+    auto *const errorOfOuterCall = std::exchange(firstStatementError, &error); // `work` may call this function, too
+    const auto restore = qScopeGuard([&] { firstStatementError = errorOfOuterCall; });
     work();
     return error;
 }
 
 QString Database::runInTransaction(const std::function<void()> &work)
 {
-    const bool isNested = file && !sqlite3_get_autocommit(file);
-    bool isTransactionOpen = false;
+    const bool isNested = file && !sqlite3_get_autocommit(file); // autocommit is off during a transaction
+    bool mustRollBack = false;
     const auto rollBack = qScopeGuard([&] {
-        if (isTransactionOpen)
+        if (mustRollBack)
             sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
                          nullptr);
     });
     return runStatementsUntilError([&] {
         execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
-        isTransactionOpen = firstStatementError->isEmpty();
-        if (!isTransactionOpen)
+        const bool hasBegun = firstStatementError->isEmpty();
+        if (!hasBegun)
             return;
+        mustRollBack = true; // also if `work` throws an exception
         work();
         execute(isNested ? QStringLiteral("RELEASE inner_work") : QStringLiteral("COMMIT"));
-        isTransactionOpen = !firstStatementError->isEmpty(); // after an error, it is still open and is rolled back
+        mustRollBack = !firstStatementError->isEmpty();
     });
 }
 
@@ -315,6 +316,8 @@ bool Database::createMissingSchema(const RecordType &type, const QStringList &co
     auto statements = findMissingSchemaStatements(type, columnDefinitions);
     if (!file)
         return false; // the query in findMissingSchemaStatements() has already reported the error
+    // Another instance of the program may create the same tables and indexes at the same time. Then this one only
+    // creates those that are still missing.
     for (int attempts = 0; !statements.isEmpty(); ++attempts) {
         const QString error = runInTransaction([&] {
             for (const auto &statement : std::as_const(statements))

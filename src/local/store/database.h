@@ -49,7 +49,7 @@ public:
         readRecords(RecordType::of<T>(), sql, values, [&list]() -> void * { return &list.emplaceBack(); });
         return list;
     }
-    // Returns the number of changed rows, like all functions that change the database.
+    // Returns the number of changed rows. So do save(), update() and the other functions below that change rows.
     int execute(const QString &sql, const QVariantList &values = {});
 
     // Calls `work`. If one of its statements fails, skips all further ones and returns the error.
@@ -118,7 +118,7 @@ private:
     {
         const RecordField *id = nullptr;
         bool hasAutoId = false;
-        QString insertSql, updateSql, removeSql;
+        QString insertSql, updateSql, removeSql; // insertSql lacks its first word, which is INSERT or REPLACE
     };
 
     sqlite3 *file = nullptr;

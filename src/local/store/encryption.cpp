@@ -45,18 +45,19 @@ enum Direction { Decrypt = 0, Encrypt = 1 }; // as EVP_CipherInit_ex() expects i
 QByteArray encryptOrDecrypt(Direction direction, const QByteArray &nonce, const QByteArray &input, QByteArray &tag)
 {
     const auto key = readOrCreateKey();
+    if (key.size() != keySize || nonce.size() != nonceSize)
+        return {};
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
     const auto bytes = [](const QByteArray &from) { return reinterpret_cast<const uchar *>(from.constData()); };
     QByteArray output(input.size(), 0);
     auto *out = reinterpret_cast<uchar *>(output.data());
     int written = 0;
-    bool ok = key.size() == keySize && nonce.size() == nonceSize &&
-              EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), direction) &&
+    bool ok = EVP_CipherInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, bytes(key), bytes(nonce), direction) &&
               EVP_CipherUpdate(context.get(), out, &written, bytes(input), int(input.size()));
     if (ok && direction == Decrypt)
         ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_SET_TAG, tagSize, tag.data());
-    ok = ok && EVP_CipherFinal_ex(context.get(), out + written, &written) > 0;
+    ok = ok && EVP_CipherFinal_ex(context.get(), out + written, &written) > 0; // fails if the data was modified
     if (ok && direction == Encrypt) {
         tag.resize(tagSize);
         ok = EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_GCM_GET_TAG, tagSize, tag.data());
@@ -76,7 +77,8 @@ QByteArray Encryption::encrypt(const QByteArray &plain)
 
 std::optional<QByteArray> Encryption::decrypt(const QByteArray &sealed)
 {
-    if (sealed.size() <= nonceSize + tagSize)
+    const bool hasContent = sealed.size() > nonceSize + tagSize;
+    if (!hasContent)
         return {};
     auto tag = sealed.mid(nonceSize, tagSize);
     const auto plain = encryptOrDecrypt(Decrypt, sealed.left(nonceSize), sealed.mid(nonceSize + tagSize), tag);

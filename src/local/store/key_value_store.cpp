@@ -45,6 +45,7 @@ QList<LocalStore> getItemList(const QString &prefix)
     return Database::of<LocalStore>().select<LocalStore>("WHERE key LIKE ? ORDER BY id", {prefix + u'%'});
 }
 
+// Only stores the version. The misspelt key is already stored on workstations.
 void reset(const QString &version) { setItem(QStringLiteral("sdk_verion"), version); }
 
 } // namespace EncryptedLocalStoreUtil

@@ -16,9 +16,10 @@ struct LocalStore : Record
 // hotel, see local/options.h.
 namespace EncryptedLocalStoreUtil {
 inline const QString LAST_GROUP_CODE = QStringLiteral("lastGroupCode");
-inline const QString GROUP_AND_HOTEL_IDS = QStringLiteral("groupAndHotelIds"); // followed by "_" and a hotel code
-inline const QString HOTEL_OR_GROUP_CODE = QStringLiteral("hotelOrGroupCode");
-inline const QString DB_BUILD_FLAG = QStringLiteral("db_build_flag"); // "true": fetch all code tables again
+// The hotel group's id and the hotel's id. "_" and the hotel's code must be added to this key.
+inline const QString GROUP_AND_HOTEL_IDS = QStringLiteral("groupAndHotelIds");
+inline const QString HOTEL_OR_GROUP_CODE = QStringLiteral("hotelOrGroupCode"); // the hotel that the user has selected
+inline const QString DB_BUILD_FLAG = QStringLiteral("db_build_flag");          // "true": fetch all code tables again
 inline const QString LAST_IS_TRAIN = QStringLiteral("last_is_train"); // "true" if the code tables are for training
 inline const QString URL = QStringLiteral("url");
 inline const QString PRINTER = QStringLiteral("printer");       // the printer's name

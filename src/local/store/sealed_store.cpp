@@ -45,12 +45,12 @@ struct PendingValueWrite
 {
     QVariant value;
     QDateTime valueExpiryTime;
-    int version;       // negative, so that it differs from the ids of all rows
+    int version;       // negative, because the version of a written value is the id of its row
     int replacedRowId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
-// The version of a value must not change when a pending write succeeds at last, because the value is still the same.
-// Therefore, versionNumbersByKey() then returns this version instead of the id of the new row.
+// When a pending write succeeds at last, the value gets a row with a new id. The value itself is the same, so it must
+// keep the version number that it had before.
 struct ValueVersionBeforeRetry
 {
     int newRowId, version;
@@ -75,12 +75,12 @@ int findRowId(const QString &owner, const QString &key)
 
 // Replaces the stored value, or deletes it if `content` is empty. Returns an error text, which is empty on success.
 QString writeEncryptedValue(const QString &owner, const QString &key, const QByteArray &content,
-                            const QDateTime &until = {})
+                            const QDateTime &expiryTime = {})
 {
     KeptWork row;
     row.owner = owner;
     row.key = key;
-    row.until = until;
+    row.until = expiryTime;
     row.program = valuesLockedHere.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
     row.content = content.isEmpty() ? content : Encryption::encrypt(content);
     const bool hasEncryptionFailed = !content.isEmpty() && row.content.isEmpty();
@@ -88,7 +88,8 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
         return QStringLiteral("no key to seal with");
     const auto error = encryptedValuesDatabase().runInTransaction([&] {
         encryptedValuesDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
-        // Pending changes refer to the rows that they replace, so these must not be deleted.
+        // Deletes expired values. Pending changes contain the ids of the rows that they replace, so no row may
+        // disappear before they are written.
         if (pendingWrites[owner].isEmpty())
             encryptedValuesDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
                                               {owner, QDateTime::currentDateTime()});
@@ -104,7 +105,7 @@ QString writeEncryptedValue(const QString &owner, const QString &key, const QByt
 
 void retryPendingWrites()
 {
-    QMap<int, OwnerAndKey> retryOrder; // the oldest first, because their versions are -1, -2 and so on
+    QMap<int, OwnerAndKey> retryOrder; // sorted by number: the oldest change is 1, because its version is -1
     for (auto owner = pendingWrites.cbegin(); owner != pendingWrites.cend(); ++owner)
         for (auto pending = owner->cbegin(); pending != owner->cend(); ++pending)
             retryOrder.insert(-pending->version, {owner.key(), pending.key()});
@@ -123,10 +124,10 @@ void retryPendingWrites()
     }
 }
 
-void queueWrite(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until = {})
+void queueWrite(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {})
 {
     static int lastVersion = 0;
-    pendingWrites[owner][key] = {value, until, --lastVersion, findRowId(owner, key)};
+    pendingWrites[owner][key] = {value, expiryTime, --lastVersion, findRowId(owner, key)};
     static QTimer *retryTimer = nullptr;
     if (!retryTimer) {
         retryTimer = new QTimer(QCoreApplication::instance());
@@ -167,8 +168,8 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
         isUserInformed = false;
         return;
     }
-    // Until it is written, load() returns the value as it would be read from the file.
-    queueWrite(owner, key, amf::decode(content).value, expiryTime);
+    const auto valueAsReadFromFile = amf::decode(content).value; // load() returns it until it is written
+    queueWrite(owner, key, valueAsReadFromFile, expiryTime);
     if (isUserInformed)
         return;
     isUserInformed = true;
@@ -241,10 +242,9 @@ bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString
                                       .toLongLong();
     if (valuesLockedHere.contains({owner, key}))
         return true;
-    // valuesLockedHere contains all locks of this instance. If only the row contains its process id, the lock has
-    // already ended, but the row couldn't be updated.
-    const bool isOwnProcess = lockingProcessId == QCoreApplication::applicationPid();
-    return !isOwnProcess && isMivoProcess(lockingProcessId);
+    // This instance has released its lock, but couldn't write that to the row.
+    const bool isReleasedLock = lockingProcessId == QCoreApplication::applicationPid();
+    return !isReleasedLock && isMivoProcess(lockingProcessId);
 }
 
 std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const QString &owner, const QString &key)
@@ -256,8 +256,9 @@ std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const Q
     };
     // In the transaction, no other instance can reserve the value between the check and the change.
     const auto error = encryptedValuesDatabase().runInTransaction(lockIfFree);
-    if (!error.isEmpty() && !lock)
-        lockIfFree(); // the file can't be written, but this instance still has to process its own values
+    const bool isFileUnwritable = !error.isEmpty();
+    if (isFileUnwritable && !lock)
+        lockIfFree(); // this instance still has to process its own values
     return lock;
 }
 

@@ -12,8 +12,9 @@
 namespace SealedStore {
 
 // Stores a value, and replaces an older one with the same owner and key. If the file can't be written, the user is
-// informed, and the program tries again until it succeeds. A value with an `expiryTime` is deleted after that time, and
-// only load() returns it, not loadValuesOfOwner().
+// informed, and the program tries again until it succeeds.
+//
+// A value with an `expiryTime` is deleted after that time. loadValuesOfOwner() doesn't return such values.
 void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
 inline std::chrono::milliseconds writeRetryInterval{60000};
 void remove(const QString &owner, const QString &key);
@@ -22,8 +23,8 @@ void changeOwnerOfValues(const QString &owner, const QString &newOwner);
 // Returns the values of an owner that have no expiry time, the latest first.
 QVariantList loadValuesOfOwner(const QString &owner);
 QVariant load(const QString &owner, const QString &key);
-// Returns a version number for each key of an owner. It changes whenever the value is replaced, even by another
-// instance of the program.
+// Returns a version number for each value of an owner, by the value's key. The number changes whenever the value is
+// replaced, even by another instance of the program.
 QHash<QString, int> versionNumbersByKey(const QString &owner);
 
 // Reserves a value while this object exists, for example while a lost request is being sent again. Background tasks

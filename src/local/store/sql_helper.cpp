@@ -44,9 +44,10 @@ void SQLHelper::setSql(const QString &sql)
 QString SQLHelper::getSQL() const
 {
     QString sql = text;
-    if (limit != -1 || offset != -1) // SQLite accepts an offset only after a limit
+    const bool hasLimit = limit != -1, hasOffset = offset != -1;
+    if (hasLimit || hasOffset) // SQLite accepts an offset only after a limit; "LIMIT -1" returns all rows
         sql += QStringLiteral(" LIMIT %1").arg(limit);
-    if (offset != -1)
+    if (hasOffset)
         sql += QStringLiteral(" OFFSET %1").arg(offset);
     return sql;
 }
@@ -74,6 +75,7 @@ QList<QVariantMap> findByNativeSQL(const QString &sql)
 {
     // Removes the underscores from the names, because the column hotel_id of the server is named hotelId in the local
     // tables. Quoted texts must stay unchanged, so they are replaced by "?" and bound as values.
+    // A quoted text contains its own quote twice: 'Guest''s name'.
     static const QRegularExpression literal("'((?:[^']|'')*)'|\"((?:[^\"]|\"\")*)\"");
     QString statement;
     QVariantList values;

@@ -14,10 +14,12 @@ public:
 
     SQLHelper &appendSql(const QString &sql);
     SQLHelper &insertValue(const QVariant &value);
-    // Appends a condition for a list of values. With two values, appendInSql(" AND code") appends " AND code IN(?,?) ",
-    // and appendOrSql(" OR code = ?") appends " and ( 1=2 OR code = ? OR code = ?) ". If the list is empty, no
-    // condition is appended. bulkUpdateSh() then refuses the statement, because it would change all rows.
+    // Appends a condition for a list of values. For an empty list, no condition is appended. bulkUpdateSh() then does
+    // nothing, because the statement would change all rows.
+    //
+    // With two values, appendInSql(" AND code", list) appends " AND code IN(?,?) ".
     SQLHelper &appendInSql(const QString &column, const QVariantList &list);
+    // With two values, appendOrSql(" OR code = ?", list) appends " and ( 1=2 OR code = ? OR code = ?) ".
     SQLHelper &appendOrSql(const QString &condition, const QVariantList &list);
     SQLHelper &clear() { return *this = SQLHelper(); }
 
@@ -28,9 +30,17 @@ public:
 
     // -1 means no limit or no offset. Smaller values are ignored.
     int maxResults() const { return limit; }
-    void setMaxResults(int rows) { limit = rows < -1 ? limit : rows; }
+    void setMaxResults(int rows)
+    {
+        if (rows >= -1)
+            limit = rows;
+    }
     int firstResult() const { return offset; }
-    void setFirstResult(int row) { offset = row < -1 ? offset : row; }
+    void setFirstResult(int row)
+    {
+        if (row >= -1)
+            offset = row;
+    }
     QString getSQL() const;
 
     // If true, getCountSQL() returns a statement that counts the rows. Otherwise, it returns the statement itself.
@@ -47,8 +57,8 @@ private:
 // These functions run statements on the main database.
 namespace BaseDaoImpl {
 QList<QVariantMap> findSh(const SQLHelper &query);
-int countSh(const SQLHelper &query);
-int bulkUpdateSh(const SQLHelper &query);
+int countSh(const SQLHelper &query);      // returns the first value of the first row
+int bulkUpdateSh(const SQLHelper &query); // returns the number of changed rows
 template <IsRecord T>
 QList<T> findShWithClass(const SQLHelper &query)
 {

@@ -75,7 +75,7 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const QVariant
     case QMetaType::QByteArray:
         bindBytes(statement, parameterIndex, value.toByteArray());
         break;
-    default:
+    default: // Num and Money have no constant for a `case`
         if (value.typeId() == QMetaType::Double || value.typeId() == qMetaTypeId<Num>() ||
             value.typeId() == qMetaTypeId<Money>())
             sqlite3_bind_double(statement, parameterIndex, value.toDouble()); // an unset number becomes null
@@ -136,7 +136,7 @@ void SqlValues::readColumnOfCurrentRow(sqlite3_stmt *statement, int column, cons
     const bool isNull = sqlite3_column_type(statement, column) == SQLITE_NULL;
     const auto write = [&](auto value) {
         if (isNull)
-            value = {};
+            value = {}; // SQLite returns 0 or an empty text
         field.writeRawValue(record, &value);
     };
     switch (field.kind) {

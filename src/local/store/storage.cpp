@@ -12,12 +12,12 @@ static std::function<void(const QString &, const QString &)> dataLossHandler;
 namespace {
 
 // The free disk space that the program needs, in bytes. It is enough for all code tables of a large hotel.
-constexpr qint64 requiredDatabaseDiskSpace = 64 << 20;
+constexpr qint64 requiredDatabaseDiskSpace = 64 * 1024 * 1024;
 
 bool canWriteDatabases(const QString &folder)
 {
     const QDir databases(folder + u'/' + QLatin1String(FilePathUtil::DB_DIRECTORY));
-    QTemporaryFile diskSpaceTestFile(databases.filePath("room"));
+    QTemporaryFile diskSpaceTestFile(databases.filePath("disk-space-test"));
     if (!QDir().mkpath(databases.path()) || !diskSpaceTestFile.open())
         return false;
     const bool hasEnoughSpace = posix_fallocate(diskSpaceTestFile.handle(), 0, requiredDatabaseDiskSpace) == 0;
@@ -56,6 +56,7 @@ QString storageFolder()
 
 void setStorageFolder(const QString &folder) { selectedStorageFolder = folder; }
 
+// Returns true if the storage folder can't be written, even if there is no other folder.
 bool useMemoryIfDiskUnwritable()
 {
     const auto folder = storageFolder();
@@ -73,7 +74,7 @@ bool useMemoryIfDiskUnwritable()
         setStorageFolder(memoryFolder->path());
         return true;
     }
-    return true; // the program continues with the storage folder, although it can't be written
+    return true; // the program still uses the storage folder, and reads what it contains
 }
 
 void renameDamagedFile(const QString &path)

@@ -9,7 +9,7 @@ QString storageFolder();
 void setStorageFolder(const QString &folder);
 
 // If the storage folder can't be written, for example because the disk is full, copies it to memory. The program can
-// then be used, but its local data is lost when it exits. Returns whether that was necessary.
+// then be used, but its local data is lost when it exits. Returns true if the storage folder can't be written.
 bool useMemoryIfDiskUnwritable();
 
 // Renames a damaged file, so that the program can create a new one.
