@@ -2,7 +2,8 @@
 
 #include "remote/remote.h"
 
-// Fetches the code tables from the server. Compressed replies are zlib streams that contain one AMF value.
+// Fetches the code tables from the server. Compressed replies are zlib streams that contain one AMF value. With
+// NoBusyMask, the user can go on working until the reply arrives.
 namespace CodeCacheFacadeService {
 inline constexpr auto destination = "codeCacheFacadeService";
 
@@ -11,9 +12,10 @@ inline constexpr auto destination = "codeCacheFacadeService";
 // contains the rows of this table, and "time.com.ostrel.entity.CodeBase" its CodeCache record with the time of the last
 // change.
 inline constexpr Remote<QByteArray(QVariant times)> listCompressedCache{destination, "listCompressedCache"};
-// Returns the rows of one table.
+// Returns the rows of one table that have changed since a time. If the time is invalid, returns all rows.
 inline constexpr Remote<QByteArray(QDateTime since, QString entityName)> findCompressedCache{
     destination, "findCompressedCache", NoBusyMask};
+// This program uses none of the following methods. The meaning of unnamed parameters isn't known.
 inline constexpr Remote<QVariantList()> findAllCodeCaches{destination, "findAllCodeCaches", NoBusyMask};
 inline constexpr Remote<QVariant(Num id)> findCodeCacheById{destination, "findCodeCacheById"};
 using FetchRowsByConditionMethod = Remote<QVariantList(QString, QString, QString, QString, Num, Num)>;

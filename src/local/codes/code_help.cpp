@@ -14,20 +14,9 @@ namespace LocalDBUtil {
 
 static QString quoteText(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
 
-// Replaces the placeholders in a statement and runs it. Returns nullopt if the statement fails.
-static std::optional<QList<QVariantMap>> fillPlaceholdersAndRun(const QString &sql, const QString &key,
-                                                                const QString &filter, const QString &codes,
-                                                                const HotelIds &hotel)
+// Replaces each placeholder by its value. Placeholders without a value remain.
+static QString fillSqlPlaceholders(const QString &sql, const QHash<QString, QString> &values)
 {
-    QStringList codeLiterals;
-    for (const auto &code : codes.split(u','))
-        codeLiterals.append(quoteText(code));
-    const QHash<QString, QString> values{{"#CODE#", quoteText(key)},
-                                         {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
-                                         {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
-                                         {"#TRANSLATE_CODE#", codeLiterals.join(u',')},
-                                         {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter}, // always true
-                                         {"$descript", LanguageUtil::descriptField()}};
     static const QRegularExpression placeholder("#[A-Z_]+#|1=1|\\$descript");
     QString statement;
     qsizetype copiedLength = 0;
@@ -37,7 +26,25 @@ static std::optional<QList<QVariantMap>> fillPlaceholdersAndRun(const QString &s
         statement += values.value(match.captured(), match.captured());
         copiedLength = match.capturedEnd();
     }
-    statement += sql.mid(copiedLength);
+    return statement + sql.mid(copiedLength);
+}
+
+// Runs a statement that the hotel has written. Returns nullopt if it fails.
+static std::optional<QList<QVariantMap>> runHotelStatement(const QString &sql, const QString &key,
+                                                           const QString &filter, const QString &codes,
+                                                           const HotelIds &hotel)
+{
+    QStringList codeLiterals;
+    for (const auto &code : codes.split(u','))
+        codeLiterals.append(quoteText(code));
+    // Statements contain the condition "1=1", which is always true, at the place for a filter.
+    const QHash<QString, QString> values{{"#CODE#", quoteText(key)},
+                                         {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
+                                         {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
+                                         {"#TRANSLATE_CODE#", codeLiterals.join(u',')},
+                                         {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter},
+                                         {"$descript", LanguageUtil::descriptField()}};
+    const QString statement = fillSqlPlaceholders(sql, values);
     QList<QVariantMap> rows;
     const QString error =
         Database::getInstance().runStatementsUntilError([&] { rows = BaseDaoImpl::findByNativeSQL(statement); });
@@ -67,8 +74,9 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
     const auto help = specificHelp ? specificHelp : getSysHelp(helpForSimpleCodeLists, hotel);
     if (!help)
         return {};
+    const QString &windowNameOrListId = help->helpDefine;
     CodeInputExDto answer;
-    answer.winName = help->helpDefine;
+    answer.winName = windowNameOrListId;
     answer.winType = help->helpType;
     answer.translateSql = help->translateSql;
     if (specificHelp) {
@@ -77,14 +85,15 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
         if (help->helpType == u"win")
             return answer;
     } else if (const auto catalogue = findCodeRowByCondition<CodeBase>("code = ?", {key}, hotel)) {
+        // The list has no help of its own, so `key` is the code of its catalogue.
         answer.descript = catalogue->descript;
         answer.descriptEn = catalogue->descriptEn;
     }
-    const auto list = getSysListMetaById(help->helpDefine);
+    const auto list = getSysListMetaById(windowNameOrListId);
     if (!list || list->sqlDefine.isEmpty())
         return {};
     answer.formatDefine = list->formatDefine;
-    const auto rows = fillPlaceholdersAndRun(list->sqlDefine, key, filter, {}, hotel);
+    const auto rows = runHotelStatement(list->sqlDefine, key, filter, {}, hotel);
     if (!rows || rows->isEmpty())
         return {};
     answer.result = QVariantList(rows->begin(), rows->end());
@@ -97,12 +106,12 @@ std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSq
 {
     if (translateSql.isEmpty())
         return {};
-    const auto rows = fillPlaceholdersAndRun(translateSql, key, filter, codes, hotel);
+    const auto rows = runHotelStatement(translateSql, key, filter, codes, hotel);
     if (!rows)
         return {};
     QStringList descriptions;
     for (const auto &row : *rows)
-        descriptions.append(row.first().toString());
+        descriptions.append(row.first().toString()); // the statement selects a single column
     return descriptions;
 }
 

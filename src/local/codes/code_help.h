@@ -9,9 +9,9 @@ struct CodeInputExDto : Record
     Q_GADGET
     FIELD(QString, descript)
     FIELD(QString, descriptEn)
-    FIELD(QString, formatDefine)
-    FIELD(QString, translateSql)
-    FIELD(QVariantList, result) // the suggested rows, as maps by column name
+    FIELD(QString, formatDefine) // not used
+    FIELD(QString, translateSql) // returns the descriptions of codes that the user has entered
+    FIELD(QVariantList, result)  // the suggested rows, as maps by column name
     FIELD(QString, winName)
     FIELD(QString, winType) // "win" if the field opens a window instead of a list
 };
@@ -20,7 +20,7 @@ struct TranslateCodeInputExDto : Record
 {
     Q_GADGET
     FIELD(CodeInputExDto, codeInputExDto)
-    FIELD(QStringList, translateText)
+    FIELD(QStringList, translateText) // the descriptions of the entered codes
 };
 
 // Finds the codes that an input field suggests. The hotel defines these suggestions with SQL statements, which run on
@@ -41,6 +41,7 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
 std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSql, const QString &key,
                                                       const QString &filter, const QString &codes,
                                                       const HotelIds &hotel = {});
+// Returns both: the suggestions for a field, and the descriptions of the codes that it contains.
 std::optional<TranslateCodeInputExDto> getTranslateCodeHelpByHelpKey(const QString &key, const QString &filter,
                                                                      const QString &codes);
 } // namespace LocalDBUtil

@@ -24,6 +24,7 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
     return getCodeBaseByParentCodeAndFileSql(parentCode);
 }
 
+// `additionalCondition` is SQL that begins with "AND".
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &additionalCondition)
 {
     return findCodeRowsByCondition<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + additionalCondition +
@@ -38,6 +39,7 @@ std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QS
     return found ? std::optional(*found) : std::nullopt;
 }
 
+// Returns the code's description.
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
@@ -80,10 +82,11 @@ QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString
     auto articles = getCodeArticle();
     articles.removeIf([&](const CodeArticle &article) {
         const auto containsText = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
-        const bool hasTaCode = taCode.isEmpty() || article.taCode == taCode;
-        const bool isFound =
+        const bool hasRequestedTaCode = taCode.isEmpty() || article.taCode == taCode;
+        const bool hasText =
             containsText(article.code) || containsText(article.descript) || containsText(article.descriptEn);
-        return !hasTaCode || !isFound;
+        const bool isFound = hasRequestedTaCode && hasText;
+        return !isFound;
     });
     return articles;
 }
@@ -95,6 +98,7 @@ std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
 
 QList<CodeReason> getCodeReason() { return findCodeRowsByCondition<CodeReason>("isHalt = 'F'"); }
 
+// Omits the types that have no room.
 QList<RoomType> getRoomType() { return findCodeRowsByCondition<RoomType>("isHalt = 'F' AND quantity <> 0"); }
 
 QList<CodeBase> getRoomFeature()
@@ -104,15 +108,18 @@ QList<CodeBase> getRoomFeature()
 
 CardLevel getCardLevelExtraInfo(const QString &code)
 {
-    // Finds the card levels of all hotels in the group, unlike findCodeRowByCondition().
+    // The level of a member's card may be defined by another hotel of the group.
     return CodeTableCache::findRows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code})
         .value(0);
 }
+
+// "Cashier" means a cashier's shift here.
 
 QString getCashierByCode(const QString &code) { return shiftName(code, QStringLiteral("error")); }
 
 QString getCashierDes(const QString &code) { return shiftName(code, code); }
 
+// Evaluates one expression. If it is invalid, the error isn't reported.
 QVariant execSqlScript(const QString &expression)
 {
     QVariant result;

@@ -10,11 +10,12 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode);
 // `condition` is SQL, such as "AND flag = '3'", and must not contain user input.
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &condition = {});
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code);
-// These return an empty text for an unknown code.
+// The first function returns the description of a code, the second its field `flag`. Both return an empty text for an
+// unknown code.
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code);
 QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QString &code);
 
-// This function and the next three also return disabled codes.
+// This function and the next three also return disabled codes. `condition` is SQL that begins with "AND".
 QList<CodeCountry> getCodeCountry(const QString &condition = {});
 QString getLanguageByCountry(const QString &code);
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code);

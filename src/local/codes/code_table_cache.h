@@ -4,7 +4,8 @@
 #include "local/store/database.h"
 #include "remote/service.h"
 
-// The data of the logged-in user that the functions for code tables need. The session sets `getLoggedInUser`.
+// The data of the logged-in user that the functions for code tables need. This folder can't include the user's session,
+// so the session sets `getLoggedInUser`.
 struct LoggedInUser
 {
     QString code;
@@ -44,7 +45,8 @@ private:
     QCache<QByteArray, QVariant> cache{20000}; // the results of the latest 20,000 queries
 };
 
-// Returns the rows of a hotel, by default the logged-in one: findCodeRowsByCondition<CodeReason>("isHalt = 'F'").
+// Returns the rows of a hotel, by default the logged-in one: findCodeRowsByCondition<CodeReason>("isHalt = 'F'"). The
+// condition "1" matches all rows.
 template <IsRecord T>
 QList<T> findCodeRowsByCondition(const QString &condition = QStringLiteral("1"), const QVariantList &values = {},
                                  const HotelIds &hotel = {})

@@ -7,7 +7,10 @@
 // changes these tables.
 //
 // isHalt is "T" if a code is disabled, and isGroup is "T" if the code is defined by the hotel group. `descript` is
-// displayed in Chinese, `descriptEn` in other languages.
+// displayed in Chinese, `descriptEn` in other languages. The server also sends fields that this program doesn't use,
+// such as groupCode and codeType.
+//
+// Q_CLASSINFO("index_1", ...) creates an index of the local table.
 
 // Codes of general catalogues, such as markets. parentCode is the code of the catalogue.
 struct CodeBase : OperationInfo
@@ -20,7 +23,7 @@ struct CodeBase : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "F", isSys, isGroup, isHalt)
     FIELD(QString, groupCode, "")
     FIELD(QString, codeType)
-    FIELDS_WITH_DEFAULT(int, 0, maxLen, listOrder)
+    FIELDS_WITH_DEFAULT(int, 0, maxLen, listOrder) // maxLen isn't used
 };
 
 // A transaction code, under which a charge or a payment is posted. Charges have an arrangeCode less than "9", payments
@@ -34,10 +37,12 @@ struct CodeTransaction : OperationInfo
     FIELD(QString, codeTag, "")      // one digit per payment method; pay_ways.cpp explains it
     FIELD(QString, categoryCode, "") // from the catalogue revenue_category or payment_category
     FIELD(QString, appScope, "")     // "F" front desk, "A" accounts receivable, "P" point of sale
-    FIELD(QString, catPosting, "")   // for a payment: its kind, such as "TA" for transfers to receivables
-    FIELD(QString, catDept, "")      // for a payment: "T" requires a bank card
-    FIELD(QString, catBal, "")       // for a payment: "T" if it is only allowed at check-out
-    FIELDS_WITH_DEFAULT(QString, "", catSum, catInv, tailCode, arAccnt)
+    // These three fields have another meaning for payments than for charges.
+    FIELD(QString, catPosting, "") // charge: posting category; payment: its kind, such as "TA" for receivables
+    FIELD(QString, catDept, "")    // charge: department; payment: "T" asks for the details of a bank card
+    FIELD(QString, catBal, "")     // charge: category in the balance; payment: "T" if only allowed at check-out
+    FIELD(QString, catSum, "")     // charge: category in the statistics
+    FIELDS_WITH_DEFAULT(QString, "", catInv, tailCode, arAccnt) // not used
     FIELD(QString, extraCategroy1) // for a pre-authorisation: the payment code that charges the held amount
     FIELD(QString, extraCategroy2) // for a payment: the kind of card terminal (see pos_util.cpp)
     FIELDS(QString, extraCategroy4, codeType, groupCode, isGroup)
@@ -53,13 +58,14 @@ struct SysOption : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,catalog,item")
     FIELDS_WITH_DEFAULT(QString, "", catalog, item)
-    FIELDS_WITH_DEFAULT(QString, "''", setValue, defValue, licCode, descript, descriptEn,
-                        remark) // two apostrophes in a new record
+    // The default is an empty text, written as in SQL. licCode is the program to which the option belongs.
+    FIELDS_WITH_DEFAULT(QString, "''", setValue, defValue, licCode, descript, descriptEn, remark)
     FIELDS_WITH_DEFAULT(QString, "F", isMod, isHalt)
-    FIELD(QString, ctrlStr, "10")
+    FIELD(QString, ctrlStr, "10") // not used
     FIELD(int, listOrder, 0)
 };
 
+// Articles that the front desk sells. taCode is the transaction code for their charges.
 struct CodeArticle : OperationInfo
 {
     Q_GADGET
@@ -101,7 +107,7 @@ struct CodeReason : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, codeCategory, groupCode)
-    FIELDS_WITH_DEFAULT(Money, 0, disc1, disc2, disc3, disc4, disc5)
+    FIELDS_WITH_DEFAULT(Money, 0, disc1, disc2, disc3, disc4, disc5) // not used
     FIELDS_WITH_DEFAULT(QString, "F", isGroup, isHalt)
     FIELD(QString, codeType)
     FIELD(int, listOrder, 0)
@@ -134,15 +140,16 @@ struct RoomType : OperationInfo
     FIELDS(QString, descriptShort, descriptShortEn, abbreviationDescript, abbreviationDescriptEn)
     FIELD(int, quantity, 0) // number of rooms of this type
     FIELD(int, overQuan, 0) // number of rooms that may be overbooked
-    FIELD(int, adjQuan, 0)
+    FIELD(int, adjQuan, 0)  // not used
     FIELD(Money, rate, 0)
     FIELD(QDateTime, futDate) // futRate applies from this date on
     FIELD(Money, futRate)
-    FIELDS_WITH_DEFAULT(int, 0, internals, crsThreshold, crsStep, listOrder)
-    FIELDS_WITH_DEFAULT(QString, "F", isYield, isHalt)
+    FIELDS_WITH_DEFAULT(int, 0, internals, crsThreshold, crsStep, listOrder) // only listOrder is used
+    FIELDS_WITH_DEFAULT(QString, "F", isYield, isHalt)                       // only isHalt is used
     FIELDS(QString, yieldType, picture, codeType, groupCode, isGroup)
 };
 
+// Levels of member cards. If a card's balance is below limitBalance, the user is reminded.
 struct CardLevel : OperationInfo
 {
     Q_GADGET
@@ -162,6 +169,7 @@ struct PhoneExtno : OperationInfo
     FIELD(QString, siteName)
 };
 
+// Devices that write door cards.
 struct DoorcardDevice : OperationInfo
 {
     Q_GADGET
@@ -174,7 +182,8 @@ struct SysListMeta : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
-    FIELD(Num, saveId)
+    FIELD(Num, saveId) // not used
+    // Only sqlDefine selects the rows. countSql, columnSta, columnKey and formatDefine aren't used.
     FIELDS(QString, code, descriptEn, countSql, sqlDefine, columnSta, columnKey, formatDefine, isHalt)
     FIELD(QString, descript, "")
     FIELDS_WITH_DEFAULT(int, 0, pageSize, listOrder)
@@ -208,12 +217,13 @@ struct CodeCache : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,modifyDatetime")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,entityName")
-    FIELD(QString, entityName) // "com.ostrel.entity.CodeBase"
-    FIELDS(QString, flexService, flexMethod)
+    FIELD(QString, entityName)               // "com.ostrel.entity.CodeBase"
+    FIELDS(QString, flexService, flexMethod) // not used
 };
 
 // The following records are only sent to and from the server, not stored locally.
 
+// Not used. The same applies to CodeBrief.
 struct CodeDictionary : OperationInfo
 {
     Q_GADGET
@@ -232,7 +242,7 @@ struct CodeBrief : OperationInfo
     FIELD(int, listOrder, 100)
 };
 
-// A sequence of numbers that the server assigns, for example to bills.
+// A sequence of numbers that the server assigns, for example to bills. posCur is the current number.
 struct SysExtraId : OperationInfo
 {
     Q_GADGET

@@ -41,7 +41,7 @@ QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
         for (const auto &row : LocalDBUtil::getCodeBaseByParentCode(parentCode))
             if (row.descript.contains(text))
                 return row.code;
-    return StaticConst::RACE_HAN; // also for other catalogues than races
+    return StaticConst::RACE_HAN; // the most common race; returned for all catalogues
 }
 
 QString translateToLocalLanguage(const QString &catalog, const QString &code)

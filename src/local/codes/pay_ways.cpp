@@ -11,9 +11,8 @@ namespace LocalDBUtil {
 
 namespace {
 
-// The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
-// the digit for the stage of the stay: before arrival, during the stay or at departure. For example, "2000" is a code
-// for cash payments during the stay.
+// The field codeTag of a transaction code has one digit for each of these payment methods. The digit says at which
+// stage the code is used: before arrival, during the stay or at departure. So "2000" is for cash during the stay.
 enum CodeTagPosition { CashPosition, BankCardPosition, PreAuthorisationPosition, ChequeOrTransferPosition };
 
 struct CodeTagDigitsByStayStage
@@ -40,6 +39,7 @@ bool isPreAuthorisation(const CodeTransaction &code)
 }
 bool isTerminalPayment(const CodeTransaction &code)
 {
+    // Terminal payments have this digit at both places: "0660".
     return codeTagDigit(code, BankCardPosition) == terminalPaymentDigit &&
            codeTagDigit(code, PreAuthorisationPosition) == terminalPaymentDigit;
 }
@@ -53,8 +53,7 @@ bool isReceivablePayment(const CodeTransaction &code)
     return paymentKindByPostingCategory(code) == PaymentKind::ReceivableAccount;
 }
 
-// Payments have an arrangeCode such as "98", and charges a smaller one such as "10". They are compared as texts, so "%"
-// is an ordinary character here.
+// These texts are compared by character: charges such as "10" are before "9%", payments such as "98" after it.
 constexpr QLatin1String activePaymentsCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' "};
 constexpr QLatin1String activeChargesCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' "};
 
@@ -68,8 +67,8 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool excludesChe
 
 void useCodeForAllStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
-// Uses the code for all stages, except if it is a pre-authorisation. This only reserves an amount on the guest's bank
-// card, so it can't be made at check-out. During the stay, another code charges the reserved amount, if there is one.
+// A pre-authorisation reserves an amount on the guest's bank card. It isn't made at check-out, and during the stay,
+// another code charges the reserved amount. All other codes are used for all stages.
 void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excludesCheckoutOnlyPayments)
 {
     useCodeForAllStages(way, code);
@@ -77,7 +76,8 @@ void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excl
         return;
     way.outTa.reset();
     for (const auto &other : activePaymentCodes("rowid", excludesCheckoutOnlyPayments)) {
-        const bool chargesReservedAmount = other.code == code.extraCategroy1;
+        const QString &codeThatChargesReservedAmount = code.extraCategroy1;
+        const bool chargesReservedAmount = other.code == codeThatChargesReservedAmount;
         const bool isForCardDuringStay =
             codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
         if (chargesReservedAmount && isForCardDuringStay)
@@ -85,8 +85,8 @@ void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excl
     }
 }
 
-// Finds the code for each stage. If there is none for a stage, uses that of another stage. The code for check-out isn't
-// used for this, because it may pay money back to the guest.
+// Finds the code for each stage. A stage without a code uses the code for another stage, but not that for check-out: it
+// can also pay money back to the guest.
 void findCodesForStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagDigitsByStayStage &kind)
 {
     for (const auto &code : codes) {
@@ -98,10 +98,10 @@ void findCodesForStages(PayWay &way, const QList<CodeTransaction> &codes, const 
         else if (stage == QLatin1Char(kind.digitValueAtDeparture))
             way.outTa = code;
     }
-    const auto fallback = way.preTa ? way.preTa : way.inTa;
+    const auto codeForOtherStages = way.preTa ? way.preTa : way.inTa;
     for (auto *stage : {&way.preTa, &way.inTa, &way.outTa})
         if (!*stage)
-            *stage = fallback;
+            *stage = codeForOtherStages;
 }
 
 template <class Test>
@@ -116,7 +116,7 @@ void useFirstMatchingCode(PayWay &way, const QList<CodeTransaction> &codes, Test
 // separated by ",". In this example, only the users ANN and BOB may use the code 9001.
 QStringList paymentCodesForbiddenForUser()
 {
-    static const QRegularExpression entryPattern("^[^{]*\\{([^:}]+):([^:}]+)\\}");
+    static const QRegularExpression entryPattern("^[^{]*\\{([^:}]+):([^:}]+)\\}"); // captures the code and its users
     // Finds the user's code only as a whole word. The separator between the users may be any character.
     const QRegularExpression userPattern("(?<![\\p{L}\\p{N}])" + QRegularExpression::escape(getLoggedInUser().code) +
                                          "(?![\\p{L}\\p{N}])");
@@ -151,10 +151,11 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
     codes.removeIf([&](const CodeTransaction &code) {
         const auto kind = paymentKindByPostingCategory(code);
         const bool isReceivable = kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable;
+        // Both have a digit at this position.
         const bool isPreAuthorisationOrTerminalPayment = codeTagDigit(code, PreAuthorisationPosition) != u'0';
-        const bool requiresBankCard = code.catDept == u'T';
+        const bool isPaidByBankCard = code.catDept == u'T';
         const bool isExcludedKind = (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment) ||
-                                    (allowsOnlyBankCards && !requiresBankCard) ||
+                                    (allowsOnlyBankCards && !isPaidByBankCard) ||
                                     (!allowsMemberCards && isMemberCardPayment(code)) ||
                                     (!filter.includesReceivables && isReceivable) ||
                                     (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba) ||
@@ -166,6 +167,8 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
     });
     return codes;
 }
+
+const auto noFlag = QStringLiteral(""); // only some categories of payments have a flag
 
 template <class Row>
 PayWay payWayWithoutStageCodes(const Row &row, const QString &flag)
@@ -180,7 +183,7 @@ PayWay payWayWithoutStageCodes(const Row &row, const QString &flag)
 
 PayWay payWayWithStageCodes(const CodeTransaction &code, const PaymentFilter &filter)
 {
-    auto way = payWayWithoutStageCodes(code, QStringLiteral(""));
+    auto way = payWayWithoutStageCodes(code, noFlag);
     useCodeForAllowedStages(way, code, filter.excludesCheckoutOnlyPayments);
     return way;
 }
@@ -189,9 +192,9 @@ PayWay payWayWithStageCodes(const CodeTransaction &code, const PaymentFilter &fi
 
 bool receivesMoneyImmediately(const CodeTransaction &code)
 {
-    const bool mayPayMoneyBack =
+    const bool canPayMoneyBackToGuest =
         codeTagDigit(code, cashDigitsInCodeTag.positionInCodeTag) == cashDigitsInCodeTag.digitValueAtDeparture;
-    return !isPreAuthorisation(code) && !mayPayMoneyBack;
+    return !isPreAuthorisation(code) && !canPayMoneyBackToGuest;
 }
 
 QString cashOrChequeKindOfCode(const CodeTransaction &code)
@@ -207,8 +210,7 @@ QString cashOrChequeKindOfCode(const CodeTransaction &code)
     return {};
 }
 
-// getPayWay() lists payment methods, getPayWay2() returns a tree of payment categories, and getPayWay3() searches for
-// payment codes.
+// Lists the payment methods.
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
@@ -218,7 +220,8 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
 
     const auto addIfCodeExists = [&](const char *title, PayWay way) {
         way.descript = way.descriptEn = Language::text(title);
-        if (way.preTa)
+        const bool hasCode = way.preTa.has_value(); // a code that is only for check-out doesn't count
+        if (hasCode)
             ways.append(way);
     };
     const auto wayWithCodesByStage = [&](const CodeTagDigitsByStayStage &kind) {
@@ -238,7 +241,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     }
     if (filter.includesPreAuthorisations) {
         PayWay way;
-        // If there are several codes, the last one is used, as in findCodesForStages().
+        // If there are several codes, the last one is used, as for cash and cheques.
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
             useCodeForAllowedStages(way, *lastPreAuthorisation, filter.excludesCheckoutOnlyPayments);
@@ -260,6 +263,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     return ways;
 }
 
+// Returns a tree of the payment categories.
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
@@ -278,17 +282,19 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
             if (filter.includesReceivables)
                 useFirstMatchingCode(way, allCodes, isReceivablePayment);
         } else {
-            way.flag = QString(); // only the three categories above have one
+            way.flag = QString(); // callers only need the flags of the three categories above
             for (const auto &code : offeredCodes)
                 if (code.categoryCode == category.code)
                     way.children.append(payWayWithStageCodes(code, filter));
         }
-        if (way.outTa || !way.children.isEmpty())
+        const bool hasOwnCode = way.outTa.has_value(); // set if there is a code for any stage
+        if (hasOwnCode || !way.children.isEmpty())
             tree.append(way);
     }
     return tree;
 }
 
+// Searches for payment codes.
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
 {
     QList<PayWay> ways;
@@ -305,6 +311,7 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
         return tree;
     auto ways = getPayWay3(input, filter);
     const auto isExactMatch = [&](const PayWay &way) { return way.code.compare(input, Qt::CaseInsensitive) == 0; };
+    // Cash, cheques and receivables are entries of the tree, but getPayWay3() doesn't find them.
     if (std::ranges::none_of(ways, isExactMatch))
         std::ranges::copy_if(tree, std::front_inserter(ways), isExactMatch);
     return ways;
@@ -313,14 +320,14 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
     PaymentFilter filter = requested;
-    // Without receivables, this list only omits the kind ReceivableAccount. findAllowedPaymentCodes() would also omit
-    // UnsupportedReceivable, so it returns both kinds, and the loop below omits the first.
+    // Of the two kinds of receivables, this list can only omit ReceivableAccount. The loop below does this, because
+    // findAllowedPaymentCodes() would omit both kinds.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code")) {
         const bool isKindRequested = requested.includesReceivables || !isReceivablePayment(code);
         if (isKindRequested && code.code.startsWith(text, Qt::CaseInsensitive)) {
-            auto way = payWayWithoutStageCodes(code, QStringLiteral(""));
+            auto way = payWayWithoutStageCodes(code, noFlag);
             useCodeForAllStages(way, code);
             ways.append(way);
         }
@@ -339,7 +346,7 @@ QList<PayWay> getChargeTree(const QString &text)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
                 auto way = payWayWithoutStageCodes(code, PayWay::Charge);
                 useCodeForAllStages(way, code);
-                way.price = u'0';
+                way.price = u'0'; // charges have no fixed price
                 way.tacode = code.code;
                 node.children.append(way);
             }

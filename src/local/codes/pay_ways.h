@@ -16,13 +16,15 @@ struct PaymentFilter
     // Cash, bank card, cheque and internal transfer. If false, only payments by card are included.
     bool includesOrdinaryPayments = true;
     bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
-    QString scope = QStringLiteral("FAP");     // the module that uses the codes; several letters mean all modules
-    bool includesTbaCategory = false;          // payments of the posting category "TBA"
+    // Only returns the codes for one module: "F" front desk, "A" accounts receivable or "P" point of sale. Several
+    // letters mean all modules.
+    QString scope = QStringLiteral("FAP");
+    bool includesTbaCategory = false; // payments of the posting category "TBA"
     bool includesAlipay = true;
 };
 
-// Whether the hotel receives money at once. Returns false for pre-authorisations, and for the cash code that is used at
-// check-out, because this code is also used to pay money back to the guest.
+// Whether the hotel certainly receives money at once. A pre-authorisation only reserves money on the guest's card. With
+// the cash code for the check-out, the hotel can also pay money back to the guest.
 bool receivesMoneyImmediately(const CodeTransaction &code);
 // Hotels may have different codes for cash and cheques before arrival, during the stay and at departure. Returns "cash"
 // or "cheque" for such a code, otherwise an empty text.

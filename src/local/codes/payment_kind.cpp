@@ -8,6 +8,7 @@
 PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
 {
     using enum PaymentKind;
+    // The posting categories that the server defines for payments.
     static const QHash<QString, PaymentKind> kinds{{"RCV", StoredValue},
                                                    {"KYK", OtherVendorStoredValue},
                                                    {"RCP", Points},
@@ -23,9 +24,8 @@ PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
 
 PaymentKind paymentKindOf(const CodeTransaction &code)
 {
-    // Without a code, posCodeTransaction() would only return whether the hotel uses a card terminal.
-    const bool isPaidAtCardTerminal = !code.code.isEmpty() && PosUtil::posCodeTransaction(code.code);
-    if (isPaidAtCardTerminal)
+    const bool hasCode = !code.code.isEmpty(); // otherwise, posCodeTransaction() says whether the hotel has a terminal
+    if (hasCode && PosUtil::posCodeTransaction(code.code))
         return PaymentKind::CardTerminal;
     if (ScanPayUtils::isScanPay(code.code))
         return PaymentKind::MobilePayment;
@@ -67,9 +67,10 @@ QStringList getScanPayCodes()
 {
     QStringList codes;
     for (const auto &option : SysOptionUtil::getSysOptionsByCatalog(QStringLiteral("scanpay"))) {
-        const bool isForScanPayments =
-            option.item != QLatin1String("card_account_pay_code") && option.item != QLatin1String("remark_editable");
-        if (isForScanPayments && !option.setValue.isEmpty())
+        // The values of all other options in this catalog are codes for mobile payments.
+        const bool isOtherSetting =
+            option.item == QLatin1String("card_account_pay_code") || option.item == QLatin1String("remark_editable");
+        if (!isOtherSetting && !option.setValue.isEmpty())
             codes.append(option.setValue);
     }
     return codes;

@@ -30,15 +30,17 @@ namespace ScanPayUtils {
 // A payment service that guests use on their phones.
 struct Provider
 {
-    const char *code;                               // the server's name for the provider
-    const char *nameTextKey, *scanLogTextKey;       // in Chinese, the log of mobile payments uses other names
-    const char *payCodeOption, *platformCodeOption; // the server may book a payment with either of the two codes
+    const char *code;           // the server's name for the provider
+    const char *nameTextKey;    // the text with the provider's name
+    const char *scanLogTextKey; // the text with its name in the log of mobile payments, which differs in Chinese
+    // Two options of the hotel. Each contains a payment code, and the server may book a payment with either of them.
+    const char *payCodeOption, *platformCodeOption;
 };
 inline constexpr Provider providers[] = {
     {"ALIPAY", "ali_pay", "scan_log_alipay", "alipay_pay_code", "alipay_pay_platForm"},
     {"WEIXIN", "wx_pay", "scan_log_wechat", "wx_pay_code", "wx_pay_platForm"},
     {"UNIONPAY", "union_pay", "scan_log_union", "union_pay_code", "union_pay_platForm"}};
-// Returns the code of each provider with the text key of its name.
+// Returns the code of each provider with one of its texts: providerChoices(&Provider::nameTextKey).
 QList<std::pair<QString, QString>> providerChoices(const char *Provider::*textKey);
 QStringList paymentCodesOfProvider(const Provider &provider);
 

@@ -9,9 +9,9 @@ struct TerminalFamily
 {
     QLatin1String terminalType;
     const char *name;
-    const char *option;             // the hotel's option that enables this kind of terminal with "T"
+    const char *option;             // the hotel's option that enables this kind of terminal with "T"; may be missing
     const char *paymentCodesOption; // the option that contains the payment codes for this kind
-    const char *category{};         // payment codes of this category use this kind, too, even if the option lacks them
+    const char *category{};         // payment codes of this category use this kind, too
 };
 
 constexpr TerminalFamily terminalFamilies[] = {
@@ -31,8 +31,10 @@ QString terminalFamilyForCategory(const QString &category)
     for (const auto &family : terminalFamilies)
         if (family.category && category == QLatin1String(family.category))
             return family.terminalType;
+    if (!category.contains(u"TL"))
+        return PosUtil::EMPTY;
     // "TL,01" and "TL,02" are two kinds of terminals of the same provider.
-    const auto kind = category.contains(u"TL") ? category.section(u',', 1, 1) : QString();
+    const auto kind = category.section(u',', 1, 1);
     if (kind == u"01")
         return PosUtil::TLPOSBANK;
     return kind == u"02" ? PosUtil::TLPOSWAN : PosUtil::EMPTY;
@@ -61,7 +63,10 @@ QString PosUtil::posType(const QString &taCode)
             return family.terminalType;
     }
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
-    return code ? terminalFamilyForCategory(code->extraCategroy2) : QString(EMPTY);
+    if (!code)
+        return EMPTY;
+    const QString &terminalCategory = code->extraCategroy2;
+    return terminalFamilyForCategory(terminalCategory);
 }
 
 QString PosUtil::posName(const QString &taCode)
@@ -73,6 +78,8 @@ QString PosUtil::posName(const QString &taCode)
     return {};
 }
 
+// Whether payments with this code are made at a terminal.
 bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
 
+// Whether receivables can be paid at a terminal. This is the default if the option is missing.
 bool PosUtil::useMisposAr() { return optionValue("interface", "use_mispos_ar") != u"F"; }

@@ -3,7 +3,7 @@
 #include <QString>
 
 // Finds the kind of card terminal for a payment. Each payment provider has its own kind, which is identified by one of
-// these constants. TLPOS is another name for TLPOSBANK.
+// these constants. EMPTY means that no terminal is used. TLPOS is another name for TLPOSBANK.
 namespace PosUtil {
 
 inline constexpr QLatin1String EMPTY{"0"}, FYPOS{"1"}, ICBCMIS{"2"}, TLPOS{"3"}, TLPOSBANK{"3"}, TLPOSWAN{"4"},
@@ -14,6 +14,7 @@ QString posType();
 // Returns the kind of terminal for a payment code. If the code is empty, returns the one that is enabled in the
 // options.
 QString posType(const QString &taCode);
+// Returns the name of the terminal's provider.
 QString posName(const QString &taCode);
 // Whether payments with this code are made at a card terminal.
 bool posCodeTransaction(const QString &taCode);

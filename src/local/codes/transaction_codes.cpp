@@ -71,8 +71,8 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
         const auto kind = paymentKindByPostingCategory(code);
         const bool isMemberCard = kind == StoredValue || kind == Points || kind == UnsupportedMemberCard;
         const bool isReceivable = kind == ReceivableAccount || kind == UnsupportedReceivable;
-        // The third digit of the tag is for payments of this kind: see pay_ways.cpp.
-        const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && code.codeTag.mid(2, 1) != u'0';
+        const QString thirdDigit = code.codeTag.mid(2, 1); // such as '5' in "0050" for a pre-authorisation
+        const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && thirdDigit != u'0';
         const bool isShown = code.isShow.isEmpty() || code.isShow == u'T'; // codes are shown by default
         const bool isHidden = code.isShow == u'F';
         const bool isWanted = filter.visibility == PaymentCodeFilter::Shown ? isShown : isHidden;
@@ -85,7 +85,8 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool includesPayments)
 {
     QList<PayWay> groups;
-    const auto addCategories = [&](const QString &catalogue, const QList<CodeTransaction> &codes, auto categoryField) {
+    const auto addCategories = [&](const QString &catalogue, const QList<CodeTransaction> &codes,
+                                   QString CodeTransaction::*categoryField) {
         for (const auto &category : getCodeBaseByParentCode(catalogue)) {
             auto group = makePayWay(category.descript, category.descriptEn, category.code);
             for (const auto &code : codes)
@@ -113,6 +114,7 @@ std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, boo
         (shownOnly ? activeAndShownCondition : activeCondition) + " AND code = ?", {code});
 }
 
+// Despite its name, finds the codes of all payments, not only of mobile ones. Also finds disabled codes.
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
 {
     return findCodeRowByCondition<CodeTransaction>("code = ?", {code});
@@ -120,12 +122,13 @@ std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &co
 
 QString getArCode()
 {
-    // 'TA' is the posting category of receivables, and 'F' the front desk.
+    // The code belongs to the posting category 'TA' for receivables, and can be used at the front desk ('F').
     const auto code =
         findCodeRowByCondition<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
     return code ? code->code : QString();
 }
 
+// Returns a code for cash. RMB is the Chinese currency.
 QString getRMBWayItem(const QString &stage)
 {
     const auto categories = getCodeBaseByParentCode("payment_category");
@@ -136,7 +139,7 @@ QString getRMBWayItem(const QString &stage)
 
     struct CashOfStage
     {
-        QString codeTag; // of the payment codes for cash: see pay_ways.cpp
+        QString codeTag; // marks the transaction code for cash at this stage
         QString defaultCodeOption;
     };
     static const QHash<QString, CashOfStage> stages{{"Pre", {"1000", "cash_default_code"}},
@@ -160,10 +163,11 @@ PayWay getRMBWayItem2()
 
 static std::optional<CodeTransaction> findPreAuthorisationCode()
 {
-    // The third digit of the tag is '5' for pre-authorisations: see pay_ways.cpp.
-    return findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND substr(codeTag, 3, 1) = '5'");
+    const QString preAuthorisationCondition = "substr(codeTag, 3, 1) = '5'"; // the tag is "0050"
+    return findCodeRowByCondition<CodeTransaction>(activeAndShownCondition + " AND " + preAuthorisationCondition);
 }
 
+// Returns a code for pre-authorisations, which reserve an amount on a credit card.
 QString getCreditWayItem()
 {
     const auto code = findPreAuthorisationCode();
@@ -172,6 +176,7 @@ QString getCreditWayItem()
 
 CodeTransaction getCreditCodeTransaction() { return findPreAuthorisationCode().value_or(CodeTransaction()); }
 
+// Returns the entry for payments at the card terminal.
 PayWay getFuiouWayItem() { return makePayWay(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
 
 } // namespace LocalDBUtil

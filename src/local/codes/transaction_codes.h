@@ -11,13 +11,13 @@ struct PayWay : Record
     FIELD(QString, descriptEn)
     FIELD(QString, code)
     static constexpr QLatin1String Cash{"A"}, Cheque{"B"}, Receivable{"J"}; // values of `flag` for payment categories
-    static constexpr QLatin1String Charge{"B"};                             // `flag` of an entry in getChargeTree()
+    static constexpr QLatin1String Charge{"B"}; // `flag` of a charge in getChargeTree(), which contains no cheques
     FIELD(QString, flag)
     PART(CodeTransaction, preTa)
     PART(CodeTransaction, inTa)
     PART(CodeTransaction, outTa)
-    FIELD(QString, price)
-    FIELD(QString, tacode)
+    FIELD(QString, price)  // only set for charges
+    FIELD(QString, tacode) // for charges, the same as `code`
     FIELD(QList<PayWay>, children)
 };
 

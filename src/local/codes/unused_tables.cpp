@@ -4,6 +4,7 @@
 
 #include "moc_unused_tables.cpp"
 
+// A copied table needs a record type, even if no screen uses it.
 QList<const RecordType *> downloadedButUnusedTableTypes()
 {
     return registerTableTypes<CodeCurrency, CodeRentalShowPeriod, CodeRound, ShortcutKey, TabToolbar, Toolbar,

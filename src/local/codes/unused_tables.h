@@ -3,7 +3,8 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// These tables are copied from the server like all others, but no screen uses them yet.
+// These tables are copied from the server like all others, but no screen uses them yet. Their fields and default values
+// are those of the server.
 
 struct CodeCurrency : OperationInfo
 {

@@ -12,7 +12,8 @@ QList<const RecordType *> workSheetTableTypes()
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
-// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet.
+// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet. Each
+// assignment contains the id of a row, and `apply` changes the row as the assignment says.
 template <class Row, class Assignment>
 static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
                                                    Num Assignment::*rowId,
@@ -51,14 +52,14 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
     const auto buttons = CodeTableCache::findRows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
     const auto subSheets = CodeTableCache::findRows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
     QList<WorkSheetDto> sheets;
-    for (const auto &sheet : subSheets.isEmpty() ? QList{*topSheet} : subSheets) {
+    const bool hasSubSheets = !subSheets.isEmpty();
+    for (const auto &sheet : hasSubSheets ? subSheets : QList{*topSheet}) {
         auto &dto = sheets.emplaceBack();
         copyMatchingFields(sheet, dto);
         const bool hasOwnList = sheet.sysListMetaIdShow > 0;
         if (!hasOwnList)
             dto.sysListMetaIdShow = topSheet->sysListMetaIdShow.toString();
-        const bool isTopSheet = subSheets.isEmpty();
-        if (isTopSheet) {
+        if (!hasSubSheets) {
             dto.workStatuses = statuses;
             dto.workBtns = buttons;
             continue;
@@ -66,8 +67,9 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         dto.workStatuses = findStatusesOrButtonsOfWorkSheet<WorkStatus, WorkSheetStatusCfg>(
             sheet, statuses, &WorkSheetStatusCfg::workStatusId,
             [](auto &status, auto &assignment) { status.isDefault = assignment.isDefault; });
+        const auto keepButton = [](auto &, auto &) {};
         dto.workBtns = findStatusesOrButtonsOfWorkSheet<WorkBtn, WorkSheetBtnCfg>(
-            sheet, buttons, &WorkSheetBtnCfg::workBtnId, [](auto &, auto &) {});
+            sheet, buttons, &WorkSheetBtnCfg::workBtnId, keepButton);
     }
     return sheets;
 }

@@ -13,10 +13,10 @@ struct WorkSheet : OperationInfo
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,parentId")
     FIELD(Num, parentId) // the top sheet's id; unset for a top sheet
     FIELDS_WITH_DEFAULT(QString, "", moduCode, winName, descript, descriptEn)
-    FIELD(Num, sysListMetaIdShow) // the displayed list
-    FIELDS(Num, sysListMetaIdRep, saveId)
+    FIELD(Num, sysListMetaIdShow)         // the displayed list
+    FIELDS(Num, sysListMetaIdRep, saveId) // not used
     FIELD(QString, listFilter)
-    FIELD(QString, realFresh, "F")
+    FIELD(QString, realFresh, "F") // not used
     FIELD(int, listOrder, 0)
 };
 
@@ -63,6 +63,7 @@ struct WorkSheetBtnCfg : EntityInfo
     FIELD(Num, saveId)
 };
 
+// A sheet as the screens get it, with its buttons and statuses. Its numbers are texts.
 struct WorkSheetDto : BaseDto
 {
     Q_GADGET
