@@ -16,6 +16,7 @@ const auto languageSettingKey = QStringLiteral("language");
 
 void LanguageUtil::initLocale()
 {
+    // Locale files that the server has delivered take precedence over the built-in ones.
     LocaleFiles::setWorkstationPathResolver(
         [](const QString &name) { return ResourceUtil::getInstance().downloadedFilePath(name); });
     QString code = EncryptedLocalStoreUtil::getItem(languageSettingKey);
@@ -30,11 +31,11 @@ void LanguageUtil::loadHotelTexts(const QString &hotelCode)
 {
     static QString loadedFolder;
     const auto code = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode));
-    const auto hotelFolder = storageFolder() + "/assets/hotel_" + code + '/';
+    const QString hotelFolder = storageFolder() + "/assets/hotel_" + code + '/';
     if (loadedFolder == hotelFolder)
         return;
     loadedFolder = hotelFolder;
-    LocaleFiles::setHotelPathResolver([](const QString &name) { return loadedFolder + name; });
+    LocaleFiles::setHotelPathResolver([hotelFolder](const QString &name) { return hotelFolder + name; });
     Language::setLocale(Language::locale()); // reads the texts again, with those of the hotel
 }
 
@@ -87,6 +88,7 @@ static QHash<QString, QString> loadTranslations(const QString &language)
     const bool hasColumnWithTranslations = !LanguageUtil::isChinese() && LanguageUtil::getLocale(language);
     if (!hasColumnWithTranslations)
         return translations;
+    // If the table doesn't exist, there are no translations, and the error isn't reported.
     Database::getInstance().runStatementsUntilError([&] {
         const QString sql = "SELECT flag, zh_CN, %1 AS translation FROM locale";
         for (const QVariantMap &row : Database::getInstance().queryRows(sql.arg(language))) {

@@ -33,7 +33,7 @@ bool saveLocale(const QString &code, const QString &key, const QString &text);
 namespace LocaleUtil {
 
 // Looks up a translation by the Chinese characters in `text`, ignoring all other characters. If the same text has
-// several translations, `qualifier` selects one of them.
+// several translations, `qualifier` selects one of them. `arguments` replace the placeholders of the translation.
 QString getString(const QString &text, const QString &qualifier = {}, const QStringList &arguments = {});
 
 } // namespace LocaleUtil

@@ -14,11 +14,13 @@ void LoginManager::loadInfos(const QString &text, bool invoked)
     isAuto = false;
     bool hasUser = false, hasPassword = false;
     for (const auto &token : text.split(u' ')) {
-        const auto option = token.left(3);
-        const auto value = token.mid(3).trimmed();
-        if (option == u"-h=")
-            url = value.isEmpty() || value.endsWith(u'/') ? value : value + u'/';
-        else if (option == u"-i=")
+        constexpr int optionLength = 3; // "-h="
+        const auto option = token.left(optionLength);
+        const auto value = token.mid(optionLength).trimmed();
+        if (option == u"-h=") {
+            const bool lacksFinalSlash = !value.isEmpty() && !value.endsWith(u'/');
+            url = lacksFinalSlash ? value + u'/' : value;
+        } else if (option == u"-i=")
             hotelCode = value;
         else if (option == u"-t=")
             isTrain = QStringList{"1", "T", "Y"}.contains(value.toUpper());
@@ -86,6 +88,7 @@ std::optional<RegisterHotel> selectedHotel()
             hotel = registeredHotel;
             break;
         }
+    // For an automatic login, the hotel needn't be registered, and the command line takes precedence.
     const auto &loginManager = LoginManager::getInstance();
     if (loginManager.isAuto && !code.isEmpty()) {
         if (!hotel) {

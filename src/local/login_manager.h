@@ -11,9 +11,9 @@ public:
 
     static LoginManager &getInstance();
 
-    // Reads the options. `invoked` is true if they are from the command line.
+    // Reads the options. `invoked` is true for the command line of this program. Only tests read other texts.
     void loadInfos(const QString &text, bool invoked = false);
-    // Returns the options without the password.
+    // Returns the options in the form of the command line, such as "-u=LIN", without the password.
     QStringList getArray() const;
     QString toString() const { return getArray().join(u' '); }
     // Must be called after the automatic login, or if the user wants to log in with other data. From then on, the user
@@ -37,5 +37,6 @@ public:
 // that the user has selected.
 QString selectedHotelCode();
 std::optional<RegisterHotel> selectedHotel();
-// Returns the hotel code as the server knows it, which is the part before ":".
+// A workstation can register a hotel under a code with a suffix, such as "HOTEL:2". The server only knows the part
+// before the ":".
 inline QString hotelCodeWithoutSuffix(const QString &registeredCode) { return registeredCode.section(u':', 0, 0); }

@@ -35,7 +35,8 @@ QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item, 
 QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString &item, const QString &fallback)
 {
     const auto option = getSysOption(catalog, item);
-    const bool hasValue = option && option->isHalt == u'F' && StringUtils::isNotEmpty(option->setValue);
+    const bool isEnabled = option && option->isHalt == u'F';
+    const bool hasValue = isEnabled && StringUtils::isNotEmpty(option->setValue);
     return hasValue ? option->setValue.trimmed() : fallback;
 }
 
@@ -46,16 +47,19 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
 
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
 {
-    return findCodeRowsByCondition<SysOption>("catalog = ? AND licCode = 'MIVO'", {catalog});
+    const QString isForThisProgram = "licCode = 'MIVO'";
+    return findCodeRowsByCondition<SysOption>("catalog = ? AND " + isForThisProgram, {catalog});
 }
 
 QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback)
 {
     const auto workstationSetting = EncryptedLocalStoreUtil::getItem(item);
     const auto hotelSetting = LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item);
-    for (const auto &setting : {workstationSetting, hotelSetting})
-        if (!setting.isEmpty() && setting != u"config")
+    for (const auto &setting : {workstationSetting, hotelSetting}) {
+        const bool refersToFallback = setting == u"config";
+        if (!setting.isEmpty() && !refersToFallback)
             return setting;
+    }
     return fallback;
 }
 
@@ -63,6 +67,7 @@ QString workstationOrHotelDeviceSetting(const QString &item, const QString &fall
 
 namespace LocalDBUtil {
 
+// Unlike SysOptionUtil::getSysOption(), ignores disabled ("halted") options.
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
     return hotelOrGroupOption("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
@@ -76,7 +81,7 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
 
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
-    return SysOptionUtil::getSysOption(catalog, item, hotel);
+    return SysOptionUtil::getSysOption(catalog, item, hotel); // also finds disabled options
 }
 
 } // namespace LocalDBUtil
@@ -90,5 +95,6 @@ bool isOptionOn(const QString &catalog, const QString &item) { return optionValu
 
 bool isVipSystemAvailable()
 {
-    return SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") != u'F';
+    const bool isSwitchedOff = SysOptionUtil::getSysOptionByCatalogItem("system", "vip_system_isAvailable") == u'F';
+    return !isSwitchedOff;
 }

@@ -40,10 +40,13 @@ bool isOptionOn(const QString &catalog, const QString &item);
 bool isVipSystemAvailable();
 
 // Reads and changes options on the server. The functions above use a local copy, which contains a change only after the
-// next synchronisation. Some of these calls have different names but use the same remote method.
+// next synchronisation. Some of these calls have different names but use the same remote method. With
+// NoBusyMask, the user can go on working until the reply arrives.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
 using OptionalSysOption = std::optional<SysOption>;
+
+// Some parameters have no name, because their meaning isn't known. No screen uses these methods.
 inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> findSysOptionByCatalogItem{
     destination, "findSysOptionByCatalogItem", NoBusyMask};
 inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> findSysOptionByCatalogItem1{

@@ -134,7 +134,7 @@ QString ResourceUtil::getFile(const QString &name) const
     if (name.isEmpty())
         return {};
     const QString downloadedFile = areFilesForSelectedHotel() ? downloadedFilePath(name) : QString();
-    const QString builtInFile = ":/language/" + name;
+    const QString builtInFile = ":/language/" + name; // only locale files are built in
     for (const auto &path : {downloadedFile, builtInFile})
         if (QFileInfo(path).isFile())
             return path;
@@ -150,7 +150,7 @@ void ResourceUtil::check()
     }
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
     Http::get(QUrl(remoteResourceXmlUrl),
-              {this, latestRequest([this](const Http::Response &response) {
+              {this, ifLatestCheck([this](const Http::Response &response) {
                    handleRemoteList(response ? parseResourceFileList(response.body) : std::nullopt);
                })});
 }
@@ -184,10 +184,11 @@ void ResourceUtil::update()
 QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 {
     auto address = resolveUrlRelativeToFile(entry.url, remoteResourceXmlUrl);
+    // The server generates some files for each hotel. Their listed address ends with "hotelCode=".
     const bool isGeneratedForEachHotel = address.contains("hotelCode=");
     if (!isGeneratedForEachHotel)
         return address;
-    // The server generates such a file under another path. The address ends with "hotelCode=", and the code is missing.
+    // Generated files aren't in the folder of the common ones.
     const QString commonFolder = '/' + downloadedResourcesFolderName + '/';
     if (const auto position = address.indexOf(commonFolder); position >= 0)
         address.replace(position, commonFolder.size(), '/' + LoadConfig::varoContext + '/');
@@ -228,7 +229,8 @@ void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &entr
     qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
     if (isSaved)
         return;
-    // The list is saved at the end. It must contain the version that the workstation really has.
+    // finishUpdate() saves remoteList as the list of downloaded files. So it must contain the version that this
+    // workstation really has.
     if (const auto *localFile = findLocalFile(entry.name)) {
         remoteList.files[index] = *localFile;
     } else {
@@ -248,9 +250,10 @@ void ResourceUtil::finishUpdate()
         const auto locales = LocaleFiles::locales();
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
-    for (const auto &localFile : localList ? localList->files : QList<ResourceFile>()) {
-        const bool isKept = areFilesForSelectedHotel() && isLocaleFile(localFile.name);
-        if (!remoteList.find(localFile.name) && !isKept)
+    const auto previousFiles = localList ? localList->files : QList<ResourceFile>();
+    for (const auto &localFile : previousFiles) {
+        const bool mayContainTextsOfThisHotel = areFilesForSelectedHotel() && isLocaleFile(localFile.name);
+        if (!remoteList.find(localFile.name) && !mayContainTextsOfThisHotel)
             QFile::remove(downloadedFilePath(localFile.name));
     }
     localList = remoteList;

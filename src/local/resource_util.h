@@ -31,12 +31,15 @@ public:
 
     struct ResourceFile
     {
-        QString name, version, dirname, url;
+        QString name;
+        QString version; // a file with the version "auto" is downloaded at each update
+        QString dirname; // the subfolder for the file; empty if it needs none
+        QString url;     // may be relative to the URL of resource.xml
     };
     struct ResourceFileList
     {
         QString version, description;
-        bool force = false;
+        bool force = false; // the user can't log in without these files
         QList<ResourceFile> files;
         // The hotel whose files were downloaded. Empty if an older version of the program has written the list.
         QString hotel{};
@@ -57,5 +60,5 @@ private:
 
     std::optional<ResourceFileList> localList;
     ResourceFileList remoteList;
-    StaleReplyFilter latestRequest;
+    StaleReplyFilter ifLatestCheck; // ignores a reply if check() was called again meanwhile
 };

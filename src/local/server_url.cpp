@@ -9,7 +9,7 @@ RECORDS(RegisterHotel, ListProvinceVO, ListCityVO, server_url)
 static Database &registeredHotelsDatabase()
 {
     auto &database = Database::of<RegisterHotel>();
-    database.loadClass<RegisterHotel>();
+    database.loadClass<RegisterHotel>(); // creates the table if necessary
     return database;
 }
 
@@ -32,10 +32,10 @@ void storeHotelRegistration(const QStringList &fields)
     hotel.province = fields[2];
     hotel.city = fields[3];
     hotel.url = fields[4];
-    const auto knownId = registeredHotelsDatabase().value(
+    const auto idOfEarlierRegistration = registeredHotelsDatabase().value(
         QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"), {hotel.code});
-    if (knownId.isValid())
-        hotel.id = knownId.toDouble();
+    if (idOfEarlierRegistration.isValid())
+        hotel.id = idOfEarlierRegistration.toDouble();
     registeredHotelsDatabase().saveOrUpdate(hotel);
 }
 
@@ -48,6 +48,7 @@ QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QS
         "WHERE province IS ifnull(?, province) AND city IS ifnull(?, city) ORDER BY id", {province, city});
 }
 
+// Lists the provinces in the order in which their first hotels were registered.
 QList<ListProvinceVO> listProvince()
 {
     return registeredHotelsDatabase().find<ListProvinceVO>(

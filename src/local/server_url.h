@@ -2,6 +2,9 @@
 
 #include "base/record.h"
 
+// Each record has a local table. In Q_CLASSINFO, "file" is its database file, and "index_1" an index. With ("id",
+// "auto"), the database assigns the ids.
+
 struct RegisterHotel : Record
 {
     Q_GADGET
@@ -15,6 +18,7 @@ struct RegisterHotel : Record
     FIELD(QString, url) // the URLs of the hotel's server, separated by ","
 };
 
+// A province in which hotels are registered.
 struct ListProvinceVO : Record
 {
     Q_GADGET
@@ -30,7 +34,7 @@ struct ListCityVO : Record
     FIELD(QString, city)
 };
 
-// A server line. This is one of several URLs for the same hotel server, for example one for each internet provider.
+// A server line: one of several URLs for the same hotel server, for example one for each internet provider.
 struct server_url : Record
 {
     Q_GADGET
@@ -46,7 +50,7 @@ struct server_url : Record
     FIELD(Num, speed)          // KB/s
 };
 
-// The hotels registered on this workstation, and their server lines.
+// The hotels registered on this workstation, and their server lines. Despite the name, they aren't encrypted.
 namespace EncryptedLocalStoreUtil {
 // Registers a hotel. `fields` must contain its code, description, province, city and URLs, in this order. Otherwise,
 // the function does nothing.

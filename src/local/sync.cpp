@@ -56,9 +56,11 @@ void replaceRows(Database &database, const RecordType &type, QVariantList &rows,
 
 const RecordType *findTableType(const QString &entityName)
 {
-    for (const auto *type : codeTableTypes())
-        if (entityName == QLatin1String(type->wireName))
+    for (const auto *type : codeTableTypes()) {
+        const QLatin1String nameOnServer(type->wireName); // "com.ostrel.entity.CodeBase"
+        if (entityName == nameOnServer)
             return type;
+    }
     return nullptr;
 }
 
@@ -81,8 +83,12 @@ void replaceTableTimestamp(Database &database, const QString &entityName, CodeCa
     database.insert(RecordType::of<CodeCache>(), &timestamp, Database::Replace);
 }
 
-// Stores the tables of a reply: see CodeCacheFacadeService::listCompressedCache. Returns an error text, which is empty
-// on success. After an error, the database is unchanged.
+// A reply is a map. "com.ostrel.entity.CodeBase" contains the rows of this table, and "time.com.ostrel.entity.CodeBase"
+// the time of its last change.
+constexpr QLatin1String timestampPrefix{"time."};
+
+// Stores the tables of a reply. Returns an error text, which is empty on success. After an error, the database is
+// unchanged.
 QString storeTables(const QString &path, const QByteArray &compressed, bool replacesAll,
                     const ProgressCallback &progress)
 {
@@ -107,7 +113,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
         if (replacesAll)
             database.execute("DELETE FROM CodeCache");
         for (auto entry = tables.begin(); entry != tables.end(); ++entry) {
-            if (entry.key().startsWith(QLatin1String("time.")))
+            if (entry.key().startsWith(timestampPrefix))
                 continue;
             const auto *type = findTableType(entry.key());
             if (!type) {
@@ -117,7 +123,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
             database.loadClass(*type);
             auto rows = entry->toList();
             replaceRows(database, *type, rows, countStoredRow);
-            const auto timestamp = tables.value(QLatin1String("time.") + entry.key());
+            const auto timestamp = tables.value(timestampPrefix + entry.key());
             // Without a timestamp, the next synchronisation fetches the table again.
             if (timestamp.metaType() == QMetaType::fromType<CodeCache>())
                 replaceTableTimestamp(database, entry.key(), timestamp.value<CodeCache>());
@@ -143,26 +149,26 @@ QString storeTableIfNewer(const QString &path, const QByteArray &compressed, con
         // Another instance of the program, or a reply that arrived earlier, may already have stored a newer version of
         // the table. Then no timestamp was changed.
         const bool isLatest = changedTimestamps > 0;
+        const auto ignoreProgress = [] {};
         if (isLatest)
-            replaceRows(database, type, rows, [] {});
+            replaceRows(database, type, rows, ignoreProgress);
     });
 }
 
 // Runs `work` in a background thread, then `then` in the main thread, with the error text that `work` has returned.
 void runInBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    // invokeMethod() needs an object that belongs to the main thread. instance() may create this object, so it is
-    // called here and not in the background thread.
-    QThreadPool::globalInstance()->start(
-        [work, then, objectInMainThread = CodeTableCache::instance(), action = UserActionId::current()] {
-            const QString error = work();
-            QMetaObject::invokeMethod(objectInMainThread, [error, then, action] {
-                const UserActionScope actionScope(action);
-                if (error.isEmpty())
-                    CodeTableCache::invalidate();
-                then(error);
-            });
+    auto *objectInMainThread = CodeTableCache::instance(); // the first call creates it, so it must be in this thread
+    const auto action = UserActionId::current();
+    QThreadPool::globalInstance()->start([work, then, objectInMainThread, action] {
+        const QString error = work();
+        QMetaObject::invokeMethod(objectInMainThread, [error, then, action] {
+            const UserActionScope belongsToSameClick(action); // the click or key press that has started the work
+            if (error.isEmpty())
+                CodeTableCache::invalidate();
+            then(error);
         });
+    });
 }
 
 // Called in the background thread. The SyncDBUtil may be destroyed meanwhile.
@@ -180,7 +186,7 @@ QList<CodeCache> tableTimestamps(const HotelIds &hotel)
                                                      {hotel.group.toDouble(), hotel.hotel.toDouble()});
 }
 
-void requestAllCodeTablesAfterError(const QString &error)
+void requestAllCodeTablesIfFailed(const QString &error)
 {
     if (error.isEmpty())
         return;
@@ -198,8 +204,8 @@ void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
     const auto path = FilePathUtil::getDBUrl(file);
     if (Database::getInstance().path == path)
         return;
-    // Older versions of the program have stored the data of all hotels in one file. The hotel's new file is a copy of
-    // it, because it also contains the messages that the user has received.
+    // Older versions of the program have stored the data of all hotels in one file, with the messages that the user has
+    // received. A hotel's own file begins as a copy of it, so that no message is lost.
     auto &oldDatabase = Database::of(QStringLiteral("Ostrel.db"));
     const bool isFirstUseOfHotel = !training && !QFile::exists(path);
     if (isFirstUseOfHotel) {
@@ -216,7 +222,7 @@ struct SyncDBUtil::TableRequest
 {
     QString databasePath;
     bool fetchesAll;
-    QString trainingMode; // the value for LAST_IS_TRAIN
+    QString trainingMode; // "true" if the tables are for training
 };
 
 void SyncDBUtil::run()
@@ -269,7 +275,8 @@ void SyncDBUtil::handleFault(const Fault &fault)
 {
     // The usual message for a lost reply asks the user to check whether data was saved. Here, nothing was to be saved,
     // so the message only says that the server can't be reached.
-    Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(u"Channel.Call.Failed"_qs) : faultText(fault));
+    const auto serverUnreachable = u"Channel.Call.Failed"_qs;
+    Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(serverUnreachable) : faultText(fault));
 }
 
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
@@ -285,9 +292,9 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
 
     const auto storeReply = [=, path = Database::getInstance().path](const QByteArray &compressed) {
         runInBackground([=] { return storeTableIfNewer(path, compressed, *type, hotel, modifyDatetime); },
-                        requestAllCodeTablesAfterError);
+                        requestAllCodeTablesIfFailed);
     };
-    const auto handleFault = [](const Fault &fault) { requestAllCodeTablesAfterError(faultText(fault)); };
+    const auto handleFault = [](const Fault &fault) { requestAllCodeTablesIfFailed(faultText(fault)); };
     const QDateTime since; // invalid: fetches all rows
     CodeCacheFacadeService::findCompressedCache(since, entityName, {CodeTableCache::instance(), storeReply},
                                                 {CodeTableCache::instance(), handleFault});
@@ -296,7 +303,7 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
 
 void SyncDBUtil::clearCacheIfTablesChanged()
 {
-    static QString lastTimestamps;
+    static QString lastTimestamps; // of all tables, in one text
     const auto currentTimestamps =
         Database::getInstance()
             .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
