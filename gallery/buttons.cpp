@@ -14,9 +14,10 @@ enum InitialState { Unchecked, Checked };
 QWidget *createButtonsPage()
 {
     auto *pushButtonTable = new WidgetStateTable;
-    const auto addPushButton = [&](const char *styleClass, const char *key, InitialState state = Unchecked) {
+    // The style class is also the caption of the table's row.
+    const auto addPushButton = [&](const char *styleClass, const char *textKey, InitialState state = Unchecked) {
         pushButtonTable->addControlRow<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
-            setText(button, key);
+            setText(button, textKey);
             setStyleClass(button, styleClass);
             button->setCheckable(state == Checked);
             button->setChecked(state == Checked);
@@ -33,20 +34,21 @@ QWidget *createButtonsPage()
     addPushButton("corner", "cm_resrv_label");
 
     auto *toolButtonTable = new WidgetStateTable;
-    const auto addToolButton = [&](const char *caption, const char *name, const char *key,
+    constexpr const char *iconOnly = nullptr;
+    const auto addToolButton = [&](const char *caption, const char *iconName, const char *textKey,
                                    InitialState state = Unchecked) {
         toolButtonTable->addControlRow<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
-            button->setIcon(icon(name));
+            button->setIcon(icon(iconName));
             button->setCheckable(state == Checked);
             button->setChecked(state == Checked);
-            if (!key)
+            if (textKey == iconOnly)
                 return;
-            setText(button, key);
+            setText(button, textKey);
             setStyleClass(button, "tile");
         });
     };
-    addToolButton("", "print", nullptr);
-    addToolButton("checked", "filter", nullptr, Checked);
+    addToolButton("", "print", iconOnly);
+    addToolButton("checked", "filter", iconOnly, Checked);
     addToolButton("tile", "reservation", "cm_resrv_label");
 
     auto *choiceTable = new WidgetStateTable;
@@ -61,7 +63,7 @@ QWidget *createButtonsPage()
     });
     choiceTable->addControlRow<QRadioButton, QStyleOptionButton>("", [](QRadioButton *button) {
         setText(button, "woman");
-        button->setAutoExclusive(false);
+        button->setAutoExclusive(false); // otherwise, only one button of the table could be checked
     });
     choiceTable->addControlRow<QRadioButton, QStyleOptionButton>("checked", [](QRadioButton *button) {
         setText(button, "woman");

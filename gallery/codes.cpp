@@ -27,13 +27,15 @@ QVariantList createRooms()
 {
     QVariantList rooms;
     for (const char *number : {"0301", "0302", "0305", "0811", "0812", "1208", "1209", "1622"}) {
-        const auto no = QString(number);
-        rooms.append(QVariantMap{{"code", no},
+        const auto roomNumber = QString(number);
+        const bool isClean = !roomNumber.endsWith('2');
+        constexpr auto vacantAndClean = "VC", vacantAndDirty = "VD";
+        rooms.append(QVariantMap{{"code", roomNumber},
                                  {"descript", "豪华大床房"},
                                  {"descriptEn", "Deluxe king"},
                                  {"rmtype", "DLK"},
-                                 {"floor", no.first(2)},
-                                 {"flag", no.endsWith('2') ? "VD" : "VC"}});
+                                 {"floor", roomNumber.first(2)},
+                                 {"flag", isClean ? vacantAndClean : vacantAndDirty}});
     }
     return rooms;
 }
@@ -41,11 +43,10 @@ QVariantList createRooms()
 QVariantList createWorkstations()
 {
     QVariantList stations;
-    for (const char *code : {"DESK1 R", "DESK2 R", "NIGHT S", "OFFICE H"}) {
-        const auto part = QString(code).split(u' ');
-        stations.append(
-            QVariantMap{{"code", part[0]}, {"descript", "前台"}, {"descriptEn", "Lobby"}, {"status", part[1]}});
-    }
+    constexpr auto inUse = "R", paused = "S", noLongerUsed = "H";
+    for (const auto &[code, status] : {std::pair("DESK1", inUse), std::pair("DESK2", inUse), std::pair("NIGHT", paused),
+                                       std::pair("OFFICE", noLongerUsed)})
+        stations.append(QVariantMap{{"code", code}, {"descript", "前台"}, {"descriptEn", "Lobby"}, {"status", status}});
     return stations;
 }
 
@@ -62,6 +63,7 @@ const QVariantList hourlyRateCodes{QVariantMap{{"code", "H4"},
                                                {"baseHour", 6},
                                                {"market", "FIT"}}};
 
+// The two accounts of a member's card: one for money ("BASE"), and one for prepaid uses ("TIMES").
 const QVariantList accounts{QVariantMap{{"accnt", 20417},
                                         {"name", "林晓雯"},
                                         {"tag", "BASE"},
@@ -100,6 +102,7 @@ void findGuests(const QString &text, const SuggestedRecordsCallback &answer)
     });
 }
 
+// Shows a list, and a form for its selected row. TileWithList calls the overridden functions.
 struct FrozenAmountsTile : TileWithList
 {
     FrozenAmountsTile()
@@ -109,9 +112,9 @@ struct FrozenAmountsTile : TileWithList
     }
     void opened() override { refresh(); }
     void refresh() override { setDgDataProvider(exampleRows); }
-    void bindingVO() override { fill(datagrid->selectedItem().toMap()); }
+    void bindingVO() override { fill(datagrid->selectedItem().toMap()); } // the user has selected a row
     void reset() override { fill({}); }
-    void doOk() override
+    void doOk() override // saves the form
     {
         const QVariantMap row{
             {"id", QDateTime::currentMSecsSinceEpoch()}, {"amount", amount->text()}, {"remark", remark->text()}};
@@ -145,36 +148,36 @@ QWidget *createCodeFieldsPage()
         field->setText(text);
         return field;
     };
-    const auto providerOf = [](const QVariantList &rows) { return [rows] { return rows; }; };
-    auto *disabledField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "FIT");
+    const auto functionReturning = [](const QVariantList &rows) { return [rows] { return rows; }; };
+    auto *disabledField = withText(new SuggestDataInput(SuggestCodeBase, functionReturning(marketCodes)), "FIT");
     disabledField->setEnabled(false);
-    auto *readOnlyField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "MEM");
+    auto *readOnlyField = withText(new SuggestDataInput(SuggestCodeBase, functionReturning(marketCodes)), "MEM");
     readOnlyField->setEditable(false);
 
-    auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "OLD");
+    auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, functionReturning(marketCodes)), "OLD");
     setErrorStyle(invalidField, true);
 
     auto *page = new QWidget;
     FullWidthForm form{
         "market",
-        withText(new SuggestDataInput(SuggestCodeBase, providerOf(marketCodes)), "COR"),
+        withText(new SuggestDataInput(SuggestCodeBase, functionReturning(marketCodes)), "COR"),
         "room_no",
-        new SuggestDataInput(SuggestRmno, providerOf(createRooms())),
+        new SuggestDataInput(SuggestRmno, functionReturning(createRooms())),
         lineBreak,
         "guest_name",
         new SuggestDataInput(SuggestGuestProfie, findGuests),
         "pay_gridColumn_vy_acc_list",
-        new SuggestDataInput(SuggestAdvancedPayMent, providerOf(createPaymentMethods())),
+        new SuggestDataInput(SuggestAdvancedPayMent, functionReturning(createPaymentMethods())),
         lineBreak,
         "station",
-        withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(createWorkstations())), "DESK1,NIGHT"),
+        withText(new SuggestDataInput(SuggestMultWorkStations, functionReturning(createWorkstations())), "DESK1,NIGHT"),
         "clazz",
-        new SuggestDataInput(SuggestSingleTree, providerOf(createPaymentMethods())),
+        new SuggestDataInput(SuggestSingleTree, functionReturning(createPaymentMethods())),
         lineBreak,
         "mem_rate_code",
-        new SuggestDataInput(SuggestHourRateCode, providerOf(hourlyRateCodes)),
+        new SuggestDataInput(SuggestHourRateCode, functionReturning(hourlyRateCodes)),
         "accounts",
-        withText(new SuggestDataInput(SuggestCodeDescriptSta, providerOf(accounts)), "20417"),
+        withText(new SuggestDataInput(SuggestCodeDescriptSta, functionReturning(accounts)), "20417"),
         lineBreak,
         "guest_name",
         new NameTextInput,

@@ -12,7 +12,8 @@
 QWidget *createControlsPage()
 {
     auto *list = new Grid({{"id", "rmno_gridColumn_vy_now_inlive", 80}, {"name", "guest_name"}});
-    auto *pages = new PageBar(list, 5);
+    constexpr int rowsPerPage = 5;
+    auto *pages = new PageBar(list, rowsPerPage);
     pages->fetchRows = [](int page, int size, auto show) {
         Container answer;
         answer.totalRows = 48;
@@ -20,7 +21,8 @@ QWidget *createControlsPage()
             answer.results.append(QVariantMap{{"id", 1201 + i}, {"name", QString("Guest %1").arg(i + 1)}});
         show(answer);
     };
-    list->setFixedHeight(Theme::size(32 + 5 * 28) + 4);
+    constexpr int headerHeight = 32, rowHeight = 28, frameHeight = 4;
+    list->setFixedHeight(Theme::size(headerHeight + rowsPerPage * rowHeight) + frameHeight);
     pages->fetchFirstPage();
     pages->goToPage(5);
 

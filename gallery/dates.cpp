@@ -8,14 +8,15 @@
 QWidget *createDatesPage()
 {
     const auto today = QDate::currentDate().startOfDay();
-    auto *arrival = new DateField, *departure = new DateField, *locked = new DateField, *stamp = new DateField;
+    auto *arrival = new DateField, *departure = new DateField, *disabledDate = new DateField,
+         *dateWithSeconds = new DateField;
     arrival->setSelectedDate(today);
     departure->selectableRange.rangeStart = today.date();
     departure->yearNavigationEnabled = true;
-    locked->setSelectedDate(today);
-    locked->setEnabled(false);
-    stamp->setFormatString("YYYY-MM-DD JJ:NN:SS");
-    stamp->setSelectedDate(today);
+    disabledDate->setSelectedDate(today);
+    disabledDate->setEnabled(false);
+    dateWithSeconds->setFormatString("YYYY-MM-DD JJ:NN:SS"); // JJ is the hour, and NN the minute
+    dateWithSeconds->setSelectedDate(today);
     auto *time = new TimeField;
     time->setSelectedDate(today.addSecs(14 * 3600));
     auto *dateAndTime = new DateTimeField;
@@ -31,6 +32,7 @@ QWidget *createDatesPage()
         rates.append(QVariantMap{{"date", DateUtils::formatDate(today.addDays(i))}, {"rate", 488.0 + 20 * i}});
     rate->setRowsOfReadOnlyList(rates);
 
+    // A number plate: two letters, a hyphen and five digits.
     const auto isLetter = [](QChar character) { return character.isLetter(); };
     auto *plate = new EditMaskInput(QList<MaskCharacterRule>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
                                     QList<MaskCharacterRule>(5, {.accepts = EditMaskInput::isDigit}));
@@ -49,42 +51,42 @@ QWidget *createDatesPage()
     auto cells = makeDayRangeCells(today.date(), 14);
     for (auto &cell : cells) {
         cell.secondLineText = cell.date.isValid() ? QString::number(488 + 10 * cell.date.day()) : QString();
-        cell.secondLineColour = Theme::colour(cell.date.day() % 3 ? Theme::TextMuted : Theme::Error);
+        const bool isHighlighted = cell.date.day() % 3 == 0;
+        cell.secondLineColour = Theme::colour(isHighlighted ? Theme::Error : Theme::TextMuted);
     }
     prices->setCells(cells);
 
     auto *page = new QWidget;
-    Column{Row{::createTitledFrame("Dates and times", Form{"arr_date",
-                                                           arrival,
-                                                           lineBreak,
-                                                           "dep_date",
-                                                           departure,
-                                                           lineBreak,
-                                                           "date",
-                                                           new RangeDateField,
-                                                           lineBreak,
-                                                           "date",
-                                                           new LightDateInput,
-                                                           lineBreak,
-                                                           "date",
-                                                           locked,
-                                                           lineBreak,
-                                                           "datetime_vy_not_convey_guest_list",
-                                                           stamp,
-                                                           lineBreak,
-                                                           "datetime_vy_not_convey_guest_list",
-                                                           time,
-                                                           lineBreak,
-                                                           "datetime_vy_not_convey_guest_list",
-                                                           dateAndTime}),
-               ::createTitledFrame("Amounts", Form{"price", price, lineBreak, "day_room_gridColumn_vy_all", nights,
-                                                   lineBreak, "house_price_vy_now_inlive", rate, lineBreak,
-                                                   "datetime_vy_not_convey_guest_list", new DateTimeInput("JJ:NN"),
-                                                   lineBreak, "plate_no", plate})},
-           Row{::createTitledFrame("Month", Column{month, stretch}),
-               ::createTitledFrame("Clock", Column{clock, stretch}),
-               ::createTitledFrame("Prices", Column{prices, stretch})},
-           Row{::createTitledFrame("90 days", Column{dayRange}), stretch}, stretch}
+    Column{Row{createTitledFrame("Dates and times", Form{"arr_date",
+                                                         arrival,
+                                                         lineBreak,
+                                                         "dep_date",
+                                                         departure,
+                                                         lineBreak,
+                                                         "date",
+                                                         new RangeDateField,
+                                                         lineBreak,
+                                                         "date",
+                                                         new LightDateInput,
+                                                         lineBreak,
+                                                         "date",
+                                                         disabledDate,
+                                                         lineBreak,
+                                                         "datetime_vy_not_convey_guest_list",
+                                                         dateWithSeconds,
+                                                         lineBreak,
+                                                         "datetime_vy_not_convey_guest_list",
+                                                         time,
+                                                         lineBreak,
+                                                         "datetime_vy_not_convey_guest_list",
+                                                         dateAndTime}),
+               createTitledFrame("Amounts",
+                                 Form{"price", price, lineBreak, "day_room_gridColumn_vy_all", nights, lineBreak,
+                                      "house_price_vy_now_inlive", rate, lineBreak, "datetime_vy_not_convey_guest_list",
+                                      new DateTimeInput("JJ:NN"), lineBreak, "plate_no", plate})},
+           Row{createTitledFrame("Month", Column{month, stretch}), createTitledFrame("Clock", Column{clock, stretch}),
+               createTitledFrame("Prices", Column{prices, stretch})},
+           Row{createTitledFrame("90 days", Column{dayRange}), stretch}, stretch}
         .attachTo(page);
     return page;
 }

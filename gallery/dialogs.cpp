@@ -14,17 +14,18 @@
 
 namespace {
 
+constexpr auto roomNumberTextKey = "rmno_gridColumn_vy_now_arrive";
+
 struct RenameRoomPanel : DialogWithResult<QString>
 {
     explicit RenameRoomPanel(QWidget *owner)
-        : DialogWithResult("rmno_gridColumn_vy_now_arrive", owner)
+        : DialogWithResult(roomNumberTextKey, owner)
         , roomNumberField(new QLineEdit)
     {
         arrowStyle = "top";
-        Column{Form{"rmno_gridColumn_vy_now_arrive", roomNumberField, lineBreak, "remark", new QLineEdit},
+        Column{Form{roomNumberTextKey, roomNumberField, lineBreak, "remark", new QLineEdit},
                createOkCancelButtons([this] {
-                   if (validateFields(
-                           {{roomNumberField, !roomNumberField->text().isEmpty(), "rmno_gridColumn_vy_now_arrive"}}))
+                   if (validateFields({{roomNumberField, !roomNumberField->text().isEmpty(), roomNumberTextKey}}))
                        closeWithResult(roomNumberField->text());
                })}
             .attachTo(content());
@@ -39,9 +40,8 @@ struct GuestStep : Step
         : Step("guest", "name")
         , name(new QLineEdit)
     {
-        FullWidthForm{
-            "name",        name,      lineBreak, "arr_date",          new QLineEdit, "rmno_gridColumn_vy_now_arrive",
-            new QLineEdit, lineBreak, "remark",  new TextAreaCanEnter}
+        FullWidthForm{"name",        name,      lineBreak, "arr_date",          new QLineEdit, roomNumberTextKey,
+                      new QLineEdit, lineBreak, "remark",  new TextAreaCanEnter}
             .attachTo(this);
     }
     bool validate() override { return validateFields({{name, !name->text().isEmpty(), "name"}}); }
@@ -53,20 +53,20 @@ struct StayStep : Step
     StayStep()
         : Step("stay", "check_in")
     {
-        FullWidthForm{"rmno_gridColumn_vy_now_arrive", new QLineEdit, lineBreak, "day", new QSpinBox}.attachTo(this);
+        FullWidthForm{roomNumberTextKey, new QLineEdit, lineBreak, "day", new QSpinBox}.attachTo(this);
     }
 };
 
 struct WakeUpTile : Tile
 {
     WakeUpTile()
-        : Tile("wakeup", icon("clock"), 'W')
+        : Tile("wakeup", icon("clock"), 'W') // Alt+W presses the tile
     {
         Form{"datetime", new QLineEdit, lineBreak, "remark", new QLineEdit}.attachTo(content());
     }
 };
 
-QPushButton *button(const char *textKey, const std::function<void(QWidget *)> &press)
+QPushButton *createButton(const char *textKey, const std::function<void(QPushButton *)> &press)
 {
     auto *button = new QPushButton;
     setText(button, textKey);
@@ -82,8 +82,8 @@ QWidget *createDialogsPage()
     auto *steps = new StepContainer;
     steps->setSteps({new GuestStep, new StayStep});
     auto *panels = new QVBoxLayout;
-    for (const char *name : {"guest", "stay"}) {
-        auto *panel = new StepPanel(name, name == QLatin1String("guest") ? "name" : "check_in");
+    for (const auto &[stepName, titleKey] : {std::pair("guest", "name"), std::pair("stay", "check_in")}) {
+        auto *panel = new StepPanel(stepName, titleKey);
         auto *guest = new TextLabel("name");
         guest->setText("Grace Lin");
         Column{guest, stretch}.attachTo(panel->content());
@@ -94,24 +94,24 @@ QWidget *createDialogsPage()
     steps->setMinimumHeight(Theme::size(280));
 
     auto *tiles = new QWidget;
-    auto *layout = new TileLayout({new WakeUpTile, new Tile("message", icon("message"), 'M'), new Tile("remark")});
-    static_cast<Tile *>(layout->itemAt(1)->widget())->isDoubleWidth = true;
+    auto *messageTile = new Tile("message", icon("message"), 'M');
+    auto *layout = new TileLayout({new WakeUpTile, messageTile, new Tile("remark")});
+    messageTile->isDoubleWidth = true;
     layout->columns = 6;
     tiles->setLayout(layout);
 
+    const auto showMessage = [](QPushButton *) { TheAlert::show(Language::text("check_in_success")); };
+    const auto disableAfterConfirmation = [](QPushButton *button) {
+        TheAlert::confirm(Language::text("delete_alert"), {button, [button] { button->setEnabled(false); }});
+    };
+    const auto renameRoom = [](QPushButton *button) {
+        auto *panel = new RenameRoomPanel(button);
+        panel->open(button, {button, [button](const QString &room) { button->setText(room); }});
+    };
     Column{
-        Row{button("message", [](QWidget *) { TheAlert::show(Language::text("check_in_success")); }),
-            button("delete_gridColumn_vy_opera_item",
-                   [](QWidget *from) {
-                       TheAlert::confirm(Language::text("delete_alert"), {from, [from] { from->setEnabled(false); }});
-                   }),
-            button("rmno_gridColumn_vy_now_arrive",
-                   [](QWidget *from) {
-                       (new RenameRoomPanel(from))->open(from, {from, [from](const QString &room) {
-                                                                    static_cast<QPushButton *>(from)->setText(room);
-                                                                }});
-                   }),
-            stretch},
+        Row{createButton("message", showMessage),
+            createButton("delete_gridColumn_vy_opera_item", disableAfterConfirmation),
+            createButton(roomNumberTextKey, renameRoom), stretch},
         {createTitledFrame("Steps", Row{{steps, 1}, panels}), 1},
         createTitledFrame("Tiles", Column{tiles}),
     }

@@ -46,13 +46,14 @@ QWidget *createFramesPage()
     Column{new QLabel("Grace Lin")}.attachTo(group);
 
     auto *bar = new SingleChoiceButtonBar({"check_in", "cm_resrv_label", "market"});
-    auto *narrow = new SingleChoiceButtonBar({"check_in_nights", "basic:switch_to_another_hotel"}, 90);
+    constexpr int maxButtonWidth = 90;
+    auto *narrowBar = new SingleChoiceButtonBar({"check_in_nights", "basic:switch_to_another_hotel"}, maxButtonWidth);
     auto *disabledBar = new SingleChoiceButtonBar({"check_in", "cm_resrv_label"});
     disabledBar->setEnabled(false);
 
     auto *page = new QWidget;
     Column{Row{createTitledFrame("Texts", texts),
-               Column{createTitledFrame("One of several", Row{bar, narrow, disabledBar, stretch}),
+               Column{createTitledFrame("One of several", Row{bar, narrowBar, disabledBar, stretch}),
                       Row{createTitledFrame("Counts", Row{message, mail, stretch}), selected}, group}},
            Row{new CalloutWidget("left"), new CalloutWidget("right"), new CalloutWidget("top")},
            Row{new CalloutWidget("bottom"), new CalloutWidget("none")}, stretch}

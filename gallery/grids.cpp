@@ -37,11 +37,15 @@ Grid *makeGuestGrid(TableDensity density, int count)
     for (int i = 0; i < count; ++i)
         rows.append(guests[i % guests.size()]);
     grid->setRows(rows);
-    grid->selectRow(count > 5 ? 1 : 2);
-    const bool isBoard = density == TableDensity::Sheet;
-    const int headerHeight = isBoard ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight,
-              row = isBoard ? Theme::SheetRowHeight : Theme::RowHeight;
-    grid->setMinimumHeight(Theme::size(headerHeight + std::min(count, 8) * row) + 4);
+    constexpr int plainRow = 1, colouredRow = 2;
+    const bool isLong = count > 5;
+    grid->selectRow(isLong ? plainRow : colouredRow);
+    const bool isSheet = density == TableDensity::Sheet;
+    const int headerHeight = isSheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight,
+              rowHeight = isSheet ? Theme::SheetRowHeight : Theme::RowHeight;
+    const int visibleRows = std::min(count, 8);
+    constexpr int frameHeight = 4;
+    grid->setMinimumHeight(Theme::size(headerHeight + visibleRows * rowHeight) + frameHeight);
     return grid;
 }
 

@@ -76,7 +76,7 @@ int main(int argc, char **argv)
     if (!parser.isSet("picture"))
         return app.exec();
     auto *area = static_cast<QScrollArea *>(window.currentWidget());
-    area->setFocus();
+    area->setFocus(); // so that no control is shown with the focus
     // Enlarges the window, so that the picture shows the whole page.
     const int hiddenHeight = area->widget()->sizeHint().height() - area->viewport()->height();
     window.resize(window.width(), window.height() + std::max(0, hiddenHeight));

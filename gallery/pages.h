@@ -27,6 +27,7 @@ class WidgetStateTable : public QGridLayout
 public:
     WidgetStateTable();
 
+    // `setUp` prepares the control of each column. `Option` is the style option of this kind of control.
     template <class Control, class Option>
     void addControlRow(const char *caption, const std::function<void(Control *)> &setUp)
     {
@@ -42,6 +43,7 @@ public:
     }
 
 private:
+    // A control that is painted as if it were hovered, for example.
     template <class Control, class Option>
     struct WidgetInState : Control
     {

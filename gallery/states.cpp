@@ -14,7 +14,7 @@ WidgetStateTable::WidgetStateTable()
     int column = 1;
     for (const State &state : states)
         addWidget(createCaptionLabel(state.title), 0, column++);
-    setColumnStretch(column, 1);
+    setColumnStretch(column, 1); // an empty column takes the remaining width
 }
 
 QLabel *WidgetStateTable::createCaptionLabel(const char *text)
