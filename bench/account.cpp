@@ -13,43 +13,47 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
     ShownFolio folio;
+    const double stayId =
+        desk.hotel->database.queryValue("select min(id) from master_base where sta = IN_HOUSE").toDouble();
     measureMilliseconds([&](auto done) {
-        FMasterFacadeService::findByMasterId(
-            desk.hotel->database.queryValue("select min(id) from master_base where sta = IN_HOUSE").toDouble(),
-            {&desk.owner, [&folio, done](const std::optional<FMasterDto> &stay) {
-                 folio.stay = *stay;
-                 done();
-             }});
+        FMasterFacadeService::findByMasterId(stayId,
+                                             {&desk.owner, [&folio, done](const std::optional<FMasterDto> &stay) {
+                                                  folio.stay = *stay;
+                                                  done();
+                                              }});
     });
     Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(folio.stay));
     auto *stepContainer = desk.view->findChild<StepContainer *>();
+    constexpr auto depositStep = StaticConst::MASTER_STEP4, folioStep = StaticConst::MASTER_STEP6;
     for (const char *ordinal : {"first", "second", "third"}) {
-        stepContainer->setSelected(StaticConst::MASTER_STEP4);
+        stepContainer->setSelected(depositStep);
         desk.view->grab();
         printDuration(QByteArray("account opens, " + QByteArray(ordinal) + " time"),
                       measureMilliseconds([&](auto done) {
-                          stepContainer->setSelected(StaticConst::MASTER_STEP6);
+                          stepContainer->setSelected(folioStep);
                           desk.view->grab();
                           done();
                       }));
     }
 
     for (int i = 0; i < 2000; ++i) {
+        const bool isPayment = i % 5 == 0;
         AccountTransRmDto line;
         line.id = i;
-        line.taCode = i % 5 ? "2020" : "9000";
-        line.arrangeCode = i % 5 ? "20" : "98";
-        line.charge = i % 5 ? 12.5 : 0;
+        line.taCode = isPayment ? "9000" : "2020";
+        line.arrangeCode = isPayment ? "98" : "20";
+        line.charge = isPayment ? 0 : 12.5;
         folio.selectedLines.append(line);
     }
     QObject owner;
     ContextActionList<ShownFolio> actions(&owner, allFolioActions(), [&] { return folio; });
     constexpr int rounds = 100;
-    printDuration("actions and sums of 2000 lines", measureMilliseconds([&](auto done) {
-                                                        for (int i = 0; i < rounds; ++i) {
-                                                            FolioLineTotals::sumOfLines(folio.selectedLines);
-                                                            actions.refresh();
-                                                        }
-                                                        done();
-                                                    }) / rounds);
+    const double totalDuration = measureMilliseconds([&](auto done) {
+        for (int i = 0; i < rounds; ++i) {
+            FolioLineTotals::sumOfLines(folio.selectedLines);
+            actions.refresh();
+        }
+        done();
+    });
+    printDuration("actions and sums of 2000 lines", totalDuration / rounds);
 }

@@ -26,7 +26,7 @@ inline double measureMilliseconds(const std::function<void(std::function<void()>
     work([&ready] { ready = true; });
     while (!ready)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    QCoreApplication::sendPostedEvents();
+    QCoreApplication::sendPostedEvents(); // paints the window
     return timer.nsecsElapsed() / 1e6;
 }
 
@@ -50,9 +50,10 @@ public:
             qFatal("the practice hotel does not start");
         StaticVar::setServerUrl(hotel->address());
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
+        const LoginUtil::Credentials credentials{.userCode = "LIN", .password = "mivo", .hotelCode = "PRACTICE"};
         measureMilliseconds([&](auto done) {
             LoginUtil::startLogin(
-                {"LIN", "mivo", "PRACTICE"}, {&owner, [=](const UserDto &) { done(); }},
+                credentials, {&owner, [=](const UserDto &) { done(); }},
                 {&owner, [](const LoginUtil::Failure &failure) { qFatal("%s", qPrintable(failure.text)); }});
         });
         SyncDBUtil sync;

@@ -15,7 +15,7 @@ int main(int argc, char **argv)
     ReportDocument report;
     report.pageCount = 10;
     for (int page = 0; page < report.pageCount; ++page)
-        for (int i = 0; i < 250; ++i) {
+        for (int i = 0; i < 250; ++i) { // 50 lines with five texts each
             ReportPageItem item;
             item.x = 45 + i % 5 * 100;
             item.y = 40 + i / 5 * 15;

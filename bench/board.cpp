@@ -22,8 +22,9 @@ QList<RealTimeRoomSta> makeRooms()
         room.rmno = room.floor + QString::number(i % 40 + 1).rightJustified(2, u'0');
         room.rmtype = types[i % 5];
         room.roomSta = states[i % 7];
-        room.occSta = i % 3 ? RoomOccupancy::OCCUPIED : RoomOccupancy::VACANT;
-        if (i % 3)
+        const bool isOccupied = i % 3 != 0;
+        room.occSta = isOccupied ? RoomOccupancy::OCCUPIED : RoomOccupancy::VACANT;
+        if (isOccupied)
             room.names = QStringLiteral("客人 %1").arg(i);
         room.isDep = i % 4 ? "F" : "T";
         room.isVip = i % 9 ? "F" : "T";
@@ -45,7 +46,7 @@ int main(int argc, char **argv)
     QApplication app(argc, argv);
     Theme::apply(app);
     RoomStaClass boardOptions;
-    boardOptions.isFloor = boardOptions.isName = "T";
+    boardOptions.isFloor = boardOptions.isName = "T"; // groups the rooms by floor, and shows the guests' names
     RoomBoard::clampTileSizes(boardOptions);
     auto rooms = makeRooms();
 
@@ -59,7 +60,7 @@ int main(int argc, char **argv)
     double total = 0, slowest = 0;
     constexpr int rounds = 50;
     for (int round = 0; round < rounds; ++round) {
-        for (int i = round; i < rooms.size(); i += 20)
+        for (int i = round; i < rooms.size(); i += 20) // changes 50 of the 1000 rooms
             toggleClean(rooms[i]);
         const double duration = measureMilliseconds([&] { board.setRooms(rooms); });
         total += duration;

@@ -36,16 +36,17 @@ RECORDS(Stay)
 static const char *selectedMeasurement = "";
 
 template <class F>
-static void printThroughput(const char *label, qsizetype size, F work)
+static void printThroughput(const char *label, qsizetype byteCount, F work)
 {
-    if (!strstr(label, selectedMeasurement))
+    const bool isSelected = strstr(label, selectedMeasurement);
+    if (!isSelected)
         return;
     double best = 0;
     for (int round = 0; round < 7; ++round) {
         QElapsedTimer timer;
         timer.start();
         const auto result = work(); // its destruction isn't measured
-        best = std::max(best, size / 1e6 / (timer.nsecsElapsed() / 1e9));
+        best = std::max(best, byteCount / 1e6 / (timer.nsecsElapsed() / 1e9));
     }
     printf("%-28s %6.0f MB/s\n", label, best);
 }
@@ -56,7 +57,7 @@ int main(int argc, char **argv)
         selectedMeasurement = argv[1];
     configureEnvironment();
     QList<Stay> stays(20000);
-    const auto now = QDateTime::fromMSecsSinceEpoch(1714527000000);
+    const auto now = QDateTime::fromMSecsSinceEpoch(1714527000000); // 1 May 2024
     for (qsizetype i = 0; i < stays.size(); ++i) {
         auto &stay = stays[i];
         stay.id = stay.accnt = stay.linkId = 1000000 + i;

@@ -14,11 +14,12 @@ double secondsSinceStart()
     QFile stat("/proc/self/stat");
     if (!stat.open(QFile::ReadOnly))
         qFatal("no /proc/self/stat");
-    // The program's name may contain spaces. The start time is the 20th field after it.
+    // The program's name may contain spaces, so the fields are counted from the ")" after it.
+    constexpr int startTimeField = 19;
     const auto fields = stat.readAll().split(')').last().simplified().split(' ');
     timespec now;
     clock_gettime(CLOCK_BOOTTIME, &now);
-    return now.tv_sec + now.tv_nsec / 1e9 - fields[19].toDouble() / sysconf(_SC_CLK_TCK);
+    return now.tv_sec + now.tv_nsec / 1e9 - fields[startTimeField].toDouble() / sysconf(_SC_CLK_TCK);
 }
 
 class FirstPaintReporter : public QObject
@@ -46,6 +47,7 @@ public:
     QObject *create(const QString &, const QString &) override
     {
         auto *watch = new FirstPaintReporter;
+        // Qt creates plugins before the application is complete, so the filter is installed in the event loop.
         QTimer::singleShot(0, watch, [watch] { qApp->installEventFilter(watch); });
         return watch;
     }

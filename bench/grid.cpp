@@ -31,7 +31,7 @@ QList<Stay> makeStays(int count)
     for (int i = 0; i < count; ++i) {
         rows[i].id = i + 1;
         rows[i].rmno = QString::number(101 + i * 7 % 900);
-        rows[i].name = QStringLiteral("Guest %1").arg(i * 7919 % count);
+        rows[i].name = QStringLiteral("Guest %1").arg(i * 7919 % count); // unsorted
         rows[i].arr = day.addDays(i % 30);
         rows[i].dep = day.addDays(i % 30 + 2);
         rows[i].charge = Money(i * 1.25);
@@ -86,7 +86,9 @@ int main(int argc, char **argv)
     const int steps = 500;
     for (int i = 0; i < steps; ++i) {
         const double frameDuration = measureMilliseconds([&] {
-            grid.verticalScrollBar()->setValue(i < steps / 2 ? i * 3 : i * 190);
+            const bool isSlowScrolling = i < steps / 2;
+            const int distancePerStep = isSlowScrolling ? 3 : 190;
+            grid.verticalScrollBar()->setValue(i * distancePerStep);
             repaintNow(grid);
         });
         slowest = std::max(slowest, frameDuration);
@@ -106,7 +108,7 @@ int main(int argc, char **argv)
     tree.resize(1024, 768);
     tree.show();
     tree.setRows(groups);
-    for (int row = 19; row > 0; --row)
+    for (int row = 19; row > 0; --row) // all branches except the first, which is measured below
         tree.expandItem(row);
     repaintNow(tree);
     for (const bool open : {true, false, true})

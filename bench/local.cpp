@@ -59,12 +59,13 @@ static void downloadCodeTables()
 
 static void printLookupDurations(const char *label, const std::function<void()> &work)
 {
-    const double firstDuration = measureMilliseconds(work) * 1000;
-    const double repeatedDuration = measureMilliseconds([&] {
+    const double firstMicroseconds = measureMilliseconds(work) * 1000;
+    // The milliseconds for 1000 calls are the microseconds for one.
+    const double repeatedMicroseconds = measureMilliseconds([&] {
         for (int i = 0; i < 1000; ++i)
             work();
     });
-    printf("%-36s %7.1f us first, %5.2f us later\n", label, firstDuration, repeatedDuration);
+    printf("%-36s %7.1f us first, %5.2f us later\n", label, firstMicroseconds, repeatedMicroseconds);
 }
 
 int main(int argc, char **argv)
@@ -74,17 +75,17 @@ int main(int argc, char **argv)
     QTemporaryDir folder;
     setStorageFolder(folder.path());
 
-    const auto name = [](auto &row, int i) {
+    const auto fillCodeAndDescriptions = [](auto &row, int i) {
         row.code = QString::number(i);
         row.descript = QStringLiteral("代码 %1").arg(i);
         row.descriptEn = QStringLiteral("Code %1").arg(i);
     };
     generateCodeTable<CodeBase>(10000, [&](CodeBase &row, int i) {
-        name(row, i);
+        fillCodeAndDescriptions(row, i);
         row.parentCode = QStringLiteral("list%1").arg(i / 50);
     });
     generateCodeTable<TranslateTable>(7000, [&](TranslateTable &row, int i) {
-        name(row, i);
+        fillCodeAndDescriptions(row, i);
         row.catalog = QStringLiteral("rate_code");
     });
     generateCodeTable<SysOption>(2000, [](SysOption &row, int i) {
@@ -93,23 +94,23 @@ int main(int argc, char **argv)
         row.setValue = u'T';
     });
     generateCodeTable<CodeTransaction>(1000, [&](CodeTransaction &row, int i) {
-        name(row, i);
+        fillCodeAndDescriptions(row, i);
         row.arrangeCode = i % 2 ? QStringLiteral("98") : QStringLiteral("10");
-        row.codeTag = QStringLiteral("0%10%2").arg(i % 6).arg(i % 9);
+        row.codeTag = QStringLiteral("0%10%2").arg(i % 6).arg(i % 9); // marks codes for bank cards and cheques
         row.categoryCode = QStringLiteral("C1");
     });
 
     FakeHttpServer server;
-    QByteArray packed = SimpleBytesCompress::compress(generatedCodeTables);
+    QByteArray compressedTables = SimpleBytesCompress::compress(generatedCodeTables);
     server.createReply = [&](const QByteArray &, const QByteArray &body) {
-        return FakeHttpServer::response(amf::packReply(amf::parsePacket(body), packed));
+        return FakeHttpServer::response(amf::packReply(amf::parsePacket(body), compressedTables));
     };
     Service::session_invalid = false;
     Service::hotelIdsProvider = [] { return HotelIds(1, 1); };
     RemoteConn::setEndpoint(server.url(QStringLiteral("amf")));
 
     printf("synchronisation of 20,000 rows       %7.1f ms\n", measureMilliseconds(downloadCodeTables));
-    packed = SimpleBytesCompress::compress(QVariantMap());
+    compressedTables = SimpleBytesCompress::compress(QVariantMap()); // no table has changed
     EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::LAST_IS_TRAIN, QStringLiteral("false"));
     printf("a later one without changes          %7.1f ms\n", measureMilliseconds(downloadCodeTables));
 

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int rmtypes = 60, days = 370;
+constexpr int roomTypeCount = 60, dayCount = 370;
 
 } // namespace
 
@@ -26,9 +26,9 @@ int main(int argc, char **argv)
     const QDate first(2024, 5, 1);
     QStringList codes;
     QList<CodeRatecodeDetail> prices;
-    for (int rmtype = 0; rmtype < rmtypes; ++rmtype) {
+    for (int rmtype = 0; rmtype < roomTypeCount; ++rmtype) {
         codes += QStringLiteral("T%1").arg(rmtype);
-        for (int day = 0; day < days; ++day) {
+        for (int day = 0; day < dayCount; ++day) {
             prices.emplaceBack();
             prices.last().code = "RACK";
             prices.last().rmtype = codes.last();
@@ -41,8 +41,8 @@ int main(int argc, char **argv)
     DayPriceModel priceModel;
     SheetTable table(&priceModel);
     table.resize(1240, 700);
-    std::printf("open %d prices   %6.1f ms\n", rmtypes * days, measureMilliseconds([&] {
-                    PriceSheet sheet(first, days, codes);
+    std::printf("open %d prices   %6.1f ms\n", roomTypeCount * dayCount, measureMilliseconds([&] {
+                    PriceSheet sheet(first, dayCount, codes);
                     QList<CodeRatecodeDetail> read;
                     amf::Reader(answer).read(QMetaType::fromType<QList<CodeRatecodeDetail>>(), &read);
                     sheet.load(read);
@@ -50,6 +50,7 @@ int main(int argc, char **argv)
                     table.show();
                     table.repaint();
                 }));
+    // Scrolls down and to the right.
     double total = 0, slowest = 0;
     constexpr int steps = 300;
     for (int step = 0; step < steps; ++step) {

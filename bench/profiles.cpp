@@ -13,6 +13,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
+    // Creates guests with the ids 100001 to 300000. Their names are short, such as "Tom", and end with the id.
     desk.hotel->database.runAll(
         "with recursive n(i) as (select 100001 union all select i + 1 from n where i < 300000) "
         "insert into guest_base(id, hotel_id, name, id_no) "
@@ -37,7 +38,8 @@ int main(int argc, char **argv)
     QTest::qWait(2000); // excludes the screen's own requests
     auto *list = desk.view->findChild<MiddleContent *>()->currentClient()->findChild<ListView *>();
     for (const char *text : {"Tom", "Ras", "Lin"}) {
-        list->searchBar->fields->set("b.name like ?%", QString(text));
+        constexpr auto guestNameField = "b.name like ?%"; // the fields are named after their conditions
+        list->searchBar->fields->set(guestNameField, QString(text));
         printDuration(QByteArray("search for ") + text, measureSearch(list, [&] { list->search(); }));
         desk.view->grab();
         for (auto *page : list->findChildren<QPushButton *>())

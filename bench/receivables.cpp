@@ -21,10 +21,11 @@ int main(int argc, char **argv)
         "from n, business_day b");
     ArAccountDto account;
     measureMilliseconds([&](auto done) {
-        ArAccountFacade::findArByArid("806", "0", {&desk.owner, [&account, done](const QList<ArAccountDto> &found) {
-                                                       account = found.first();
-                                                       done();
-                                                   }});
+        ArAccountFacade::findArByArid("806", ArAccountFacade::noLink,
+                                      {&desk.owner, [&account, done](const QList<ArAccountDto> &found) {
+                                           account = found.first();
+                                           done();
+                                       }});
     });
     QList<ArAccount> entries;
     printDuration("the hotel's answer", measureMilliseconds([&](auto done) {
@@ -39,7 +40,7 @@ int main(int argc, char **argv)
     QTest::qWait(4000); // excludes the screen's own requests
     desk.view->grab();
     for (const char *time : {"first", "second", "third"}) {
-        screen->showOpenEntries({});
+        screen->showOpenEntries({}); // empties the list
         printDuration(QByteArray("20000 entries shown, " + QByteArray(time) + " time"),
                       measureMilliseconds([&](auto done) {
                           screen->showOpenEntries(entries);

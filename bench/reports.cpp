@@ -15,7 +15,7 @@ int main(int argc, char **argv)
     ReportRequest request;
     request.reportCode = "NIGHTS";
     request.hotelId = 9;
-    Views::openClient(StaticConst::CLIENT_REPORT_VIEWER);
+    Views::openClient(StaticConst::CLIENT_REPORT_VIEWER); // creates the screen, which isn't measured
     auto *pages = desk.view->findChild<ReportView *>();
     // The practice hotel runs in the same process, so its time to lay out the report is included.
     const auto measurePageLoad = [&](const std::function<void()> &requestPage) {

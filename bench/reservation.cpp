@@ -41,9 +41,9 @@ int main(int argc, char **argv)
                              "from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
     FMasterDto saved;
     const Callback<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
-    const auto saveAndMeasure = [&](const FMasterDto &stay, const FMasterDto &loaded) {
+    const auto saveAndMeasure = [&](const FMasterDto &stay, const FMasterDto &stayBeforeEdit) {
         return measureMilliseconds([&](auto done) {
-            StayDesk::checkInOrSaveStay(stay, loaded,
+            StayDesk::checkInOrSaveStay(stay, stayBeforeEdit,
                                         {&desk.owner,
                                          [&saved, done](const FMasterDto &answer) {
                                              saved = answer;
@@ -66,9 +66,11 @@ int main(int argc, char **argv)
         return std::pair(rooms, time);
     };
     const auto roomsAndDuration = fetchRoomsAndMeasure();
+    const QList<ResrvListDto> rooms = roomsAndDuration.first;
     printDuration("their list arrives", roomsAndDuration.second);
+    constexpr auto alwaysF = "F"; // the server requires this argument
     printDuration("all get their numbers", measureMilliseconds([&](auto done) {
-                      FMasterFacadeService::autoArrangeRooms(roomsAndDuration.first, "F",
+                      FMasterFacadeService::autoArrangeRooms(rooms, alwaysF,
                                                              {&desk.owner, [=](const QVariant &) { done(); }}, failed);
                   }));
     printDuration("the reservation is read again", measureMilliseconds([&](auto done) {

@@ -10,7 +10,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    // Copies the stays of five guests until there are five thousand.
+    // Copies the stays of five guests until there are five thousand, in a temporary table.
     desk.hotel->database.runAll(
         "create temp table many as "
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "
@@ -21,15 +21,17 @@ int main(int argc, char **argv)
         "    real_rate = i % 700;"
         "alter table many drop column i; insert into master_base select * from many;"
         "insert into master_guest(id, name) select id, 'Guest ' || (id * 7919 % 5000) from many;");
-    Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(FrontDesk::Departed));
+    Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(FrontDesk::Departed)); // the rows are replaced below
     auto *screen = desk.view->findChild<DetailDataGridClient *>();
-    auto *list = screen->findChild<ListView *>();
+    auto *list = screen->findChild<ListView *>(); // the screen has several, and shows one of them
     for (auto *view : screen->findChildren<ListView *>())
         if (view->isVisible())
             list = view;
     Container answer;
+    constexpr int firstPage = 1, unlimitedPageSize = 0;
     measureMilliseconds([&](auto done) {
-        FMasterFacadeService::listReserve1({}, 1, 0, StayLists::serverListNumber(StayLists::InHouse), {},
+        FMasterFacadeService::listReserve1({}, firstPage, unlimitedPageSize,
+                                           StayLists::serverListNumber(StayLists::InHouse), {},
                                            {&desk.owner, [&answer, done](const Container &rows) {
                                                 answer = rows;
                                                 done();

@@ -76,9 +76,10 @@ int main(int argc, char **argv)
     int keys = 0;
     for (int typed = 1; typed <= 600; ++typed) {
         Views::openClient(StaticConst::CLIENT_MASTER);
+        // Types values into several fields. Tab goes to the next one.
         for (const char key : QByteArray("2\t\tST\t506\tSandra Kim\t\t02\tP12345\t")) {
             auto *field = QApplication::focusWidget();
-            if (!field || !key)
+            if (!field)
                 break;
             if (key == '\t')
                 QTest::keyClick(field, Qt::Key_Tab);
