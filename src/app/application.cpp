@@ -43,7 +43,7 @@ static void showDataLossMessage(const QString &path, const QString &renamedPath)
     const auto *messageKey = messageKeys.value(QFileInfo(path).fileName());
     if (!messageKey)
         return;
-    // Any thread may find the damaged file, but only the main thread can show a dialog.
+    // Shown later, because the program may find the damaged file before its window exists.
     QTimer::singleShot(0, qApp, [messageKey, renamedPath] {
         TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(messageKey), renamedPath),
                        Language::warningAlert());

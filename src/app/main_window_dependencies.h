@@ -28,7 +28,7 @@ struct MainWindowDependencies
     };
     std::function<QWidget *()> createQuickSearch;
     OpenPanelNextToButton openUnfinishedRecords; // the tray
-    OpenPanelNextToButton openEndingDayUses;     // guests who stay by the hour and should leave now
+    OpenPanelNextToButton openEndingDayUses;     // guests who stay by the hour and have to leave soon
     OpenPanelNextToButton openUserPhoneActionsPanel, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;

@@ -64,8 +64,8 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
 {
     auto *guests = new QLabel(toStringList(affected.guestNames).join(u','));
     guests->setToolTip(guests->text());
-    const bool affectsGuests = affected.accounts.isValid(); // the accounts of the guests
-    if (!affectsGuests)
+    const bool hasAffectedRecords = affected.accounts.isValid();
+    if (!hasAffectedRecords)
         guests->hide();
     auto *supervisor = new SuggestDataInput({}, createServerListSource("list_user_f"));
     auto *password = new PasswordInput;

@@ -91,7 +91,7 @@ public:
         : reader(reader)
         , index(reader.currentReferenceTableSizes.objects++)
     {
-        const bool isFirstReading = index == reader.objects.size(); // readObjectAgain() reads it later
+        const bool isFirstReading = index == reader.objects.size(); // false in readObjectAgain()
         if (isFirstReading) {
             auto tableSizesBeforeObject = reader.currentReferenceTableSizes;
             --tableSizesBeforeObject.objects;
@@ -206,7 +206,7 @@ const QString &Reader::readText()
     }
     if (!lengthOrIndex || !hasEnoughBytesOrSetError(lengthOrIndex))
         return empty;
-    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // readObjectAgain() reads it later
+    const bool isFirstReading = currentReferenceTableSizes.texts == texts.size(); // false in readObjectAgain()
     if (isFirstReading)
         texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
     cursor += lengthOrIndex;
@@ -488,8 +488,7 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
         return nullptr;
     for (quint32 i = 0; i < fieldCount && errorText.isEmpty(); ++i)
         traits.fields.push_back(readText());
-    const bool isFirstReading =
-        currentReferenceTableSizes.classes == classes.size(); // readObjectAgain() reads it later
+    const bool isFirstReading = currentReferenceTableSizes.classes == classes.size(); // false in readObjectAgain()
     if (isFirstReading) {
         if (!traits.name.isEmpty())
             traits.recordType = RecordType::findByName(traits.name.toLatin1());

@@ -47,8 +47,8 @@ QWidget *findLastUsedList(const QWidget *screen)
 
 bool isTextField(const QWidget *field)
 {
-    const bool isInDropDownList = qobject_cast<const DropField *>(field->parentWidget());
-    return qobject_cast<const QLineEdit *>(field) && !isInDropDownList;
+    const bool isPartOfDropField = qobject_cast<const DropField *>(field->parentWidget());
+    return qobject_cast<const QLineEdit *>(field) && !isPartOfDropField;
 }
 
 // Makes a field process its input although a panel or dialog covers it. When the popup opened, it took the focus, but

@@ -104,7 +104,7 @@ void CellStore::sendWaitingValues()
     }
 }
 
-// While the returned object exists, handleFailure() is called for each remote call that fails.
+// Calls handleFailure() if a remote call fails that was sent while the returned object existed.
 BackgroundCallScope CellStore::createScopeHandlingFailure(const QString &valueKey)
 {
     const auto self = shared_from_this();

@@ -114,7 +114,8 @@ void RecordModel::addRow(const QVariant &value, int before)
     auto *nextNode = before < 0 ? nullptr : displayedNodes[before];
     auto *parent = nextNode ? nextNode->parent : nullptr;
     auto &nodes = nextNode ? siblings(*nextNode) : topNodes;
-    const auto insertPosition = // the end of the list if there is no next node
+    // If there is no next node, this is the end of the list.
+    const auto insertPosition =
         std::find_if(nodes.begin(), nodes.end(), [nextNode](const auto &node) { return node.get() == nextNode; });
     const int row = nextNode ? before : rowCount();
     beginInsertRows({}, row, row);
@@ -198,12 +199,12 @@ void RecordModel::createChildNodes(Node &node) const
 }
 
 // Appends the nodes and, below each open branch, its children.
-void RecordModel::appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &openNodes) const
+void RecordModel::appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &result) const
 {
     for (const auto &node : nodes) {
-        openNodes.push_back(node.get());
+        result.push_back(node.get());
         if (node->isOpen)
-            appendNodesOfOpenBranches(node->children, openNodes);
+            appendNodesOfOpenBranches(node->children, result);
     }
 }
 
@@ -341,8 +342,9 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
     if (!isChineseDescription)
         return shownText;
     const auto updateColumn = [this, column] {
-        if (!displayedNodes.empty()) // the signal isn't const, but this function is
-            Q_EMIT const_cast<RecordModel *>(this)->dataChanged(index(0, column), index(rowCount() - 1, column));
+        auto *model = const_cast<RecordModel *>(this); // this function is const, but the signal isn't
+        if (!displayedNodes.empty())
+            Q_EMIT model->dataChanged(index(0, column), index(rowCount() - 1, column));
     };
     return LangFacadeService::translate(shownText, {this, updateColumn});
 }

@@ -142,7 +142,7 @@ private:
     static QVariant rowWithChildren(const Node &node);
     // Returns the list of nodes that contains this node.
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
-    void appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &openNodes) const;
+    void appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &result) const;
     int countDisplayedDescendants(int row) const;
     bool hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const;
     QVariant valueToSortBy(const QVariant &row, bool sortsByFieldDate) const;

@@ -96,8 +96,8 @@ private:
         // Other keys, such as Caps Lock, select no row. The user may press them before they type the next record.
         const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
         // In a field, only one Enter is ignored, and none after the user has edited the text.
-        const bool isFirstKeyInField = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
-        if (isText || isNavigation || isFirstKeyInField)
+        const bool isNewKeyPressInField = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
+        if (isText || isNavigation || isNewKeyPressInField)
             widgetIgnoringEnter = nullptr;
         return isIgnored;
     }

@@ -120,8 +120,8 @@ void ThemeProxyStyle::polish(QWidget *widget)
     QProxyStyle::polish(widget);
     // Only windows get the style sheet. A widget that has no parent yet may become part of a form later. So it gets the
     // style sheet only if it is really shown as a window.
-    const bool wasShownBefore = widget->testAttribute(Qt::WA_WState_Created);
-    if (wasShownBefore)
+    const bool isBeingShown = widget->testAttribute(Qt::WA_WState_Created); // Qt sets this just before the first show
+    if (isBeingShown)
         applyStyleSheetToWindow(widget);
     else if (!widget->parentWidget())
         widget->installEventFilter(this);
