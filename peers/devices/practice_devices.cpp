@@ -115,6 +115,7 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
     }
     receivedCommands += text;
     const auto channel = fields.takeFirst();
+    const auto operation = fields.value(0);
     const auto state = simulatedStates.value(channel);
     if (channel == SCAN)
         scannerConnection = socket;
@@ -123,9 +124,9 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
         socket->disconnectFromHost();
         return;
     }
-    if (state == "stall" || (state == "blind" && fields.value(0) == takePhoto))
+    if (state == "stall" || (state == "blind" && operation == takePhoto))
         return;
-    if (state == "pin" && fields.value(0) != queryOutcome) {
+    if (state == "pin" && operation != queryOutcome) {
         // After the guest has typed the PIN, the terminal still charges the card.
         delayedActions[channel].append([this, command = QStringList{channel} + fields] { executeCommand(command); });
         socket->disconnectFromHost();
