@@ -5,16 +5,11 @@
 
 #include <memory>
 
-// New records belong to this hotel group.
-constexpr int groupId = 2;
-
-// main() sets these variables from the program's options.
-// New records belong to this hotel.
-inline int hotelId = 9;
-// The weekdays with higher room rates in a new hotel; 0 is Sunday.
-inline QByteArray weekendWeekdays = "5,6";
-// Whether a new hotel is filled with English names and texts instead of Chinese ones.
-inline bool isEnglishHotel = false;
+constexpr int groupId = 2; // the hotel group of new records
+// main() sets the next three variables from the program's options.
+inline int hotelId = 9;                    // the hotel of new records
+inline QByteArray weekendWeekdays = "5,6"; // the weekdays with higher room rates in a new hotel; 0 is Sunday
+inline bool isEnglishHotel = false;        // whether a new hotel has English names and texts instead of Chinese ones
 
 struct sqlite3;
 struct sqlite3_stmt;

@@ -172,6 +172,7 @@ REPORT(){
 column(日期 Date, 70); column(房号 Room, 55); column(房类 Type, 90); column(房价码 Rate code, 80); column(房费 Room, 70, money);
 column(早餐 Breakfast, 70, money); column(合计 Total, 70, money);
 with night as (
+    -- The codes of room charges begin with 10.
     select day, rmno, ratecode, total(iif(ta_code like '10%', charge, 0)) room,
         total(iif(ta_code = breakfast, charge, 0)) meal
     from revenue, usual_code

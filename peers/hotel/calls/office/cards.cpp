@@ -251,13 +251,13 @@ void chargeMemberCard(Call &call, const QVariantMap &payment)
     const auto account = findMainCardAccount(call, cardId);
     if (!account)
         throw CallRejected{call.localized("没有这张卡", "There is no such card")};
-    auto accountWithHold = requireOpenCardAccount(call, account->id.toString());
+    auto payingAccount = requireOpenCardAccount(call, account->id.toString());
     // The amount that is held on the card for this stay can be used for the payment.
     const auto fromHoldsForStay = QStringLiteral(" from card_hold where card_id = ? and accnt = ?");
     const QVariantList cardAndStay{cardId, payment["accnt"]};
     const auto heldAmount = call.database.queryValue("select total(amount)" + fromHoldsForStay, cardAndStay);
-    accountWithHold.freeze -= heldAmount.toDouble();
-    bookCardEntry(call, accountWithHold,
+    payingAccount.freeze -= heldAmount.toDouble();
+    bookCardEntry(call, payingAccount,
                   {{"charge", amount}, {"taCode", payment["taCode"]}, {"taRemark", payment["rmno"]}, {"forBill", 1}});
     if (amount > 0)
         call.database.run("update accredit set tag = CAPTURED, amount_use = amount where id in (select id" +

@@ -15,6 +15,7 @@ template <class T>
 std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const QString &channel,
                                          const QString &condition = "1", const QVariantList &values = {})
 {
+    // A rule has a field for each weekday, with the number of rooms.
     static const char *const weekdayFields[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
     const auto rule = call.database.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
                                                  condition + " order by id desc",
@@ -228,7 +229,7 @@ static QList<MetaOtaDto> listOnlineChannels(Call &call)
 static QList<CodeRuleDto> listOnlinePaymentMethods(Call &call)
 {
     CodeRuleDto prepaid;
-    prepaid.type = "PM";
+    prepaid.type = "PM"; // payment method
     prepaid.ota = "OTA";
     prepaid.code = "PRE";
     prepaid.name = call.localized("预付", "Prepaid");
@@ -252,11 +253,11 @@ CallHandlers channelCallHandlers()
 
         {"wechatRmsumFacade.findQRCodeUrl", [](Call &call) { return QString(call.hotel.address() + "hotel.html"); }},
         {"wechatRmsumFacade.page",
-         [](Call &call, int page, int size) { // pages count from 1
+         [](Call &call, int page, int size) {
              Container answer;
              const auto products = call.database.queryRowsWithFieldNames("select * from online_product order by id");
              answer.totalRows = int(products.size());
-             answer.firstResult = std::max(1, page);
+             answer.firstResult = std::max(1, page); // in this call, the number of the page
              answer.maxResults = size;
              answer.results = products.mid((answer.firstResult - 1) * size, size);
              return answer;

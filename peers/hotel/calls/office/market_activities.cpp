@@ -156,7 +156,7 @@ namespace {
 Container listActivities(Call &call, Ignored, Ignored, const QString &condition, const QString &page,
                          const QString &filter)
 {
-    constexpr int size = 30;
+    constexpr int pageSize = 30;
     // The client's condition begins with "and". It contains field names, which are replaced by the columns.
     auto conditionSql = condition;
     for (const auto &field : RecordType::of<MarketActivity>().fields)
@@ -183,9 +183,10 @@ Container listActivities(Call &call, Ignored, Ignored, const QString &condition,
     }
     Container answer;
     answer.totalRows = int(activities.size());
-    answer.maxResults = size;
-    answer.firstResult = (std::max(1, page.toInt()) - 1) * size + 1;
-    answer.results = activities.mid(answer.firstResult - 1, size);
+    answer.maxResults = pageSize;
+    const int pageNumber = std::max(1, page.toInt()), firstIndex = (pageNumber - 1) * pageSize;
+    answer.firstResult = firstIndex + 1; // the client counts from 1
+    answer.results = activities.mid(firstIndex, pageSize);
     return answer;
 }
 

@@ -171,10 +171,10 @@ AuditResultDto auditStatus(Call &call, const QString &station)
             {station});
     result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
     result.auditSteps = listAuditSteps(call);
+    const auto nameField = call.localized("descript", "descriptEn").toLatin1();
     if (!otherRun.isEmpty())
         result.message = call.localized("%1 正在 %2 夜审", "%1 is closing the day at %2")
-                             .arg(value(otherRun[0], "userCode").toString(),
-                                  value(otherRun[0], call.localized("descript", "descriptEn").toLatin1()).toString());
+                             .arg(value(otherRun[0], "userCode").toString(), value(otherRun[0], nameField).toString());
     return result;
 }
 

@@ -316,6 +316,7 @@ CallHandlers receivableCallHandlers()
          [](Call &call, const QString &id, const ArMaster &account, const ArMasterGuest &guest, const QString &name) {
              saveReceivableAccount(call, id.toDouble(), account, guest, name);
          }},
+        // ?2 contains the transaction codes that can be posted to account ?1, or "*" for all codes.
         {"arAccountFacadeService.addSubPosting",
          runSql("insert into ar_account_sub(accnt, type, tag, ta_codes) values (?1, 'POSTING', '1', ?2)")},
         {"arAccountFacadeService.updateSubPosting", runSql("update ar_account_sub set ta_codes = ?2 where accnt = ?1")},
@@ -398,7 +399,7 @@ CallHandlers receivableCallHandlers()
                     "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
          [](Call &call, const ArApplyDetailDto &searchCriteria) {
-             // Without the number of a match or an entry, which is then 0, returns those of all.
+             // In `closeId` and `number`, 0 stands for any number.
              return call.database.queryRowsWithFieldNames(
                  "select * from ar_apply_detail_dto "
                  "where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 in (number, inumber)) "

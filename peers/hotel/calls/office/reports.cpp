@@ -86,12 +86,13 @@ void addTableWithTotals(PageLayout &paper, const QList<ReportColumn> &columns, c
 // Replaces the parameters of a statement, such as ":arrdate", by their values.
 QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
 {
-    static const QRegularExpression name(":([A-Za-z_]\\w*)");
+    static const QRegularExpression parameterName(":([A-Za-z_]\\w*)");
     QString boundStatement;
     qsizetype position = 0;
-    for (auto matches = name.globalMatch(statement); matches.hasNext();) {
+    for (auto matches = parameterName.globalMatch(statement); matches.hasNext();) {
         const auto match = matches.next();
-        auto value = match.captured(1) == u"USER" ? call.session->userCode : parameters.value(match.captured(1));
+        const auto name = match.captured(1);
+        auto value = name == u"USER" ? call.session->userCode : parameters.value(name);
         if (!value.isValid())
             value = QString();
         const auto sqlLiteral = bindSqlValues(u"?", {value});
