@@ -32,7 +32,8 @@ QVariant guestOrBookerName(const QVariantList &rows, const QVariant &room)
     return row == rows.end() ? name : value(*row, "username");
 }
 
-// Fetches all rooms of the blocks to which the rows belong.
+// Fetches all rooms of the reservation blocks to which the rows belong. A block has rooms of one type for the same
+// days.
 void fetchRoomsOfBlocks(const QVariantList &rows, const Callback<QList<ResrvListDto>> &done)
 {
     QStringList blocks;
@@ -54,7 +55,7 @@ QWidget *createAvailableRoomNumberEditor(QWidget *parent, const QVariant &room)
     auto listDefinition = SuggestRmno;
     listDefinition.checkUnlistedCodeExists = [](const QString &, const Callback<bool> &answer) { answer(true); };
     auto *roomNumberInput = new SuggestDataInput(listDefinition, fetchFreeRooms, parent);
-    roomNumberInput->holdsFocusUntilLoaded = true; // the selected room also determines the room type of the row
+    roomNumberInput->holdsFocusUntilLoaded = true; // the row takes its room type from the loaded room
     return roomNumberInput;
 }
 
@@ -62,16 +63,21 @@ void ArrangeRooms::openForReservations(const QVariantList &rows, const Callback<
 {
     auto reservations = rows;
     reservations.removeIf([](const QVariant &row) { return !StayLists::canAssignRoomsToStay(row); });
-    const auto openWithRooms = [reservations, proceed](const QList<ResrvListDto> &rooms) {
-        const auto selected = StayLists::findSelectedReservedRooms(reservations, rooms);
-        if (!selected.rooms.isEmpty())
-            (new ArrangeRooms(reservations, selected.rooms))->open(proceed);
-        if (selected.hasUnsupportedRow)
-            TheAlert::show(Language::text("data_error"));
-        else if (selected.rooms.isEmpty())
-            TheAlert::show(Language::text("no_rowhouse_note"));
+    const auto handleRooms = [reservations, proceed](const QList<ResrvListDto> &rooms) {
+        openWithRooms(reservations, rooms, proceed);
     };
-    fetchRoomsOfBlocks(reservations, {UserManager::sessionContext(), openWithRooms});
+    fetchRoomsOfBlocks(reservations, {UserManager::sessionContext(), handleRooms});
+}
+
+void ArrangeRooms::openWithRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms, const Callback<> &proceed)
+{
+    const auto selected = StayLists::findSelectedReservedRooms(rows, rooms);
+    if (!selected.rooms.isEmpty())
+        (new ArrangeRooms(rows, selected.rooms))->open(proceed);
+    if (selected.hasUnsupportedRow) // a row that is neither a reservation nor a guest
+        TheAlert::show(Language::text("data_error"));
+    else if (selected.rooms.isEmpty())
+        TheAlert::show(Language::text("no_rowhouse_note"));
 }
 
 ArrangeRooms::ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms)
@@ -113,17 +119,19 @@ void ArrangeRooms::showRooms(const QList<ResrvListDto> &rooms)
     reservedRoomGrid->setRows(loadedRooms);
 }
 
-void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks)
+void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &serverRooms)
 {
-    const auto rooms = StayLists::findSelectedReservedRooms(reservationRows, roomsOfBlocks).rooms;
-    if (!std::ranges::equal(rooms, loadedRooms, {}, &ResrvListDto::rmno, &ResrvListDto::rmno))
+    const auto rooms = StayLists::findSelectedReservedRooms(reservationRows, serverRooms).rooms;
+    const auto hasSameNumber = [](const ResrvListDto &a, const ResrvListDto &b) { return a.rmno == b.rmno; };
+    const bool areNumbersUnchanged = std::ranges::equal(rooms, loadedRooms, hasSameNumber);
+    if (!areNumbersUnchanged)
         showRooms(rooms);
 }
 
-Callback<Fault> ArrangeRooms::createReloadingFaultHandler()
+void ArrangeRooms::showFaultThenReload(const Fault &fault)
 {
     const auto reload = [this] { fetchRoomsOfBlocks(reservationRows, {this, &ArrangeRooms::showRoomsIfChanged}); };
-    return {this, [=, this](const Fault &fault) { showFault(fault, {this, reload}); }};
+    showFault(fault, {this, reload});
 }
 
 QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
@@ -145,7 +153,9 @@ void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend
         const auto toSend = std::ranges::find(roomsToSend, current.id, &ResrvListDto::id);
         if (loaded == loadedRooms.end() || toSend == roomsToSend.end())
             return false;
-        return current.rmno != loaded->rmno && current.rmno != toSend->rmno;
+        const bool isChanged = current.rmno != loaded->rmno;
+        const bool hasColleagueChosenSameRoom = current.rmno == toSend->rmno;
+        return isChanged && !hasColleagueChosenSameRoom;
     };
     const auto runOrRefuse = [=, this](const QList<ResrvListDto> &currentRooms) {
         if (std::ranges::none_of(currentRooms, hasColleagueChangedNumber))
@@ -165,11 +175,15 @@ void ArrangeRooms::saveRoomNumbers()
     const auto rooms = roomsWithEnteredNumber();
     if (rooms.isEmpty())
         return close();
-    const auto saveAndClose = [=, this] {
-        FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, {this, [this](const QVariant &) { close(); }},
-                                                        createReloadingFaultHandler());
-    };
+    const auto saveAndClose = [=, this] { sendRoomNumbers(rooms, [this] { close(); }); };
     runIfRoomsAreUnchanged(rooms, saveAndClose);
+}
+
+void ArrangeRooms::sendRoomNumbers(const QList<ResrvListDto> &rooms, const std::function<void()> &proceed)
+{
+    const auto handleReply = [proceed](const QVariant &) { proceed(); };
+    FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, {this, handleReply},
+                                                    {this, &ArrangeRooms::showFaultThenReload});
 }
 
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
@@ -178,21 +192,22 @@ void ArrangeRooms::assignRemainingRooms()
     const auto enteredRooms = roomsWithEnteredNumber();
     auto unassignedRooms = removeTemporaryRoomIds(reservedRoomGrid->rows<ResrvListDto>());
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
+    const auto assignOthers = [=, this] { letServerChooseNumbers(unassignedRooms); };
     const auto saveEnteredThenAssignOthers = [=, this] {
         if (enteredRooms.isEmpty())
-            return letServerChooseNumbers(unassignedRooms);
-        const auto assignOthers = [=, this](const QVariant &) { letServerChooseNumbers(unassignedRooms); };
-        FMasterFacadeService::saveOrUpdateArrangedRooms(enteredRooms, {this, assignOthers},
-                                                        createReloadingFaultHandler());
+            assignOthers();
+        else
+            sendRoomNumbers(enteredRooms, assignOthers);
     };
     runIfRoomsAreUnchanged(enteredRooms + unassignedRooms, saveEnteredThenAssignOthers);
 }
 
 void ArrangeRooms::letServerChooseNumbers(const QList<ResrvListDto> &rooms)
 {
-    const QString alwaysF("F");
+    const QString alwaysF("F"); // what the server does with this text isn't known
     const auto handleReply = [this](const QVariant &) { reportUnassignedCountAndClose(); };
-    FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, {this, handleReply}, createReloadingFaultHandler());
+    FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, {this, handleReply},
+                                           {this, &ArrangeRooms::showFaultThenReload});
 }
 
 void ArrangeRooms::reportUnassignedCountAndClose()
@@ -203,6 +218,7 @@ void ArrangeRooms::reportUnassignedCountAndClose()
         if (withNumber < total)
             TheAlert::show(Language::text("resrv_rooms_arranged", total, withNumber));
     };
+    // The callback belongs to the session, because this window is closed before the reply arrives.
     fetchRoomsOfBlocks(reservationRows, {UserManager::sessionContext(), reportUnassignedCount});
     close();
 }

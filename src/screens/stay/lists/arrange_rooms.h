@@ -16,22 +16,25 @@ class ArrangeRooms : public AbstractWnd
     Q_OBJECT
 
 public:
-    // `rows` come from a list of reservations. `proceed` is called when the window is closed.
+    // `rows` are those that the user has selected in a list of reservations. `proceed` is called when the window is
+    // closed.
     static void openForReservations(const QVariantList &rows, const Callback<> &proceed);
 
 private:
     ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms);
+    static void openWithRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms, const Callback<> &proceed);
     void showRooms(const QList<ResrvListDto> &rooms);
-    // Shows the server's current rooms if a number has changed. Otherwise, keeps the numbers that the user has entered.
-    void showRoomsIfChanged(const QList<ResrvListDto> &roomsOfBlocks);
-    // Returns a failure callback that shows the fault. The numbers may have been saved, so it also loads them again.
-    Callback<Fault> createReloadingFaultHandler();
+    // Shows the server's rooms if a number has changed. Otherwise, keeps the numbers that the user has entered.
+    void showRoomsIfChanged(const QList<ResrvListDto> &serverRooms);
+    // Loads the rooms again after the message, because the server may have saved the numbers in spite of the fault.
+    void showFaultThenReload(const Fault &fault);
     // Returns the rooms to which the user has given another number.
     QList<ResrvListDto> roomsWithEnteredNumber() const;
-    // Loads the rooms again and runs `action` if those that it will send still have the same number. Otherwise, a
-    // colleague has changed it, and the window shows the current rooms with a message.
+    // Runs `action` if no colleague has changed the numbers of `roomsToSend`. Otherwise, shows the current rooms and a
+    // message.
     void runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend, const std::function<void()> &action);
     void saveRoomNumbers();
+    void sendRoomNumbers(const QList<ResrvListDto> &rooms, const std::function<void()> &proceed);
     void assignRemainingRooms();
     void letServerChooseNumbers(const QList<ResrvListDto> &rooms);
     void reportUnassignedCountAndClose();

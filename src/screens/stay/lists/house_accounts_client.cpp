@@ -24,8 +24,14 @@ const LocalDBUtil::PaymentFilter offeredPaymentMethodsFilter{.includesTerminalPa
                                                              .includesReceivables = true,
                                                              .scope = StaticConst::APP_SCOPE_FRONT};
 
-// Values of `master_class` in the list of house accounts.
+// The server marks each account in the field `master_class`.
 constexpr QLatin1String openAccountClass{"D"}, archivedAccountClass{"H"};
+
+QVariantList accountsOfClass(QVariantList rows, QLatin1String accountClass)
+{
+    rows.removeIf([&](const QVariant &row) { return value(row, "master_class").toString() != accountClass; });
+    return rows;
+}
 
 FMasterDto createHouseAccountRecord()
 {
@@ -34,8 +40,15 @@ FMasterDto createHouseAccountRecord()
     base.arr = DateUtils::localTime();
     constexpr int defaultDays = 365;
     base.dep = base.arr.addDays(defaultDays);
-    account.masterGuest.name2 = account.masterGuest.name;
+    account.masterGuest.name2 = account.masterGuest.name; // the name in Latin letters
     return account;
+}
+
+// A house account is stored like a stay, but without a room.
+void saveHouseAccount(const FMasterDto &account, const FMasterDto &loaded,
+                      const RecordStore<FMasterDto>::SaveCallback &saved)
+{
+    StayDesk::checkInOrSaveStay(account, loaded, saved, saved.failureCallback());
 }
 
 } // namespace
@@ -44,13 +57,9 @@ HMasterClient::HMasterClient()
     : ListWithFormScreen({.source = "list_hmaster_f",
                           .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90}},
                           .filterOrSortRows =
-                              [this](QVariantList rows) {
-                                  const auto shownClass =
-                                      showsArchivedAccounts() ? archivedAccountClass : openAccountClass;
-                                  rows.removeIf([shownClass](const QVariant &row) {
-                                      return value(row, "master_class").toString() != shownClass;
-                                  });
-                                  return rows;
+                              [this](const QVariantList &rows) {
+                                  return accountsOfClass(rows, showsArchivedAccounts() ? archivedAccountClass
+                                                                                       : openAccountClass);
                               }},
                          createHouseAccountFormDefinition())
     , openAndArchivedAccountTabs(new SingleChoiceButtonBar({"house_accounts_open", "house_accounts_filed"}))
@@ -69,6 +78,7 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
     });
     auto *beginInput = new DateTimeField, *endInput = new DateTimeField;
     const auto isEndAfterBegin = [=] { return beginInput->selectedDate() < endInput->selectedDate(); };
+    // If the user enters a later begin, the end moves with it. An end before the begin is an error.
     const auto moveEndAfterBegin = [=] {
         if (!isEndAfterBegin())
             endInput->setSelectedDate(beginInput->selectedDate().addDays(1));
@@ -107,18 +117,16 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                               createReturnToHomeScreenAction<FMasterDto>()},
         .recordStore = {.find =
                             [this](const FMasterDto &record, const auto &current) {
-                                StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
+                                const bool isArchived = showsArchivedAccounts();
+                                StayDesk::load(record.masterBase.id, isArchived, current,
                                                createFaultMessageCallback(contextWhileOpen()));
                             },
                         .add =
                             [](const FMasterDto &account, const SavedCallback &saved) {
                                 const FMasterDto noRecord; // because the account is new
-                                StayDesk::checkInOrSaveStay(account, noRecord, saved, saved.failureCallback());
+                                saveHouseAccount(account, noRecord, saved);
                             },
-                        .update =
-                            [](const FMasterDto &account, const FMasterDto &current, const SavedCallback &saved) {
-                                StayDesk::checkInOrSaveStay(account, current, saved, saved.failureCallback());
-                            },
+                        .update = saveHouseAccount,
                         .key = "masterBase.id",
                         .deletedRecordError = "this_exp_acc_not_exist_or_delete"},
         .changeInfoRecordName = "masterBase"};
@@ -126,8 +134,8 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
 
 void HMasterClient::openFolio(const FMasterDto &account)
 {
-    openStay(account.masterBase.id,
-             showsArchivedAccounts() ? StayScreenChoice::ArchivedStay : StayScreenChoice::CheckIn);
+    constexpr auto openAccountScreen = StayScreenChoice::CheckIn; // the check-in screen contains the folio
+    openStay(account.masterBase.id, showsArchivedAccounts() ? StayScreenChoice::ArchivedStay : openAccountScreen);
 }
 
 bool HMasterClient::showsArchivedAccounts() const { return openAndArchivedAccountTabs->selectedIndex() == Archived; }

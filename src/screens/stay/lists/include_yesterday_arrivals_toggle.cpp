@@ -12,8 +12,9 @@ IncludeYesterdayArrivalsToggle::IncludeYesterdayArrivalsToggle(QWidget *parent)
     setStyleClass(this, "link");
     hide();
     const auto updateText = [this] {
+        const auto yesterday = DateUtils::bizDate.value(); // after midnight, until the day is closed
         setText(Language::text(isYesterdayIncluded ? "home_last_day_shown" : "home_last_day_hidden",
-                               DateUtils::formatDate(DateUtils::bizDate.value())));
+                               DateUtils::formatDate(yesterday)));
     };
     callNowAndOnLanguageChange(this, updateText);
     connect(this, &QPushButton::clicked, this, [this, updateText] {

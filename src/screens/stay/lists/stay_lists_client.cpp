@@ -68,21 +68,25 @@ QString vipLevelText(const QVariant &row)
 int linkedRoomCount(const QVariant &row)
 {
     const int count = value(row, "linkCount").toInt();
-    return count > 1 ? count : 0;
+    const bool hasOtherRooms = count > 1; // the room itself counts, too
+    return hasOtherRooms ? count : 0;
 }
 
 int assignedRoomCount(const QVariant &row)
 {
-    return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
+    // Rooms with and without a number are in different rows, so a row's rooms are all assigned or all unassigned.
+    const bool areRoomsAssigned = !value(row, "rmno").toString().isEmpty();
+    return areRoomsAssigned ? value(row, "rmnum").toInt() : 0;
 }
 
 // Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
+// If the arrival is in another year, returns the year instead of the second time.
 QString arrivalAndHoldTimeText(const QVariant &row)
 {
-    const auto day = DateUtils::toDateTime(value(row, "arr"));
-    if (!DateUtils::canOmitYear(day))
-        return DateUtils::format(day, DateUtils::dateAndTimeMask);
-    const auto arrivalText = DateUtils::format(day, DateUtils::dayAndTimeMask);
+    const auto arrival = DateUtils::toDateTime(value(row, "arr"));
+    if (!DateUtils::canOmitYear(arrival))
+        return DateUtils::format(arrival, DateUtils::dateAndTimeMask);
+    const auto arrivalText = DateUtils::format(arrival, DateUtils::dayAndTimeMask);
     const bool isReserved = value(row, "sta").toString() == StaySta::RESERVED;
     const auto heldUntil = isReserved ? DateUtils::format(value(row, "keepTime"), DateUtils::timeMask) : "";
     return heldUntil.isEmpty() ? arrivalText : arrivalText + u'/' + heldUntil;
@@ -90,40 +94,40 @@ QString arrivalAndHoldTimeText(const QVariant &row)
 
 constexpr auto balanceSqlExpression = "a.charge-a.pay"; // the expression by which the server sorts
 
-// Returns the columns that the lists can have. Their titles have text keys such as `sex_gridColumn_vy_now_inlive`: the
-// part before "_vy_" is the column's key here, and the rest is the list. So a new column needs a text for each list.
+// Returns the columns that the lists can have. A column has a title for each list. For example, the text
+// `sex_gridColumn_vy_now_inlive` is the title of the column `sex_gridColumn` in the list `now_inlive`.
 const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
 {
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> columnTable{
-        {"res_no", {"rsvNo", {}, 72}},
+        {"res_no", {.field = "rsvNo", .width = 72}},
         {"sta_gridColumn", {.field = "sta", .width = 84, .text = stayStatusText}},
         {"status", {.field = "sta", .width = 84, .text = stayStatusText}},
         {"clazz", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
         {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
-        {"name_gridColumn", {"username", {}, 110}},
+        {"name_gridColumn", {.field = "username", .width = 110}},
         {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomTypeText}},
-        {"rmno_gridColumn", {"rmno", {}, 60}},
-        {"roomNum_gridColumn", {"rmnum", {}, 62}},
-        {"res_num", {"rmnum", {}, 48}},
+        {"rmno_gridColumn", {.field = "rmno", .width = 60}},
+        {"roomNum_gridColumn", {.field = "rmnum", .width = 62}},
+        {"res_num", {.field = "rmnum", .width = 48}},
         {"rowhouse_num", {.field = "rmno", .width = 48, .text = assignedRoomCount}},
-        {"house_price", {"realRate", {}, 52}},
-        {"res_person", {"rsvMan", {}, 58}},
+        {"house_price", {.field = "realRate", .width = 52}},
+        {"res_person", {.field = "rsvMan", .width = 58}},
         {"contact_way_cmp", {.field = "mobile", .width = 118, .text = phoneAndCompanyText}},
         {"balance_gridColumn",
          {.field = balanceSqlExpression,
           .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
         {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrivalAndHoldTimeText}},
-        {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
-        {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
-        {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, DateUtils::dayAndTimeMask}},
+        {"dep_time_gridColumn", {.field = "dep", .width = 95, .format = DateUtils::dayAndTimeMask}},
+        {"arr_gridColumn", {.field = "arr", .width = 95, .format = DateUtils::dayAndTimeMask}},
+        {"dep_gridColumn", {.field = "dep", .width = 95, .format = DateUtils::dayAndTimeMask}},
         {"sex_gridColumn", {.field = "sex", .width = 66, .text = sexText}},
         {"join_house", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
         {"link", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
         {"vip", {.field = "vip", .width = 45, .text = vipLevelText}},
-        {"remark_gridColumn", {"remark", {}, 140}},
-        {"room_situation", {"info", {}, 130}},
+        {"remark_gridColumn", {.field = "remark", .width = 140}},
+        {"room_situation", {.field = "info", .width = 130}},
     };
     return columnTable;
 }
@@ -135,12 +139,15 @@ constexpr auto checkedInStayColumnTitleKeys =
     "balance_gridColumn_vy_all_checkin contact_way_cmp_vy_all_checkin arr_gridColumn_vy_all_checkin "
     "dep_gridColumn_vy_all_checkin join_house_vy_all_checkin vip_vy_all_checkin sex_gridColumn_vy_all_checkin";
 
+constexpr const char *summariesContainRowCount = nullptr;
+constexpr bool showsOnePageAtATime = true;
+
 // In the order of StayLists::List.
 const struct
 {
     const char *tabCaptionKey;
     const char *columnTitleKeys;
-    const char *rowCountTextKey; // text key of the row count; null if the summaries contain it
+    const char *rowCountTextKey; // the text that tells the number of rows
     bool isPaged = false;
 } stayListDefinitions[listCount] = {
     {"now_arrive",
@@ -166,26 +173,26 @@ const struct
      "name_gridColumn_vy_now_inlive sex_gridColumn_vy_now_inlive link_vy_now_inlive vip_vy_now_inlive "
      "balance_gridColumn_vy_now_inlive contact_way_cmp_vy_now_inlive arr_gridColumn_vy_now_inlive "
      "dep_gridColumn_vy_now_inlive remark_gridColumn_vy_now_inlive",
-     nullptr},
-    {"now_sta_in_S", checkedInStayColumnTitleKeys, "stays_counted", true},
+     summariesContainRowCount},
+    {"now_sta_in_S", checkedInStayColumnTitleKeys, "stays_counted", showsOnePageAtATime},
     {"now_team",
      "res_no_vy_now_team status_vy_now_team name_gridColumn_vy_now_team arr_gridColumn_vy_now_team "
      "dep_gridColumn_vy_now_team balance_gridColumn_vy_now_team roomNum_gridColumn_vy_now_team "
      "room_situation_vy_now_team remark_gridColumn_vy_now_team",
-     nullptr},
+     summariesContainRowCount},
     {"all_prebook",
      "res_no_vy_all_prebook sta_gridColumn_vy_all_prebook clazz_vy_all_prebook name_gridColumn_vy_all_prebook "
      "rmtype_gridColumn_vy_all_prebook res_num_vy_all_prebook rowhouse_num_vy_all_prebook house_price_vy_all_prebook "
      "res_person_vy_all_prebook contact_way_cmp_vy_all_prebook balance_gridColumn_vy_all_prebook "
      "arr_time_gridColumn_vy_all_prebook",
-     "reservations_counted", true},
-    {"all_checkin", checkedInStayColumnTitleKeys, "stays_counted", true},
+     "reservations_counted", showsOnePageAtATime},
+    {"all_checkin", checkedInStayColumnTitleKeys, "stays_counted", showsOnePageAtATime},
     {"history_note",
      "res_no_vy_history_note sta_gridColumn_vy_history_note clazz_vy_history_note name_gridColumn_vy_history_note "
      "rmtype_gridColumn_vy_history_note house_price_vy_history_note res_person_vy_history_note "
      "contact_way_cmp_vy_history_note arr_time_gridColumn_vy_history_note dep_time_gridColumn_vy_history_note "
      "res_num_vy_history_note rowhouse_num_vy_history_note",
-     "stays_counted", true},
+     "stays_counted", showsOnePageAtATime},
 };
 
 QList<GridColumn> createStayListColumns(List list)
@@ -195,9 +202,9 @@ QList<GridColumn> createStayListColumns(List list)
         const auto name = titleKey.first(titleKey.indexOf("_vy_"));
         auto column = columnsByTitleKeyPrefix()[name];
         column.title = titleKey;
-        // Groups are a tree, whose texts are already formatted.
+        // The rows of the groups already contain the balance and the dates as texts.
         if (list == Groups && name == "balance_gridColumn")
-            column = {"balance", column.title, column.width};
+            column = {.field = "balance", .title = column.title, .width = column.width};
         if (list == Groups && name == "res_no")
             column.width = 120;
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
@@ -220,6 +227,18 @@ double sumOfField(const QVariantList &rows, const char *field)
 
 int countRows(const QVariantList &rows) { return int(rows.size()); }
 
+int countGuestsOfStays(const QVariantList &stays) { return int(sumOfField(stays, "adult")); }
+
+QVariant totalRoomPriceOfStays(const QVariantList &stays)
+{
+    return QVariant::fromValue(Money(sumOfField(stays, "realRate")));
+}
+
+QVariant totalBalanceOfGroups(const QVariantList &groups)
+{
+    return QVariant::fromValue(Money(sumOfField(groups, "balance")));
+}
+
 // Counts the groups' rooms that have one of the statuses in `states`, such as "OS". If `states` is empty, counts all.
 int countRoomsOfGroups(const QVariantList &groups, const QString &states = {})
 {
@@ -228,7 +247,8 @@ int countRoomsOfGroups(const QVariantList &groups, const QString &states = {})
         auto rooms = value(group, "children").toList();
         rooms.removeIf([&](const QVariant &room) {
             const bool hasStatus = states.isEmpty() || states.contains(value(room, "sta").toString());
-            const bool isGuestWithoutRoom = states == StaySta::IN_HOUSE && value(room, "rmno").toString().isEmpty();
+            const bool countsOccupiedRooms = states == StaySta::IN_HOUSE;
+            const bool isGuestWithoutRoom = countsOccupiedRooms && value(room, "rmno").toString().isEmpty();
             return !hasStatus || isGuestWithoutRoom;
         });
         count += sumOfField(rooms, "rmnum");
@@ -257,16 +277,12 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
     case History:
         return {};
     case InHouse:
-        return createSummaries(
-            "housenum_personnum_leavemoney_totalhousefee_arr",
-            {countRows, [](const QVariantList &rows) { return int(sumOfField(rows, "adult")); }, totalBalanceOfList,
-             [](const QVariantList &rows) { return QVariant::fromValue(Money(sumOfField(rows, "realRate"))); }});
+        return createSummaries("housenum_personnum_leavemoney_totalhousefee_arr",
+                               {countRows, countGuestsOfStays, totalBalanceOfList, totalRoomPriceOfStays});
     case Groups:
         return createSummaries(
             "notenum_leavemoney_housenum_resnum_inlivenum_jgnum_arr",
-            {countRows,
-             [](const QVariantList &groups) { return QVariant::fromValue(Money(sumOfField(groups, "balance"))); },
-             [](const QVariantList &groups) { return countRoomsOfGroups(groups); },
+            {countRows, totalBalanceOfGroups, [](const QVariantList &groups) { return countRoomsOfGroups(groups); },
              [](const QVariantList &groups) { return countRoomsOfGroups(groups, StaySta::RESERVED); },
              [](const QVariantList &groups) { return countRoomsOfGroups(groups, StaySta::IN_HOUSE); },
              [](const QVariantList &groups) {
@@ -314,8 +330,9 @@ void checkInSelectedStays(const SelectedStaysAndList &selection, const Completio
     const auto reservation = selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>() : Num();
     const auto finish = [done](const std::optional<FMasterDto> &reservationWithDeposit) {
         done();
+        constexpr auto transferQuestion = "wjb_or_book_master_valid_account";
         if (reservationWithDeposit)
-            transferDepositAfterCheckIn(*reservationWithDeposit, "wjb_or_book_master_valid_account");
+            transferDepositAfterCheckIn(*reservationWithDeposit, transferQuestion);
     };
     CheckIns::checkInReservedStays(reservation, stays, {UserManager::sessionContext(), finish}, done);
 }
@@ -327,13 +344,17 @@ void printRegistrationFormOfRow(const SelectedStaysAndList &selection)
     guest.masterBase.id = value(row, "accnt").toDouble();
     guest.masterBase.rmno = value(row, "rmno").toString();
     guest.masterGuest.name = value(row, "username").toString();
+    const auto &loadedGuest = guest; // the same, because the user can't edit a stay in the list
     if (selection.list == History)
         printRegistrationForm(guest);
     else
-        printCurrentRegistrationForm(guest, guest); // prints the server's current data
+        printCurrentRegistrationForm(guest, loadedGuest);
 }
 
-const QString notSingleStayError = QStringLiteral("choise_a_note_acc_deal");
+QString refusalUnlessSingleStay(const SelectedStaysAndList &selection)
+{
+    return selection.rows.size() == 1 ? QString() : "choise_a_note_acc_deal";
+}
 
 QList<Action<SelectedStaysAndList>>
 stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)> &openFolio,
@@ -372,10 +393,7 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
         {.caption = "account",
          .icon = "bill",
          .shortcut = 'A',
-         .refusalReason =
-             [](const SelectedStaysAndList &selection) {
-                 return selection.rows.size() == 1 ? QString() : notSingleStayError;
-             },
+         .refusalReason = refusalUnlessSingleStay,
          .execute =
              [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], FolioRooms::Linked); }},
         {.caption = "out_house",
@@ -383,13 +401,11 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
          .shortcut = 'O',
          .isEnabled =
              [](const SelectedStaysAndList &selection) {
-                 const bool isSelectionRefused = selection.rows.size() != 1; // with a message, see `refusalReason`
-                 return isSelectionRefused || selection.status() == StaySta::IN_HOUSE;
+                 // If no stay or several are selected, a click on the button shows a message about that.
+                 const bool isSingleStay = selection.rows.size() == 1;
+                 return !isSingleStay || selection.status() == StaySta::IN_HOUSE;
              },
-         .refusalReason =
-             [](const SelectedStaysAndList &selection) {
-                 return selection.rows.size() == 1 ? QString() : notSingleStayError;
-             },
+         .refusalReason = refusalUnlessSingleStay,
          .execute =
              [openFolio](const SelectedStaysAndList &selection) {
                  openFolio(selection.rows[0], FolioRooms::OnlyThisRoom);
@@ -439,13 +455,15 @@ DetailDataGridClient::DetailDataGridClient()
     };
     const auto exportAll = [this] { currentListView()->exportAll(); };
     const auto getSelection = [this] {
-        return SelectedStaysAndList{List(stayListTabs->currentIndex()),
-                                    currentListView() ? currentListView()->selected() : QVariantList()};
+        const auto *view = currentListView(); // null before the first list is opened
+        return SelectedStaysAndList{.list = List(stayListTabs->currentIndex()),
+                                    .rows = view ? view->selected() : QVariantList()};
     };
     actionsForSelectedStays =
         new ContextActionList<SelectedStaysAndList>(this, stayListActions(openFolio, exportAll), getSelection);
 
     connect(stayListTabs->buttons, &SingleChoiceButtonBar::changedByUser, this, [](int list) {
+        // The home screen shows four of these lists. It then opens on the one that the user has last selected here.
         const auto homeScreenList = homeScreenListForSelectedList(List(list));
         if (homeScreenList)
             FrontDesk::dailyListShownOnHomeScreen = *homeScreenList;
@@ -463,7 +481,7 @@ DetailDataGridClient::DetailDataGridClient()
 
 static void fetchStayListPage(List list, const ListQuery &query, const Callback<Container> &show)
 {
-    QString order; // must begin with a condition, see listReserve1()
+    QString order; // the server appends it to its own conditions, so it begins with one that is always true
     if (!query.sortedBy.isEmpty())
         order = QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
     const auto conditions = buildQuery(list, query.fields, DateUtils::bizDate.value().date());
@@ -473,12 +491,13 @@ static void fetchStayListPage(List list, const ListQuery &query, const Callback<
 static QComboBox *createStatusFilter()
 {
     auto *filter = new QComboBox;
-    filter->addItems({"", "R", "I", "O", "S", "X", "N"}); // codes in StaySta
+    const QString allStatuses("");
+    filter->addItems({allStatuses, StaySta::RESERVED, StaySta::IN_HOUSE, StaySta::CHECKED_OUT,
+                      StaySta::LEFT_ACCOUNT_OPEN, StaySta::CANCELLED, StaySta::NO_SHOW});
     return filter;
 }
 
-// When a room of a reservation gets a number, the list shows the room's own record instead of the reservation. This
-// record is then selected.
+// Whether the row replaces that of the reservation. This happens when a room of the reservation gets a number.
 static bool isNumberedRoomOfReservation(const QVariant &row, const QVariant &reservation)
 {
     const bool hasRoomNumber = !value(row, "rmno").toString().isEmpty();
@@ -509,18 +528,14 @@ ListView *DetailDataGridClient::createStayListView(List list)
                      << SearchFieldDefinition{"phone_no", makeMobileNumberLineEdit(), "mobile"};
     }
     if (list == ArrivesToday)
-        arrangeRows = [this](const QVariantList &rows) {
-            if (lastDayTips->includesYesterday())
-                return sortByStatus(rows);
-            return sortByStatus(
-                FrontDesk::removeArrivalsExpectedYesterday(rows, FrontDesk::CalendarAndBusinessDate::current()));
-        };
+        arrangeRows = std::bind_front(&DetailDataGridClient::filterAndSortTodaysArrivals, this);
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto createDateField = [isFutureList] {
         return isFutureList ? makeDateFieldWithOptionalYear() : new DateField;
     };
     searchFields << SearchFieldDefinition{"arr_date", createDateField(), "arr"}
                  << SearchFieldDefinition{"to", createDateField(), "arrEnd"};
+    const bool isExportSortedByBalance = list == InHouseAndDeparted;
     auto *view = new ListView({
         .source = std::bind_front(fetchStayListPage, list),
         .columns = createStayListColumns(list),
@@ -531,7 +546,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .pageSize = stayListDefinitions[list].isPaged ? pageSize : 0,
         .allowsMultiSelection = true,
         .sortsOnServer = stayListDefinitions[list].isPaged,
-        .exportSortField = list == InHouseAndDeparted ? QByteArray(balanceSqlExpression) : QByteArray(),
+        .exportSortField = isExportSortedByBalance ? QByteArray(balanceSqlExpression) : QByteArray(),
         .filterOrSortRows = arrangeRows,
         .rowCountTextKey = stayListDefinitions[list].rowCountTextKey,
         .summaries = createStayListSummaries(list),
@@ -546,6 +561,14 @@ ListView *DetailDataGridClient::createStayListView(List list)
     if (list == ArrivesToday)
         connect(view, &ListView::displayedRowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
     return view;
+}
+
+QVariantList DetailDataGridClient::filterAndSortTodaysArrivals(const QVariantList &rows) const
+{
+    if (lastDayTips->includesYesterday())
+        return sortByStatus(rows);
+    return sortByStatus(
+        FrontDesk::removeArrivalsExpectedYesterday(rows, FrontDesk::CalendarAndBusinessDate::current()));
 }
 
 void DetailDataGridClient::handleListOpened(int list)
@@ -586,8 +609,8 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
-    const auto prepareLoadedStay = [=](FMasterDto &stay) {
-        StaticVar::forceCurrentRoom = rooms == FolioRooms::OnlyThisRoom;
+    const auto prepareStayAndFolio = [=](FMasterDto &stay) {
+        StaticVar::forceCurrentRoom = rooms == FolioRooms::OnlyThisRoom; // for the folio that opens next
         // A group may be closed although its rooms still owe money. Only the status in the list's row includes the
         // rooms, so the screen shows this status.
         const bool isGroup = stay.isWholeReservation() && stay.masterBase.rsvClass == StayClass::GROUP;
@@ -595,5 +618,5 @@ void DetailDataGridClient::openStayOfRow(const QVariant &row, const QString &ste
             stay.masterBase.sta = sta;
     };
     openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic,
-             step, prepareLoadedStay);
+             step, prepareStayAndFolio);
 }

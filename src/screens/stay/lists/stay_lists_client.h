@@ -26,13 +26,16 @@ public:
 
 private:
     ListView *createStayListView(StayLists::List list);
-    // Empties the other lists, and updates the buttons.
+    // Empties the other lists, which are loaded again when they are opened. Also updates the buttons.
     void handleListOpened(int list);
     ListView *currentListView() const;
     void updateYesterdayArrivalsButton();
+    // Hides the guests who were expected yesterday, unless the user wants to see them.
+    QVariantList filterAndSortTodaysArrivals(const QVariantList &rows) const;
     void openStayOfRow(const QVariant &row, const QString &step = {}, FolioRooms rooms = FolioRooms::Linked);
 
     Tabs *stayListTabs;
     ActionList *actionsForSelectedStays;
-    IncludeYesterdayArrivalsToggle *lastDayTips; // only visible in the list of today's arrivals
+    // The button that hides the guests who were expected yesterday. Only visible in the list of today's arrivals.
+    IncludeYesterdayArrivalsToggle *lastDayTips;
 };
