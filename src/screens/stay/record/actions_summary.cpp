@@ -60,11 +60,13 @@ public:
         connect(linkRoomsButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
         connect(openReservationButton, &QPushButton::clicked, this, &ActionsStepSummary::openReservation);
         linkedRoomsLayout->setSpacing(0);
+        // Adds the buttons below the lines that the base class has created.
         auto *table = static_cast<QGridLayout *>(content()->layout());
-        table->addWidget(openReservationButton, table->rowCount(), 0, 1, 2, Qt::AlignLeft);
+        constexpr int firstColumn = 0, oneRow = 1, bothColumns = 2;
+        table->addWidget(openReservationButton, table->rowCount(), firstColumn, oneRow, bothColumns, Qt::AlignLeft);
         const int linkRoomsRowIndex = table->rowCount();
-        table->addWidget(linkRoomsButton, linkRoomsRowIndex, 0, 1, 2, Qt::AlignLeft);
-        table->addLayout(linkedRoomsLayout, linkRoomsRowIndex + 1, 0, 1, 2);
+        table->addWidget(linkRoomsButton, linkRoomsRowIndex, firstColumn, oneRow, bothColumns, Qt::AlignLeft);
+        table->addLayout(linkedRoomsLayout, linkRoomsRowIndex + 1, firstColumn, oneRow, bothColumns);
         connect(&stay, &ShownStay::recordReplaced, this, &ActionsStepSummary::showReservationAndLinkedRooms);
         callNowAndOnLanguageChange(this, [this] { showReservationAndLinkedRooms(); });
     }
@@ -74,7 +76,7 @@ private:
     {
         const auto reservationId = stay->masterBase.rsvId;
         if (reservationId.orZero() > 0)
-            open(reservationId);
+            openStayOrReservation(reservationId);
         else
             TheAlert::show(Language::text("no_have_res"));
     }
@@ -124,15 +126,15 @@ private:
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setStyleClass(button, "link");
-            const bool isShownRoom = room.id == base.masterId;
+            const bool isShownRoom = room.id == base.masterId; // a co-guest's record has the id of the main guest here
             button->setEnabled(!isShownRoom);
-            connect(button, &QPushButton::clicked, this, [this, id = room.id] { open(id); });
+            connect(button, &QPushButton::clicked, this, [this, id = room.id] { openStayOrReservation(id); });
             linkedRoomsLayout->addWidget(button, 0, Qt::AlignLeft);
         }
     }
 
-    // Opens a linked stay. Edits of the current one are kept in the tray.
-    void open(Num id)
+    // Unsaved edits of the shown stay aren't lost: they are kept in the tray, the list of unfinished records.
+    void openStayOrReservation(Num id)
     {
         openStay(id, stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
     }

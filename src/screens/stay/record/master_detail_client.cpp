@@ -17,11 +17,12 @@ namespace {
 
 constexpr int guestSummariesPerRow = 3;
 
-auto createStayCodeDescriptionGetter(const char *parent, QString MasterBase::*field)
+// `codeTable` contains the descriptions of the field's codes, for example "market_code".
+auto createStayCodeDescriptionGetter(const char *codeTable, QString MasterBase::*field)
 {
     return [=](const FMasterDto &stay) {
-        return descriptionOrCode(stay.masterBase.*field,
-                                 MivoUtil::codeBaseCodeToDescript(parent, stay.masterBase.*field));
+        const auto &code = stay.masterBase.*field;
+        return descriptionOrCode(code, MivoUtil::codeBaseCodeToDescript(codeTable, code));
     };
 }
 
@@ -53,9 +54,9 @@ auto createGuestFieldGetter(QString MasterGuest::*field)
     return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
 }
 
-auto createGuestCodeDescriptionGetter(const char *parent, QString MasterGuest::*field)
+auto createGuestCodeDescriptionGetter(const char *codeTable, QString MasterGuest::*field)
 {
-    return [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(parent, stay.masterGuest.*field); };
+    return [=](const FMasterDto &stay) { return MivoUtil::codeBaseCodeToDescript(codeTable, stay.masterGuest.*field); };
 }
 
 QList<SummaryLineDefinition> perGuestSummaryLineDefinitions()
@@ -89,8 +90,9 @@ QString linkedRoomsText(const FMasterDto &stay)
 
 QList<SummaryLineDefinition> notesAndLinkedRoomsLineDefinitions()
 {
-    return QList<SummaryLineDefinition>{{"join_house", linkedRoomsText}} + noticeSummaryLineDefinitions() +
-           QList<SummaryLineDefinition>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
+    const SummaryLineDefinition linkedRooms{"join_house", linkedRoomsText};
+    const SummaryLineDefinition remark{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }};
+    return QList{linkedRooms} + noticeSummaryLineDefinitions() + QList{remark};
 }
 
 } // namespace
@@ -141,8 +143,9 @@ QWidget *MasterDetailClient::createFolioPanel()
     folioPanel->setTitleKey("account");
     setStyleClass(folioPanel, "card");
     auto *table = createSummaryPanelLayout(folioPanel->content());
-    table->setColumnStretch(1, 0);
-    table->setColumnStretch(3, 1); // keeps the amounts next to their captions
+    constexpr int captionColumn = 0, stayColumn = 1, linkedRoomsColumn = 2, emptyColumn = 3;
+    table->setColumnStretch(stayColumn, 0);
+    table->setColumnStretch(emptyColumn, 1); // keeps the amounts next to their captions
     const auto createCaption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
@@ -150,16 +153,17 @@ QWidget *MasterDetailClient::createFolioPanel()
         return label;
     };
     linkedRoomsTotalsCaption = createCaption("print_linked_rooms");
-    table->addWidget(linkedRoomsTotalsCaption, 0, 2, Qt::AlignRight);
+    table->addWidget(linkedRoomsTotalsCaption, 0, linkedRoomsColumn, Qt::AlignRight);
     constexpr const char *amountCaptions[folioAmountCount] = {"bill_charge", "pre_pay_colon", "pre_auth_colon",
                                                               "balance", "balance_with_credit_auth"};
     for (int i = 0; i < folioAmountCount; ++i) {
-        table->addWidget(createCaption(amountCaptions[i]), i + 1, 0);
-        for (const auto column : {FolioTotals::Stay, FolioTotals::LinkedRooms}) {
-            auto *amountLabel = new QLabel;
-            folioAmountLabels[column][i] = amountLabel;
-            table->addWidget(amountLabel, i + 1, column + 1, Qt::AlignRight);
-        }
+        auto *stayAmount = new QLabel, *linkedRoomsAmount = new QLabel;
+        folioAmountLabels[FolioTotals::Stay][i] = stayAmount;
+        folioAmountLabels[FolioTotals::LinkedRooms][i] = linkedRoomsAmount;
+        const int row = i + 1; // below the caption of the linked rooms
+        table->addWidget(createCaption(amountCaptions[i]), row, captionColumn);
+        table->addWidget(stayAmount, row, stayColumn, Qt::AlignRight);
+        table->addWidget(linkedRoomsAmount, row, linkedRoomsColumn, Qt::AlignRight);
     }
     return folioPanel;
 }
@@ -185,16 +189,17 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     const auto detail =
         containsTotals ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{.stay = toRecord<FMasterDto>(data)};
     stay.replaceRecord(detail.stay);
-    stay.notifyRecordChanged();
+    stay.notifyRecordChanged(); // updates the summaries
     showTitle();
     showGuests();
     for (auto &request : latestFolioTotalsRequests)
         request.discardPending();
     const bool hasFolio = !stay->isNew();
     const bool mayHaveLinkedRooms = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
-    showFolioTotalsInColumn(FolioTotals::Stay, hasFolio ? detail.ownTotals : std::nullopt);
-    showFolioTotalsInColumn(FolioTotals::LinkedRooms,
-                            hasFolio && mayHaveLinkedRooms ? detail.linkedRoomsTotals : std::nullopt);
+    const bool mayHaveLinkedTotals = hasFolio && mayHaveLinkedRooms;
+    const std::optional<FolioSummary> noTotals;
+    showFolioTotalsInColumn(FolioTotals::Stay, hasFolio ? detail.ownTotals : noTotals);
+    showFolioTotalsInColumn(FolioTotals::LinkedRooms, mayHaveLinkedTotals ? detail.linkedRoomsTotals : noTotals);
     if (stay->isNew())
         return;
     stay.fetchNotes();
@@ -208,7 +213,8 @@ void MasterDetailClient::showTitle() { title->setText(stay->masterBase.rmno + La
 
 void MasterDetailClient::showGuests()
 {
-    const auto guestCount = size_t(stay->masterLiveList.size()) + 1;
+    const auto guestsOfStay = QList<FMasterDto>{*stay} + stay->masterLiveList;
+    const auto guestCount = size_t(guestsOfStay.size());
     while (guests.size() < guestCount) {
         const int index = int(guests.size());
         guests.push_back(std::make_shared<GuestPanelAndStay>());
@@ -221,7 +227,7 @@ void MasterDetailClient::showGuests()
         guests[i]->guestPanel.setVisible(isUsed);
         if (!isUsed)
             continue;
-        guests[i]->shownStay.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
+        guests[i]->shownStay.replaceRecord(guestsOfStay[qsizetype(i)]);
         guests[i]->guestPanel.setPageValues();
     }
 }
@@ -247,7 +253,8 @@ void MasterDetailClient::fetchAndShowFolioSummaries()
         showFolioTotalsInColumn(FolioTotals::LinkedRooms, FolioSummary::parse(totals));
     };
     AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[FolioTotals::Stay](showOwnTotals)});
-    if (!stay->masterLinkList.isEmpty())
+    const bool hasLinkedRooms = !stay->masterLinkList.isEmpty();
+    if (hasLinkedRooms)
         AccountFacadeService::findPreAccountInfoLink(
             id, {this, latestFolioTotalsRequests[FolioTotals::LinkedRooms](showLinkedRoomsTotals)});
 }

@@ -42,7 +42,8 @@ private:
     QList<StayFieldSummary *> summaries;
     StayFieldSummary *notesSummary;            // also lists the linked rooms
     static constexpr int folioAmountCount = 5; // charges, deposits, pre-authorisations and two balances
-    QLabel *folioAmountLabels[FolioTotals::ColumnCount][folioAmountCount], *linkedRoomsTotalsCaption;
+    QLabel *folioAmountLabels[FolioTotals::ColumnCount][folioAmountCount];
+    QLabel *linkedRoomsTotalsCaption;
     QGridLayout *guestsLayout;
     std::vector<std::shared_ptr<GuestPanelAndStay>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;

@@ -48,7 +48,7 @@ void RmnoChangeUpgradeView::showNewRate(Money newRate)
     const bool costsMore = newRate.hasValue() && oldRate.hasValue() && newRate > oldRate;
     if (costsMore)
         return moveFocusToContainer();
-    // A room that costs no more isn't an upgrade.
+    // A room that costs no more isn't an upgrade. The guest then usually pays the new price, or else keeps the old one.
     const bool costsNoMore = newRate.hasValue() && newRate <= oldRate;
     if (costsNoMore) {
         setTitleText(Language::text("change_house_title"));

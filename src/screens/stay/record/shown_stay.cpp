@@ -30,8 +30,12 @@ void ShownStay::fetchCompanyName()
 
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
 {
-    return [self = QPointer(this), screen, serial = editedStay->serialVersionUID] {
-        return self && screen->openFlag() && self->editedStay->serialVersionUID == serial;
+    return [self = QPointer(this), screen, serialNumber = editedStay->serialVersionUID] {
+        if (!self)
+            return false;
+        const bool isScreenOpen = screen->openFlag();
+        const bool isSameStayShown = self->editedStay->serialVersionUID == serialNumber;
+        return isScreenOpen && isSameStayShown;
     };
 }
 
@@ -54,7 +58,8 @@ void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, const Fault &fai
 {
     const auto id = editedStay->masterBase.id;
     const auto mergeCurrent = [=, this](const std::optional<FMasterDto> &current) {
-        if (!current || id != editedStay->masterBase.id)
+        const bool isOtherStayShown = id != editedStay->masterBase.id;
+        if (!current || isOtherStayShown)
             return;
         merge(*current, failedSave);
         then(*current);
@@ -66,14 +71,14 @@ void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
 {
     const auto id = editedStay->masterBase.id;
     const auto handleReply = [=, this](const std::optional<FMasterDto> &current) {
-        if (id != editedStay->masterBase.id)
+        const bool isOtherStayShown = id != editedStay->masterBase.id;
+        if (isOtherStayShown)
             return;
         if (!current) {
             TheAlert::show(Language::text("stay_gone"));
             return;
         }
-        // isStayEdited() always returns false if its first argument is a cancelled stay. Compares in both directions,
-        // so that a cancellation is noticed, too.
+        // Compares in both directions, because isStayEdited() ignores the changes of a cancelled stay.
         const bool isChangedOnServer =
             StayDesk::isStayEdited(loadedStay, *current) || StayDesk::isStayEdited(*current, loadedStay);
         if (isChangedOnServer)
@@ -85,10 +90,10 @@ void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
 
 void ShownStay::fetchNotes()
 {
-    latestNotesRequest.discardPending();
-    const auto &base = editedStay->masterBase;
+    latestNotesRequest.discardPending(); // may be for the previous stay
     if (editedStay->isNew())
         return;
+    const auto &base = editedStay->masterBase;
     const auto storeNotes = [this](const QVariantList &rows) {
         if (rows.isEmpty())
             return;

@@ -30,7 +30,7 @@ public:
     // If `record` has unsaved edits, `baseVersion` is the server's version that the user has edited.
     void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {});
     bool hasUnsavedEdits() const;
-    // Returns a function for late replies: it checks whether the screen is still open and still shows this stay.
+    // Returns a function that checks whether the screen is still open and still shows this stay. For late replies.
     std::function<bool()> makeStillShownCheck(const OCContainer *screen) const;
     // Updates the summaries. Call after a step has written into the record.
     void notifyRecordChanged() { Q_EMIT recordChanged(); }
@@ -42,7 +42,8 @@ public:
     void applyServerChange(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
     // Merges the server's reply into the record, and keeps the user's unsaved edits. Call after an action that was
-    // saved at once, such as a room change. After a failed save, pass its fault.
+    // saved at once, such as a room change. After a failed save, pass its fault: it tells whether the user has decided
+    // to keep a colleague's values.
     void merge(const FMasterDto &current, const Fault &failedSave = {})
     {
         Q_EMIT mergeWithServerVersionRequested(current, failedSave);
@@ -61,15 +62,15 @@ public:
             proceed();
     }
     // Whether a scanned document may still add a guest, because it is being read or the user hasn't decided about
-    // it yet.
+    // it yet. Set by the form that reads the documents; empty in other screens.
     std::function<bool()> isScannedDocumentPending;
     // Fetches the notes for the summaries: messages, wake-up calls, rentals and fixed charges.
     void fetchNotes();
 
 Q_SIGNALS:
     void mergeWithServerVersionRequested(const FMasterDto &current, const Fault &failedSave);
-    void recordReplaced();
-    void recordChanged();
+    void recordReplaced(); // another record is shown, or the same one as reloaded from the server
+    void recordChanged();  // values of the shown record have changed
     // A payment or charge was posted.
     void folioChanged();
     // A deposit was taken, or an amount held on a card. Emitted before the server sends the new totals.
@@ -87,7 +88,8 @@ Q_SIGNALS:
     // The user wants to link rooms with this one, or to unlink them.
     void roomLinkingRequested();
 
-    // The main guest's member card was found or removed, which may change the rate.
+    // The main guest's member card was found or removed, which may change the rate. The guest may also use the card of
+    // another person.
     void memberCardAssigned(const VipGuestInfoDto &member, bool isGuestCardHolder);
     void memberCardRemoved();
 

@@ -44,8 +44,8 @@ QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
     const auto newRecordPrefix = Language::text("add_label");
-    const bool hasNumber = trayItem && trayItem->label.startsWith(newRecordPrefix);
-    if (hasNumber)
+    const bool isAlreadyNumbered = trayItem && trayItem->label.startsWith(newRecordPrefix);
+    if (isAlreadyNumbered)
         return trayItem->label;
     const int number = nextNewRecordLabelNumber;
     ++nextNewRecordLabelNumber;
@@ -135,6 +135,7 @@ void StayScreen::keepSummaryOfShownStepVisible(QScrollArea *summaryArea)
             if (page.summaryPanel && page.name == stepContainer->selectedStepName())
                 summaryArea->ensureWidgetVisible(page.summaryPanel, 0, 0);
     };
+    // Queued, so that the summaries have their new positions.
     connect(stepContainer, &StepContainer::currentStepChanged, summaryArea, scrollToSummary, Qt::QueuedConnection);
     // Scrolls again when the server's replies add lines to the summaries above.
     connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, scrollToSummary,
@@ -152,7 +153,8 @@ void StayScreen::connectToStay()
     connect(&stay, &ShownStay::mergeWithServerVersionRequested, this, &StayScreen::mergeWithServerVersion);
     callNowAndOnLanguageChange(this, [this] { showTitle(); });
     connect(&stay, &ShownStay::recordReplaced, this, [this] {
-        if (openFlag()) // another screen may be open by now
+        const bool isThisScreenOpen = openFlag(); // a late reply can arrive after the user has left it
+        if (isThisScreenOpen)
             screenConfiguration.globalOpenStayRecord = stay.editedRecord();
         fetchMainGuestName();
         for (const auto &page : std::as_const(pages)) {
@@ -193,12 +195,12 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
 void StayScreen::reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMasterDto &current,
                                  const FMasterDto &merged)
 {
-    StayDesk::prepareReplacedGuestsForMerge(edited, loaded, current);
+    StayDesk::prepareReplacedGuestsForMerge(edited, loaded, current); // adjusts both copies
     const auto error = lostEditsError(findEditedFields(edited, loaded), merged);
     if (error.isEmpty())
         return;
     const auto showToastIfEditsRemain = [this](TheAlert::Button) {
-        if (stay.hasUnsavedEdits()) // if the message has interrupted a save, the save doesn't continue
+        if (stay.hasUnsavedEdits()) // the edits that weren't lost still have to be saved
             showNotSavedToast();
     };
     TheAlert::showThen(error, {contextWhileOpen(), showToastIfEditsRemain});
@@ -206,7 +208,8 @@ void StayScreen::reportLostEdits(FMasterDto edited, FMasterDto loaded, const FMa
 
 void StayScreen::updateTrayItemIfScreenClosed()
 {
-    if (openFlag())
+    const bool isThisScreenOpen = openFlag();
+    if (isThisScreenOpen)
         return;
     const bool isTrayItemOutdated = *stay != lastTrayRecord;
     if (isTrayItemOutdated && findOwnTrayItemIfUnchanged())
@@ -221,7 +224,7 @@ void StayScreen::showSaveResult(const QString &text)
     for (const auto &page : std::as_const(pages))
         if (page.step)
             messages << page.step->enteredDepositNotTakenWarning();
-    messages.removeAll(QString());
+    messages.removeAll(QString()); // steps without a warning
     showStatusMessage(messages.join(u' '));
 }
 
@@ -230,13 +233,12 @@ void StayScreen::saveRecordAndForms()
     showStatusMessage({}); // an old success message must not stay beside a new error
     const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::BeforeSaving);
     const auto saveRecord = [this, hasOpenForm] {
-        bool wasOnlyFormEdited = false;
         if (hasOpenForm) {
             getStepValues();
-            wasOnlyFormEdited = !stay.hasUnsavedEdits();
+            if (!stay.hasUnsavedEdits()) // only the form was edited, and it is saved already
+                return;
         }
-        if (!wasOnlyFormEdited) // the form is saved already
-            save();
+        save();
     };
     UnsavedChanges::confirmLeave(this, {contextWhileOpen(), saveRecord}, UnsavedChanges::BeforeSaving);
 }
@@ -246,10 +248,12 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
     if (PendingRequest::isAlreadyProcessedFault(fault))
         return fetchAndShowSavedVersion();
     const bool isCancelledByUser = fault.isUserInformed;
-    if (stay->isNew() || !(isCancelledByUser || PendingRequest::isOutcomeUnknown(fault)))
+    const bool mayServerHaveOtherValues = isCancelledByUser || PendingRequest::isOutcomeUnknown(fault);
+    if (stay->isNew() || !mayServerHaveOtherValues)
         return;
     const IgnoreFailuresScope backgroundCallScope;
-    stay.fetchAndMerge({}, fault);
+    const Callback<FMasterDto> noFurtherStep;
+    stay.fetchAndMerge(noFurtherStep, fault);
 }
 
 void StayScreen::fetchAndShowSavedVersion()
@@ -279,11 +283,11 @@ void StayScreen::showTitle()
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
     const bool hasOwnBalance = !stay->isNew() && !stay->isSharer();
-    if (hasOwnBalance && balance.hasValue())
-        // A full-width colon already includes the space.
-        text += QStringLiteral("    %1 %2")
-                    .arg(Language::text("balance_colon"), balance.toString())
-                    .replace(QStringLiteral("： "), QStringLiteral("："));
+    if (hasOwnBalance && balance.hasValue()) {
+        const auto caption = Language::text("balance_colon");
+        const bool includesSpace = caption.endsWith(u'：'); // the wide colon of Chinese texts
+        text += "    " + caption + (includesSpace ? "" : " ") + balance.toString();
+    }
     // Shows every status except the usual one. Otherwise, a reserved, departed or cancelled stay would look like one
     // in the house.
     const auto usualStatus = stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE;
@@ -300,7 +304,7 @@ void StayScreen::fetchMainGuestName()
         return;
     const auto showMainGuest = [this](const FMasterDto &main) {
         if (main.masterBase.id == stay->masterBase.masterId)
-            stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
+            stay.applyServerChange([&](FMasterDto &record) { record.valueMap["mainGuest"] = main.masterGuest.name; });
     };
     const auto ignoreFailure = [](const Fault &) {};
     const IgnoreFailuresScope backgroundCallScope;
@@ -310,7 +314,8 @@ void StayScreen::fetchMainGuestName()
 void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
 {
     stepContainer->runAfterStepRepliesReceived([this, name] {
-        if (!stay->isNew() || validateRequiredStepsBefore(name))
+        const bool canOpenStep = !stay->isNew() || validateRequiredStepsBefore(name);
+        if (canOpenStep)
             stepContainer->showAndFocusStep(name);
     });
 }
@@ -382,7 +387,8 @@ void StayScreen::openTrayItem(TrayData item)
     if (isDiscardedNewRecord)
         record = createDefaultRecord();
     lastTrayRecord = {};
-    replaceRecord(record, baseVersion, item.shownPart);
+    const int guestOrBlockIndex = item.shownPart;
+    replaceRecord(record, baseVersion, guestOrBlockIndex);
 }
 
 void StayScreen::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion,
@@ -418,8 +424,10 @@ void StayScreen::showLoadedRecord()
     wasFormClosedWithoutEdits = false;
     setPageStatus();
     enableSteps();
-    const auto index = findRequestedStepIndex();
-    stepContainer->setSelected(index < 0 ? initialStepName() : stepContainer->stepContent()[index]->stepName);
+    const auto requestedIndex = findRequestedStepIndex();
+    const bool isStepRequested = requestedIndex >= 0;
+    stepContainer->setSelected(isStepRequested ? stepContainer->stepContent()[requestedIndex]->stepName
+                                               : initialStepName());
 }
 
 void StayScreen::opened()
@@ -452,7 +460,8 @@ void StayScreen::opened()
 void StayScreen::restoreFocus(const FocusPosition &position)
 {
     const bool isTextField = position.textSelection.start >= 0;
-    if (!position.field || !isTextField || !position.field->isVisible() || !position.field->isEnabled())
+    const bool canTakeFocus = position.field && position.field->isVisible() && position.field->isEnabled();
+    if (!isTextField || !canTakeFocus)
         return;
     if (auto *focusedField = window()->focusWidget())
         focusedField->clearFocus(); // closes the field's drop-down list
@@ -463,9 +472,11 @@ void StayScreen::restoreFocus(const FocusPosition &position)
 void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
 {
     const auto handleAnswer = [this, trayItem](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES) {
-            container()->replaceCurrentScreen(TrayManager::screenFor(trayItem), QVariant::fromValue(trayItem));
-        } else if (pressed == TheAlert::NO) {
+        constexpr auto continueEdits = TheAlert::YES, discardEdits = TheAlert::NO;
+        if (pressed == continueEdits) {
+            const auto screenOfEdits = TrayManager::screenFor(trayItem); // may be another screen than this one
+            container()->replaceCurrentScreen(screenOfEdits, QVariant::fromValue(trayItem));
+        } else if (pressed == discardEdits) {
             TrayManager::getInstance().removeTray(trayItem.id);
             saveUnfinishedRecordToTray();
         } else { // Esc must not discard anything
@@ -510,13 +521,14 @@ void StayScreen::saveUnfinishedRecordToTray()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
-    const bool isEmptyNewForm = stay->isNew() && !hasChanges && !stay->isTray;
+    const bool wasInTray = stay->isTray;
+    const bool isEmptyNewForm = stay->isNew() && !hasChanges && !wasInTray;
     if (StayDesk::isReadOnly(*stay) || isEmptyNewForm)
         return;
     const bool isSaved = !stay->isNew() && !hasChanges;
     const auto *trayItem = findTrayItem(trayItemId(*stay));
     const bool areEditsOnlyInTray = isSaved && trayItem && !trayItem->isSaved;
-    if (areEditsOnlyInTray)
+    if (areEditsOnlyInTray) // the shown record must not replace them
         return;
     if (isSaved && wasFormClosedWithoutEdits) {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
@@ -532,10 +544,11 @@ void StayScreen::saveUnfinishedRecordToTray()
     item.isResrv = screenConfiguration.isResrv;
     item.isSaved = isSaved;
     auto &tray = TrayManager::getInstance();
-    if (openFlag() || !trayItem)
-        tray.addTray(item);
+    const bool isThisScreenOpen = openFlag();
+    if (isThisScreenOpen || !trayItem)
+        tray.addTray(item); // moves it to the first place
     else
-        tray.updateItem(item);
+        tray.updateItem(item); // leaves it in its place
     lastTrayRecord = *stay;
 }
 
@@ -551,8 +564,10 @@ TrayData StayScreen::createTrayItem()
 
 const TrayData *StayScreen::findOwnTrayItemIfUnchanged() const
 {
-    const auto *trayItem = findTrayItem(trayItemId(*stay.editedRecord()));
-    return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
+    const auto record = stay.editedRecord();
+    const auto *trayItem = findTrayItem(trayItemId(*record));
+    const bool isUnchanged = trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord;
+    return isUnchanged ? trayItem : nullptr;
 }
 
 Num StayScreen::unsavedRecordTrayId() const
@@ -599,15 +614,16 @@ void StayScreen::refresh()
 
 void StayScreen::askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard)
 {
+    constexpr auto saveButton = TheAlert::YES, discardButton = TheAlert::NO;
     const auto handleAnswer = [this, discard](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
+        if (pressed == saveButton)
             save();
-        else if (pressed == TheAlert::NO)
+        else if (pressed == discardButton)
             discard();
     };
-    TheAlert::ask(Language::text("content_modify_not_save"), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL,
+    TheAlert::ask(Language::text("content_modify_not_save"), saveButton | discardButton | TheAlert::CANCEL,
                   {contextWhileOpen(), handleAnswer},
-                  {.defaultButtonFlag = TheAlert::YES,
+                  {.defaultButtonFlag = saveButton,
                    .cancelLabel = Language::text("cancelLabel"),
                    .yesLabel = Language::text("save"),
                    .noLabel = Language::text(discardTextKey)});
@@ -644,16 +660,19 @@ void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*st
 
 void StayScreen::confirmLeave(const Callback<> &proceed)
 {
-    if (UnsavedChanges::find(this))
-        return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
+    const bool hasOpenForm = UnsavedChanges::find(this);
+    if (hasOpenForm) {
+        const auto continueWithDeposits = [this, proceed] { confirmLeave(proceed); };
+        return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), continueWithDeposits});
+    }
     for (const auto &page : std::as_const(pages)) {
         const auto warning = page.step ? page.step->enteredDepositNotTakenWarning() : QString();
         if (!warning.isEmpty())
             return askToLeaveWithoutDeposit(page.step, warning, proceed);
     }
     auto *field = focusWidget();
-    lastFocusPositionByTrayItemId[trayItemId(*stay).toString()] = {field,
-                                                                   SavedTextSelection::ofSelectionOrCursor(field)};
+    const FocusPosition position{field, SavedTextSelection::ofSelectionOrCursor(field)};
+    lastFocusPositionByTrayItemId[trayItemId(*stay).toString()] = position;
     proceed();
 }
 
@@ -666,7 +685,8 @@ void StayScreen::askToLeaveWithoutDeposit(StayScreenStep *depositStep, const QSt
             return proceed();
         // The user may have pressed Enter repeatedly, and the first key press has answered this question. The others
         // must not take the deposit.
-        if (!depositStep->focusPreferredInitialField())
+        const bool hasMovedFocus = depositStep->focusPreferredInitialField();
+        if (!hasMovedFocus)
             stepContainer->restoreStepFocus(Qt::TabFocusReason);
         TypeAhead::requireReading(this);
     };

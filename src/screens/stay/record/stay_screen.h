@@ -33,7 +33,7 @@ public:
     // The keyboard shortcut of this screen opens a new record. Unsaved edits of the current one are kept in the
     // tray.
     bool restartsIfAlreadyOpen() const override { return true; }
-    // The purpose depends on the shown step.
+    // Returns what the shown step does with a member card that the user searches for, for example pays with it.
     QString memberSearchPurpose() const override;
 
 protected:
@@ -48,7 +48,7 @@ protected:
     struct ScreenConfiguration
     {
         QLatin1String key; // name of the screen
-        bool isResrv;
+        bool isResrv;      // whether the screen edits reservations
         // The variable through which the rest of the program reads the open stay.
         std::shared_ptr<const FMasterDto> &globalOpenStayRecord;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
@@ -58,7 +58,7 @@ protected:
     // Call once, in the constructor of the screen.
     void setPages(const QList<StepPageDefinition> &pages, const QList<QPushButton *> &buttons);
 
-    // The program itself saves a new record when the user has completed the last required step.
+    // Why a record is saved. The program itself saves a new one when the user has completed the last required step.
     enum SaveTrigger { SaveRequestedByUser, RequiredStepsCompleted };
 
     virtual FMasterDto createDefaultRecord() = 0;
@@ -137,6 +137,7 @@ private:
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
     void goToStepIfEarlierStepsValid(const QString &step);
+    // Returns false if one of them is invalid. Otherwise, also enables `step`.
     bool validateRequiredStepsBefore(const QString &step);
 
     // Saving and reloading

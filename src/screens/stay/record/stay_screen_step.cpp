@@ -7,7 +7,8 @@ bool StayScreenStep::validateBeforeLeaving()
         return false;
     auto *form = StepContainer::findContaining(this);
     const auto &steps = form->stepContent();
-    if (auto *next = steps.value(steps.indexOf(this) + 1))
-        form->setEnabled(next->stepName, true);
+    const auto nextIndex = steps.indexOf(this) + 1;
+    if (nextIndex < steps.size())
+        form->setEnabled(steps[nextIndex]->stepName, true);
     return true;
 }

@@ -80,7 +80,8 @@ QString stayTypeOrGroupText(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const bool isInGroup = base.grpAccnt.orZero() > 0;
-    return isInGroup && !stay.isDayuse() ? Language::text("group") : FrontDesk::stayTypeText(QVariant::fromValue(base));
+    const bool isOvernightStayInGroup = isInGroup && !stay.isDayuse();
+    return isOvernightStayInGroup ? Language::text("group") : FrontDesk::stayTypeText(QVariant::fromValue(base));
 }
 
 QString dayUseHoursText(const FMasterDto &stay)
@@ -103,8 +104,8 @@ StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length)
         {{"guest_type_colon", stayTypeOrGroupText},
          {"room_type_colon",
           [](const FMasterDto &stay) {
-              return descriptionOrCode(MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype),
-                                       stay.rmtypeDes);
+              const auto nameInCodeTable = MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype);
+              return stay.rmtypeDes.isEmpty() ? nameInCodeTable : stay.rmtypeDes;
           }},
          {"room_no_colon", [isBrief](const FMasterDto &stay) { return isBrief ? QString() : stay.masterBase.rmno; }},
          {"arriving_colon", createDateTextGetter(&MasterBase::arr, dateMask)},
@@ -117,21 +118,21 @@ StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length)
 StepSummaryPanel *createGuestSummary(ShownStay &stay)
 {
     constexpr int maxShownGuests = 5;
-    const auto mayMentionAllergy = [](const FMasterDto &) { return true; };
+    const auto alwaysHighlighted = [](const FMasterDto &) { return true; }; // for example, for an allergy
     QList<SummaryLineDefinition> lines;
     for (int i = 0; i < maxShownGuests; ++i) {
         lines.append({i == 0 ? "name_colon" : "one_house", createTextGetterForGuest(i, &MasterGuest::name)});
         lines.append({"id_card_no", createTextGetterForGuest(i, &MasterGuest::idNo)});
         lines.append({.caption = "interest_fav_colon",
                       .text = createTextGetterForGuest(i, &MasterGuest::interest),
-                      .isHighlighted = mayMentionAllergy});
+                      .isHighlighted = alwaysHighlighted});
     }
     return new StayFieldSummary(stay, lines);
 }
 
 namespace {
 
-// Returns the name of the company if it has this type of profile, see ProfileType.
+// Returns the text for one type of partner, such as ProfileType::COMPANY. It is empty if the rate has another partner.
 auto createPartnerNameGetter(char profileType)
 {
     return [profileType](const FMasterDto &stay) {
@@ -145,7 +146,7 @@ class RateSummary : public StayFieldSummary
 {
 public:
     RateSummary(ShownStay &stay, SummaryLength length)
-        : StayFieldSummary(stay, createLineDefinitions(this, length))
+        : StayFieldSummary(stay, createLineDefinitions(this, length)) // `this` is used later, for the texts
     {
         connect(&stay, &ShownStay::recordReplaced, this, &RateSummary::fetchTonightsPrice);
     }
@@ -160,8 +161,8 @@ private:
             {"room_rate_type", textUnlessBrief(&FMasterDto::ratecodeCateDes)},
             {"room_rate_code_colon",
              [](const FMasterDto &stay) {
-                 return descriptionOrCode(MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode),
-                                          stay.ratecodeDes);
+                 const auto nameInCodeTable = MivoUtil::translateToLocalLanguage("rate_code", stay.masterBase.ratecode);
+                 return stay.ratecodeDes.isEmpty() ? nameInCodeTable : stay.ratecodeDes;
              }},
             {"house_price_colon", [summary](const FMasterDto &stay) { return summary->priceText(stay); }}};
         const QList<SummaryLineDefinition> sales{
@@ -241,13 +242,14 @@ void StepReciveMoney::createAmountLabels()
         }
 }
 
-// The columns of the table are the captions, the totals of the stay, and those of the linked rooms.
 void StepReciveMoney::showTotalsBesideEachOther()
 {
     auto *table = createSummaryPanelLayout(content());
-    table->setColumnStretch(2, 1);
+    constexpr int captionColumn = 0, stayColumn = 1, linkedRoomsColumn = 2;
+    table->setColumnStretch(linkedRoomsColumn, 1);
     auto *linkedRoomsTitle = createSummaryCaptionLabel("ar_link_colon");
-    table->addWidget(linkedRoomsTitle, 0, 1, 1, 2, Qt::AlignRight); // above both amounts, because it is long
+    constexpr int titleRow = 0, oneRow = 1, bothAmountColumns = 2; // because the title is long
+    table->addWidget(linkedRoomsTitle, titleRow, stayColumn, oneRow, bothAmountColumns, Qt::AlignRight);
     linkedTotalsWidgets << linkedRoomsTitle;
     const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
                                             "balance_with_auth_brief"};
@@ -256,11 +258,12 @@ void StepReciveMoney::showTotalsBesideEachOther()
         caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // neither captions nor amounts are elided
         auto *stayAmount = amountLabels[FolioTotals::Stay][row];
         auto *linkedRoomsAmount = amountLabels[FolioTotals::LinkedRooms][row];
-        table->addWidget(caption, row + 1, 0);
-        table->addWidget(stayAmount, row + 1, 1);
-        table->addWidget(linkedRoomsAmount, row + 1, 2);
+        table->addWidget(caption, row + 1, captionColumn);
+        table->addWidget(stayAmount, row + 1, stayColumn);
+        table->addWidget(linkedRoomsAmount, row + 1, linkedRoomsColumn);
         linkedTotalsWidgets << linkedRoomsAmount;
-        if (row >= Balance)
+        const bool isBalance = row == Balance || row == BalanceLessPreAuth;
+        if (isBalance)
             stayBalanceWidgets << caption << stayAmount;
     }
 }
@@ -283,7 +286,8 @@ void StepReciveMoney::showTotalsBelowEachOther()
             caption = createSummaryCaptionLabel(captions[row]);
         auto *amount = amountLabels[FolioTotals::Stay][row];
         addRow(caption, amount);
-        if (row >= Balance)
+        const bool isBalance = row == Balance || row == BalanceLessPreAuth;
+        if (isBalance)
             stayBalanceWidgets << caption << amount;
     }
     auto *linkedRoomsTitle = createSummaryCaptionLabel("ar_link_colon");
@@ -306,8 +310,9 @@ QPushButton *StepReciveMoney::createPreAuthButton()
     button->setFocusPolicy(Qt::NoFocus);
     connect(button, &QPushButton::clicked, this, [this] {
         const bool isAllowed = UserManager::checkAuthAndAlert("act!accredit");
-        Q_EMIT stay.depositRequested(isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit);
-        if (isAllowed) // otherwise, a message says why the form doesn't open
+        const auto allowedKind = isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit;
+        Q_EMIT stay.depositRequested(allowedKind); // the form may be open already
+        if (isAllowed)                             // otherwise, a message says why the form doesn't open
             Q_EMIT clicked();
     });
     return button;
@@ -315,8 +320,9 @@ QPushButton *StepReciveMoney::createPreAuthButton()
 
 void StepReciveMoney::connectToStay()
 {
-    const auto refetchBalances = [this] { // setPageValues() fetches the balances of another stay
-        if (shownStayId.hasValue() && shownStayId == stay->masterBase.id)
+    const auto refetchBalances = [this] {
+        const bool isSameStay = shownStayId.hasValue() && shownStayId == stay->masterBase.id;
+        if (isSameStay) // for another stay, setPageValues() fetches the balances
             fetchAndShowBalances();
     };
     connect(&stay, &ShownStay::folioChanged, this, refetchBalances);
@@ -331,13 +337,15 @@ void StepReciveMoney::connectToStay()
 
 void StepReciveMoney::opened()
 {
-    EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(),
+    const auto &folioChangedEvent = EventTypes::DATAGRID_REFRESH;
+    EventLocator::listen(folioChangedEvent, contextWhileOpen(),
                          [this](const QList<Num> &) { Q_EMIT stay.folioChanged(); });
 }
 
 void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
 {
-    if (!showsTotalsSideBySide)
+    const bool keepsModeOfForm = showsTotalsSideBySide; // deposit or pre-authorisation, as the user has selected
+    if (!keepsModeOfForm)
         Q_EMIT stay.depositRequested(ShownStay::TakeDeposit);
     StepSummaryPanel::mouseReleaseEvent(event);
 }
@@ -352,9 +360,10 @@ void StepReciveMoney::setPageValues()
         return;
     shownStayId = id;
     // Removes the totals of the previous stay.
+    const FolioSummary noTotals;
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
-    showFolioTotalsInColumn(FolioTotals::Stay, {});
+    showFolioTotalsInColumn(FolioTotals::Stay, noTotals);
     singleAccount.reset();
     linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedTotalsWidgets))
@@ -402,7 +411,8 @@ void StepReciveMoney::fetchLinkedRoomsTotals()
 
 void StepReciveMoney::clearTotalsAfterFailure(FolioTotals::Column column, Num requestedStayId)
 {
-    if (requestedStayId != shownStayId)
+    const bool isOtherStayShown = requestedStayId != shownStayId;
+    if (isOtherStayShown)
         return;
     for (auto *amountLabel : amountLabels[column])
         amountLabel->setText({});
@@ -417,7 +427,7 @@ void StepReciveMoney::showAndStoreStayBalance()
     // Also stores the amounts in the record, because other parts of the program read them there.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
         stay.masterBase.charge = sum.consumption;
-        stay.masterBase.pay = sum.consumption - sum.balance;
+        stay.masterBase.pay = sum.consumption - sum.balance; // the balance is what is left to pay
     });
 }
 

@@ -55,7 +55,7 @@ class StepReciveMoney : public StepSummaryPanel
 
 public:
     // With `showsTotalsSideBySide`, the totals of the linked rooms are shown beside those of the stay instead of below.
-    // In this layout, a click opens the deposit form without selecting the kind of payment.
+    // In this layout, a click opens the form as the user has left it, for a deposit or a pre-authorisation.
     explicit StepReciveMoney(ShownStay &stay, bool showsTotalsSideBySide = false);
     void opened() override;
     void setPageValues() override;
