@@ -57,6 +57,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
         if (replies->missing == 0)
             confirmDirtyRoomCheckIn(replies->dirtyRooms.join(", "), proceed, declined);
     };
+    // A failed reply stays missing, so only `failed` is called.
     const auto reportFirstFault = [=](const Fault &fault) {
         if (replies->hasFailed)
             return;
@@ -90,10 +91,11 @@ void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &curr
 static QString describeReservation(const QVariant &stay)
 {
     const auto rmno = value(stay, "rmno").toString();
+    const QString roomOrType = rmno.isEmpty() ? FrontDesk::roomTypeText(stay) : rmno;
     const Money rate(value(stay, "realRate").toDouble());
-    return QStringList{rmno.isEmpty() ? FrontDesk::roomTypeText(stay) : rmno, value(stay, "name").toString(),
-                       FrontDesk::stayPeriodText(stay), rate > 0 ? rate.toString() : QString()}
-        .join(u' ');
+    const auto price = rate > 0 ? rate.toString() : QString();
+    const QStringList parts{roomOrType, value(stay, "name").toString(), FrontDesk::stayPeriodText(stay), price};
+    return parts.join(u' ');
 }
 
 // The ids of walk-in forms in the tray, by the id of the guest's reservation. If a walk-in has a reservation after all,
@@ -105,9 +107,11 @@ void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
     auto &tray = TrayManager::getInstance();
     for (const auto &id : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
         const auto trayId = walkInTrayIdsByReservation.value(id.toId());
+        if (!trayId.hasValue()) // the guest has no such form
+            continue;
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(trayId));
-        const bool isSameGuest =
-            !FrontDesk::findReservationsForWalkIn(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
+        const QVariantList arrivedGuest{QVariant::fromValue(arrived.masterGuest)};
+        const bool isSameGuest = !FrontDesk::findReservationsForWalkIn(walkIn, arrivedGuest).isEmpty();
         const bool isNeededForCoGuests = !walkIn.masterLiveList.isEmpty();
         if (isSameGuest && !isNeededForCoGuests)
             tray.removeTray(trayId);
@@ -127,8 +131,9 @@ static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVari
     openStay(id, StayScreenChoice::Automatic, defaultStep,
              [walkIn](const FMasterDto &stay) { UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay); });
     const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
+    const auto walkInTrayId = walkIn.serialVersionUID;
     if (isReserved)
-        walkInTrayIdsByReservation[id.toId()] = walkIn.serialVersionUID;
+        walkInTrayIdsByReservation[id.toId()] = walkInTrayId;
 }
 
 static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, const Callback<> &proceed,
@@ -142,11 +147,11 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
     for (const auto &stay : std::as_const(stays))
         lines << describeReservation(stay);
     constexpr auto openReservation = TheAlert::OK, checkInWalkIn = TheAlert::YES;
-    const auto handleAnswer = [=, reservation = stays[0]](TheAlert::Button pressed) {
+    const auto handleAnswer = [=, firstReservation = stays[0]](TheAlert::Button pressed) {
         if (pressed == checkInWalkIn)
             proceed();
         else if (pressed == openReservation)
-            openReservationInsteadOfWalkIn(walkIn, reservation, beforeOpening);
+            openReservationInsteadOfWalkIn(walkIn, firstReservation, beforeOpening);
     };
     const auto question = Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved");
     TheAlert::ask(TheAlert::formatQuestionWithNames(question, lines),
@@ -158,7 +163,8 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening)
 {
-    if (!isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
+    const bool checksForOtherStays = isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO);
+    if (!checksForOtherStays)
         return proceed();
     const auto proceedOrAsk = [=](const QVariantList &stays) {
         if (stays.isEmpty())

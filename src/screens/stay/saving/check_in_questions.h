@@ -17,9 +17,9 @@ void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> 
 // Asks for confirmation if the dates or the price differ from what the guest was told (`quoted`), because the form was
 // filled in on an earlier day. Call before a walk-in is checked in.
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
-// Asks whether to open the guest's reservation, if there is one, instead of checking in a walk-in. After a walk-in, the
-// hotel would still expect the guest, and the price might differ. The question also appears if the guest was already
-// checked in with the reservation. `beforeOpening` runs before the reservation is opened.
+// If the guest of a walk-in seems to have a reservation, asks whether to open that instead. Otherwise, the hotel would
+// still expect the guest after the check-in, and the price might be wrong. Also asks if the guest was already checked
+// in with the reservation. `beforeOpening` runs before the reservation is opened.
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening = {});
 // Removes the guest's walk-in form from the tray, if the user has opened the guest's reservation instead. Call after a

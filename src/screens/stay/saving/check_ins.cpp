@@ -33,10 +33,10 @@ static void loadStays(const QList<CheckIns::SeenStay> &stays, const Callback<QLi
 {
     struct Replies
     {
-        qsizetype missing;
-        QList<std::optional<FMasterDto>> stays;
+        qsizetype missing; // number of replies that haven't arrived yet
+        QList<std::optional<FMasterDto>> stays{};
     };
-    const auto replies = std::make_shared<Replies>(Replies{stays.size(), {}});
+    const auto replies = std::make_shared<Replies>(Replies{.missing = stays.size()});
     replies->stays.resize(stays.size());
     auto *login = UserManager::sessionContext();
     for (qsizetype i = 0; i < stays.size(); ++i) {
@@ -52,15 +52,16 @@ static void loadStays(const QList<CheckIns::SeenStay> &stays, const Callback<QLi
 
 namespace {
 
-// Whether the user has already answered the questions about the stays as they are in `seenStays`.
+// Whether the user has already answered the questions before the check-in, for example about dirty rooms.
 enum class StayQuestions { Open, Answered };
 
-// Checks in reserved stays. The functions stand in the order in which they run. Each callback has a copy of the object.
+// Checks in reserved stays. The functions stand in the order in which they run. If the user had to answer a question,
+// they run once more, because colleagues may have changed the stays meanwhile. Each callback has a copy of the object.
 struct ReservedStaysCheckIn
 {
     void loadCurrentStays() const;
     void askAboutCurrentStays(const QList<std::optional<FMasterDto>> &currentStays);
-    QString addCurrentStays(const QList<std::optional<FMasterDto>> &currentStays);
+    QString collectReservedStays(const QList<std::optional<FMasterDto>> &currentStays);
     void confirmChangedStays() const;
     void confirmArrivalDay() const;
     void confirmDirtyRooms() const;
@@ -105,8 +106,8 @@ void ReservedStaysCheckIn::loadCurrentStays() const
 void ReservedStaysCheckIn::askAboutCurrentStays(const QList<std::optional<FMasterDto>> &currentStays)
 {
     actionBeforeQuestions = UserActionId::current();
-    const auto refusal = addCurrentStays(currentStays);
-    if (!refusal.isEmpty()) {
+    const auto refusal = collectReservedStays(currentStays);
+    if (!refusal.isEmpty()) { // too early; ends without calling `done` or `failed`
         TheAlert::show(refusal);
         return;
     }
@@ -116,16 +117,16 @@ void ReservedStaysCheckIn::askAboutCurrentStays(const QList<std::optional<FMaste
         return;
     }
     if (!changeMessages.isEmpty())
-        confirmChangedStays();
+        confirmChangedStays(); // then asks the other questions, too
     else if (questions == StayQuestions::Open)
         confirmArrivalDay();
     else
         sendCheckIn();
 }
 
-// Adds the server's current stays, and the messages about their changes. Returns an error message if it is too early to
-// check in one of them.
-QString ReservedStaysCheckIn::addCurrentStays(const QList<std::optional<FMasterDto>> &currentStays)
+// Collects the stays that are still reserved, and messages about changed ones. Returns an error message if it is too
+// early to check in one of them.
+QString ReservedStaysCheckIn::collectReservedStays(const QList<std::optional<FMasterDto>> &currentStays)
 {
     for (qsizetype i = 0; i < currentStays.size(); ++i) {
         const auto &current = currentStays[i];
@@ -183,9 +184,9 @@ void ReservedStaysCheckIn::confirmDirtyRooms() const
 
 void ReservedStaysCheckIn::sendOrLoadStaysAgain() const
 {
-    // Each answer to a question is a new action of the user.
-    const bool hasUserAnswered = UserActionId::current().isNewerThan(actionBeforeQuestions);
-    if (!hasUserAnswered)
+    // The id changes with each click or key press, such as the answer to a question.
+    const bool hasUserAnsweredQuestion = UserActionId::current().isNewerThan(actionBeforeQuestions);
+    if (!hasUserAnsweredQuestion)
         return sendCheckIn();
     // Colleagues may have changed the stays while the question was open.
     const ReservedStaysCheckIn nextAttempt{.reservation = reservation,
@@ -200,12 +201,14 @@ void ReservedStaysCheckIn::sendCheckIn() const
 {
     if (!notReservedMessages.isEmpty())
         TheAlert::show(notReservedMessages.join(u'\n'));
-    // The server's notifications about these changes can be ignored. They may arrive before its reply.
+    // The server also notifies this program of its own changes, sometimes before the reply.
+    auto &staysWithIgnoredNotifications = StaticVar::updatedByMe;
     for (const auto &id : ids)
-        StaticVar::updatedByMe.insert(id.toLongLong());
+        staysWithIgnoredNotifications.insert(id.toLongLong());
     // The tasks that follow the check-in, such as police reports. They are stored in case the reply is lost.
     const auto followUp =
         StayChangeFollowUp::storeFollowUp({.stayIds = ids, .omitsGreetingAndDoorCard = ids.size() > 1});
+    // The server returns the reservation if its deposit may have to be transferred to a guest.
     const auto handleReply = [done = done, followUp](const std::optional<FMasterDto> &reservationWithDeposit) {
         done(reservationWithDeposit);
         followUp->loadStaysAndRun();
@@ -250,18 +253,22 @@ static void handleCheckedInWalkIn(const QList<FMasterDto> &stays, WalkInResults 
                                            .isConfirmedByServer = true});
 }
 
-// Shows why stays are `missing` from the `checkedIn` ones. If the outcome is unknown, the message offers to try again.
+// Tries to check in the `missing` stays again. Then calls `done` a second time, now with all stays.
+static void retryMissingWalkIns(const QList<FMasterDto> &missing, const QList<ResrvListDto> &checkedIn,
+                                const Callback<QList<ResrvListDto>> &done)
+{
+    const auto finishWithAllStays = [=](const QList<ResrvListDto> &others) { done(checkedIn + others); };
+    CheckIns::checkInWalkIns(missing, {UserManager::sessionContext(), finishWithAllStays});
+}
+
+// Shows why the `missing` stays weren't checked in. If the outcome is unknown, the message offers to try again.
 static void showFaultsOfMissingWalkIns(const QList<FMasterDto> &missing, const QList<ResrvListDto> &checkedIn,
                                        const QList<Fault> &faults, const Callback<QList<ResrvListDto>> &done)
 {
-    auto *login = UserManager::sessionContext();
-    const auto tryAgain = [=] {
-        const auto finishWithAllStays = [=](const QList<ResrvListDto> &others) { done(checkedIn + others); };
-        CheckIns::checkInWalkIns(missing, {login, finishWithAllStays});
-    };
-    const auto showFaultWithRetry = PendingRequest::createFaultHandlerOfferingRecheck(
-        {login, UnansweredCheckIns::showFaultAndCheckOutcome}, tryAgain);
-    showFaultWithRetry(PendingRequest::mergeFaultsOfRequests(faults));
+    const auto retry = [=] { retryMissingWalkIns(missing, checkedIn, done); };
+    const Callback<Fault> showMessage{UserManager::sessionContext(), UnansweredCheckIns::showFaultAndCheckOutcome};
+    const auto showMessageWithRetry = PendingRequest::createFaultHandlerOfferingRecheck(showMessage, retry);
+    showMessageWithRetry(PendingRequest::mergeFaultsOfRequests(faults));
 }
 
 static void finishWalkIns(const QList<FMasterDto> &stays, const WalkInResults &results,
@@ -275,8 +282,9 @@ static void finishWalkIns(const QList<FMasterDto> &stays, const WalkInResults &r
             missing << stay;
             continue;
         }
+        const auto &checkedInStayId = followUp->changedStayIds().first(); // each walk-in has its own follow-up
         ResrvListDto room;
-        room.id = followUp->changedStayIds().first().toDouble();
+        room.id = checkedInStayId.toDouble();
         room.rmno = stay.masterBase.rmno;
         room.name = stay.masterGuest.name;
         checkedIn << room;
@@ -313,11 +321,12 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
 void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
+    // Reports the guest's departure to the police if the reply is lost.
     const auto followUp = StayChangeFollowUp::storeFollowUp(
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     const auto handleReply = [=](const FMasterDto &remainingStay) {
         StayChangeFollowUp::reportCheckOutToPolice(guest);
-        followUp->discardStoredFollowUp(); // this report was its only task
+        followUp->discardStoredFollowUp();
         done(remainingStay);
     };
     const auto handleFault = [=](const Fault &fault) {

@@ -45,13 +45,13 @@ struct DuplicateIdNoPanel : CalloutPanel
                                {"idNo", "id_card_no", 170}});
         list->setRows(stays);
         list->setMinimumSize(Theme::size(850), Theme::size(160));
-        auto *cancelButton =
+        auto *closeButton =
             createPushButton(answer ? "cancelLabel" : "okLabel", this, [this] { closeAndAnswer(false); });
-        setDefaultButton(cancelButton);
+        setDefaultButton(closeButton);
         Row buttons{stretch};
         if (answer)
             buttons->addWidget(createPushButton("go_on_do", this, [this] { closeAndAnswer(true); }));
-        buttons->addWidget(cancelButton);
+        buttons->addWidget(closeButton);
         Column{list, buttons}.attachTo(content());
     }
 
@@ -78,8 +78,9 @@ namespace MasterIdNoLiving {
 void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &idNo,
                                      const Callback<QVariantList> &found)
 {
+    const QVariantList noStays;
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
-        return found({});
+        return found(noStays);
     auto condition = addIdNoCondition("a.sta IN ('R', 'I')", idNo); // reserved or in the house
     for (const auto id : {ownStay.id, ownStay.rsvId})
         if (id.orZero() > 0)
@@ -102,10 +103,10 @@ void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVari
                              const QString &consequence)
 {
     QStringList descriptions;
-    for (const auto &stay : stays)
-        descriptions += QStringList{value(stay, "rmno").toString(), value(stay, "name").toString(), stayStateText(stay)}
-                            .join(u' ')
-                            .trimmed();
+    for (const auto &stay : stays) {
+        const QStringList parts{value(stay, "rmno").toString(), value(stay, "name").toString(), stayStateText(stay)};
+        descriptions << parts.join(u' ').trimmed();
+    }
     auto text = Language::text(title) + u' ' + TheAlert::abbreviateList(descriptions).join(", ");
     if (!consequence.isEmpty())
         text += u'\n' + consequence;
@@ -126,16 +127,18 @@ void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer)
                                             {answer, [answer](const Fault &) { answer(false); }});
 }
 
+// Warns the user if the guest has left an earlier stay without paying.
 void checkStaByIdNo(const QString &idNo)
 {
-    if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", "isShowStaInS"))
+    const bool warnsAboutUnpaidStays = isOptionOn("walkin", "isShowStaInS");
+    if (idNo.trimmed().isEmpty() || !warnsAboutUnpaidStays)
         return;
     const auto showNotice = [idNo](const QVariantList &unpaidStays) {
         if (!unpaidStays.isEmpty())
             showDuplicateIdNoNotice("note_exists_no_rema", idNo, unpaidStays);
     };
-    const auto hasLeftWithoutPaying = addIdNoCondition("a.sta = 'S'", idNo);
-    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", hasLeftWithoutPaying,
+    const auto unpaidStaysCondition = addIdNoCondition("a.sta = 'S'", idNo);
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", unpaidStaysCondition,
                                             {UserManager::sessionContext(), showNotice});
 }
 

@@ -32,9 +32,9 @@ void appendDueOrArrivedGuests(QVariantList &rows, const QList<FMasterDto> &guest
         };
         if (!isDueOrJustArrived(guest.masterBase) || std::ranges::any_of(rows, isSameStay))
             continue;
-        auto row = toMap(QVariant::fromValue(guest.masterGuest));
-        row.insert(toMap(QVariant::fromValue(guest.masterBase)));
-        rows << row;
+        auto guestAndStayFields = toMap(QVariant::fromValue(guest.masterGuest));
+        guestAndStayFields.insert(toMap(QVariant::fromValue(guest.masterBase)));
+        rows << guestAndStayFields;
     }
 }
 
@@ -54,7 +54,7 @@ void fetchAndFilterDueOrArrivedStays(StayIds stays, const QVariantList &previous
             appendDueOrArrivedGuests(rows, QList<FMasterDto>{*stay} + stay->masterLiveList);
         fetchAndFilterDueOrArrivedStays(stays, rows, isCancelledByUser, found);
     };
-    const auto skipStay = [handleStay](const Fault &) { handleStay({}); };
+    const auto skipStay = [handleStay](const Fault &) { handleStay(std::nullopt); };
     FMasterFacadeService::findByMasterId(id, {found, handleStay}, {found, skipStay});
 }
 
@@ -66,7 +66,8 @@ QStringList searchTextsForGuests(const FMasterDto &walkIn)
         const auto &person = guest.masterGuest;
         if (!person.idNo.isEmpty())
             texts << person.idNo;
-        if (GuestMatching::hasLatinLetters(person.name) && person.name.contains(u' '))
+        const bool hasFirstAndLastName = person.name.contains(u' ');
+        if (GuestMatching::hasLatinLetters(person.name) && hasFirstAndLastName)
             texts << GuestMatching::normalizedSpellings(person.name);
     }
     texts.removeDuplicates();
@@ -89,10 +90,11 @@ void findInStayList(StayLists::List list, const MasterQueryDto &query, const FMa
         }
         found(ids);
     };
+    const auto returnNothing = [found](const Fault &) { found(StayIds()); };
     constexpr int firstPage = 1, allRows = 0;
-    FMasterFacadeService::listReserve1WithBusyCursor(query, firstPage, allRows, StayLists::serverListNumber(list), {},
-                                                     {owner, returnMatches},
-                                                     {owner, [found](const Fault &) { found({}); }});
+    const QString defaultOrder;
+    FMasterFacadeService::listReserve1WithBusyCursor(query, firstPage, allRows, StayLists::serverListNumber(list),
+                                                     defaultOrder, {owner, returnMatches}, {owner, returnNothing});
 }
 
 // Lets the server search for an ID number or a name.
@@ -106,8 +108,8 @@ void findWithServerSearch(const QString &text, const QObject *owner, const StayI
             ids << value(row, "masterId").toDouble();
         returnOnce(ids);
     };
-    SystemFacadeService::findSearchCondition(text, {owner, returnMatches},
-                                             {owner, [returnOnce](const Fault &) { returnOnce({}); }});
+    const auto returnNothing = [returnOnce](const Fault &) { returnOnce(StayIds()); };
+    SystemFacadeService::findSearchCondition(text, {owner, returnMatches}, {owner, returnNothing});
 }
 
 } // namespace
@@ -117,8 +119,8 @@ void findWithServerSearch(const QString &text, const QObject *owner, const StayI
 // typed in Latin letters. Then all stays that were found are loaded and compared with the walk-in.
 void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
-    // If the user cancels the search, `found` isn't called. An empty result would mean that there is no reservation,
-    // and the guest would be checked in.
+    // The window is blocked until `returnMatches` has run. If the user cancels the search, `found` isn't called. An
+    // empty result would mean that there is no reservation, and the guest would be checked in.
     const auto isCancelledByUser = std::make_shared<bool>(false);
     const auto windowBlock = Service::createWindowBlockingToken({found, [=] { *isCancelledByUser = true; }});
     const auto returnMatches = releaseAfter(
@@ -129,8 +131,8 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
         StayIds stayIds{};
     };
     const auto searchTexts = searchTextsForGuests(walkIn);
-    constexpr int searchedLists = 2;
-    const auto replies = std::make_shared<Replies>(Replies{searchedLists + searchTexts.size()});
+    constexpr int searchedLists = 2; // reservations and current stays
+    const auto replies = std::make_shared<Replies>(Replies{.missing = searchedLists + searchTexts.size()});
     const auto handleFoundStays = [=](const StayIds &ids) {
         for (const auto id : ids)
             if (!replies->stayIds.contains(id))

@@ -17,7 +17,7 @@ void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
         return;
     const PendingTask task(missingGuestNameTaskCategory, stay.masterBase.id.toString());
     task.save(stay.masterBase.id.toDouble());
-    task.claim();
+    task.claim(); // so that another running copy of the program doesn't show the notice
     // A normal logout needs no notice after the next login.
     QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [task] { task.markDone(); });
 }
@@ -25,8 +25,9 @@ void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
 void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
+    const QList<NoticeBar::Answer> onlyOkButton;
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
-        NoticeBar::showNotice("nameless " + base.rmno, Language::text("stay_nameless", base.rmno), {},
+        NoticeBar::showNotice("nameless " + base.rmno, Language::text("stay_nameless", base.rmno), onlyOkButton,
                               NoticeBar::MoneyOrBusinessDay);
 }
 

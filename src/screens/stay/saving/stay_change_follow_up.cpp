@@ -10,7 +10,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
-static const char *const followUpTaskCategory = "owed";
+static const char *const followUpTaskCategory = "owed"; // the stored tasks that still have to be done
 
 StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &storedTask)
     : change(change)
@@ -42,7 +42,7 @@ void StayChangeFollowUp::loadStaysAndRun()
 {
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storedTask.releaseClaim(); // because the follow-up is now stored again, with the new time
+    storedTask.releaseClaim(); // the next line stores and claims the task again, with the new time
     storeFollowUp(change)->runFollowUpForSucceededChanges();
 }
 
@@ -89,8 +89,8 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
 static void removeUnrelatedDifferences(FMasterDto &before, FMasterDto &current)
 {
     if (before.isNew()) {
-        // The mark "deposit required" would trigger the request for a deposit. The user gets this request anyway when
-        // the stay is opened.
+        // Otherwise, a new mark "deposit required" would trigger the request for a deposit. The user gets this request
+        // anyway when the stay is opened.
         before.masterBase.extraFlag = current.masterBase.extraFlag;
         return;
     }
@@ -115,15 +115,17 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
         else
             NamelessRooms::trackMissingGuestName(*current);
     }
-    // If the reply was lost, a guest who still has to be reported shows that the change has succeeded.
-    const bool isStayChanged = !change.removesGuest && isInHouse &&
-                               (change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current));
-    if (change.removesGuest && isRemoved)
-        reportCheckOutToPolice(before);
-    else if (isStayChanged)
-        runFollowUp(before, *current);
-    else if (mayChangeBeInTransit())
+    const bool hasRemovedGuest = change.removesGuest && isRemoved;
+    bool hasChangedStay = false;
+    if (!change.removesGuest && isInHouse)
+        // If the reply was lost, a guest who still has to be reported shows that the change has succeeded.
+        hasChangedStay = change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current);
+    if (!hasRemovedGuest && !hasChangedStay && mayChangeBeInTransit())
         return checkChangeOutcomeLater(id);
+    if (hasRemovedGuest)
+        reportCheckOutToPolice(before);
+    else if (hasChangedStay)
+        runFollowUp(before, *current);
     finishStay(id);
 }
 

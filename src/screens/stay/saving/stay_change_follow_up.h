@@ -20,8 +20,7 @@ public:
         // A new record if the guests weren't in the house yet.
         FMasterDto stayBeforeChange{};
         bool removesGuest = false; // the change removes the guest in `stayBeforeChange` from the room
-        // Set to false if the user checks in a single stay. The program then also greets the guest, offers a door card
-        // and shows minor notices.
+        // Also omits minor notices. Only false for the check-in of a single stay.
         bool omitsGreetingAndDoorCard = true;
         bool isConfirmedByServer = false; // the server has replied that it has processed the change
         QDateTime sentAt = QDateTime::currentDateTime();

@@ -13,10 +13,9 @@
 
 namespace {
 
-// The fields that users edit in the forms of a stay, with their captions. The guests' fields are added to these. All
-// other fields are derived.
-using FieldCaptions = QList<std::pair<const char *, const char *>>;
+using FieldCaptions = QList<std::pair<const char *, const char *>>; // names of fields, with the keys of their captions
 
+// The fields that users edit in the forms of a stay, besides those of the guests and rooms.
 const FieldCaptions editableStayFields{{"masterBase.rmno", "room_no_colon"},
                                        {"masterBase.market", "market_colon"},
                                        {"masterBase.src", "source_colon"},
@@ -71,36 +70,37 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
         field.replace('.', ' '); // a name with dots would be searched in nested records
         fieldValues.append({id.toString().toLatin1() + ' ' + field, caption, value});
     };
-    const auto addFields = [&](const auto &record, Num id, const FieldCaptions &fields, const QString &prefix = {}) {
+    const auto addFieldsOfRecord = [&](const auto &record, Num id, const FieldCaptions &fields,
+                                       const QString &captionPrefix = {}) {
         const auto row = QVariant::fromValue(record);
         for (const auto &[field, caption] : fields) {
             const auto fieldValue = value(row, field);
             if (fieldValue.isValid()) // invalid if this kind of record doesn't have the field
-                addValue(id, field, prefix + captionWithoutColon(caption), fieldValue);
+                addValue(id, field, captionPrefix + captionWithoutColon(caption), fieldValue);
         }
     };
-    const auto addGuest = [&](const FMasterDto &guest, const QString &prefix = {}) {
+    const auto addFieldsOfGuest = [&](const FMasterDto &guest, const QString &captionPrefix = {}) {
         const auto id = guest.masterBase.id;
         for (const auto &field : GuestMatching::guestFieldNames())
             if (const auto *caption = GuestMatching::fieldCaptionKey(field))
-                addValue(id, field, prefix + captionWithoutColon(caption),
+                addValue(id, field, captionPrefix + captionWithoutColon(caption),
                          GuestMatching::guestFieldValue(guest, field));
-        addFields(guest, id, {{"masterBase.remark", "remark"}}, prefix);
+        addFieldsOfRecord(guest, id, {{"masterBase.remark", "remark"}}, captionPrefix);
     };
     const auto &base = stay.masterBase;
-    addGuest(stay);
-    addFields(stay, base.id, editableStayFields);
+    addFieldsOfGuest(stay);
+    addFieldsOfRecord(stay, base.id, editableStayFields);
     addValue(base.id, "company", captionWithoutColon("company"), companyName(base));
     for (const auto &sharer : stay.masterLiveList)
-        addGuest(sharer, sharer.masterGuest.name + ", ");
+        addFieldsOfGuest(sharer, sharer.masterGuest.name + ", ");
     if (stay.rsvSrcList.isEmpty())
-        addFields(base, base.id, editableRoomFields);
+        addFieldsOfRecord(base, base.id, editableRoomFields);
     for (const auto &block : stay.rsvSrcList) {
-        const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
-        addFields(block, block.id, editableRoomFields, prefix);
+        const auto captionPrefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
+        addFieldsOfRecord(block, block.id, editableRoomFields, captionPrefix);
         // `rmnum` only counts the rooms that have neither a guest nor a number yet.
         const int roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
-        addValue(block.id, "rooms", prefix + captionWithoutColon("resrv_rooms_colon"), roomCount);
+        addValue(block.id, "rooms", captionPrefix + captionWithoutColon("resrv_rooms_colon"), roomCount);
     }
     return fieldValues;
 }
@@ -113,8 +113,8 @@ QVariantMap editableValuesByRecordAndField(const FMasterDto &stay)
     return values;
 }
 
-// Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile. Takes
-// copies, because findGuestInStay() only accepts stays that may be changed.
+// Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile. `loaded`
+// and `current` are copies, because findGuestInStay() doesn't accept const stays.
 QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMasterDto current)
 {
     for (const auto &guest : QList<FMasterDto>{edited} + edited.masterLiveList) {
@@ -154,7 +154,8 @@ const QString preferenceKey("mergePreference");
 // `preferred` decides which value it shows if both the user and a colleague have changed a field.
 Fault makeCancelledFault(MergePreference preferred)
 {
-    auto fault = Fault::createLocalBusinessFault({});
+    const QString noReason; // the user has read it already
+    auto fault = Fault::createLocalBusinessFault(noReason);
     fault.isUserInformed = true;
     fault.extendedData[preferenceKey] = int(preferred);
     return fault;
@@ -181,11 +182,12 @@ MergePreference mergePreferenceAfterFailedSave(const Fault &fault)
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
     const auto loadedValues = editableValuesByRecordAndField(loaded);
+    const QPointer<FieldTable> noForm; // the edits are found by comparing the records
     FormEdits changes;
     for (const auto &entry : editableFieldValues(edited)) {
         const bool isEdited = loadedValues.contains(entry.name) && entry.value != loadedValues[entry.name];
         if (isEdited)
-            changes.edits.append({.form = {},
+            changes.edits.append({.form = noForm,
                                   .name = entry.name,
                                   .caption = entry.caption,
                                   .originalValue = loadedValues[entry.name],
@@ -256,7 +258,8 @@ struct StayEditsMerge
     FMasterDto edited, loaded;
     std::shared_ptr<ConfirmedQuestions> confirmedQuestions;
     Callback<FMasterDto, FMasterDto> proceed; // receives the merged stay and the server's version
-    Callback<Fault> failed, declined;
+    Callback<Fault> failed;                   // the stay can't be saved, or the user keeps a colleague's value
+    Callback<Fault> declined;                 // the user doesn't confirm the departure or the overbooking
 
     // The result of the latest merge.
     FMasterDto merged{}, current{};
@@ -289,17 +292,19 @@ void StayEditsMerge::checkMergedStay()
     auto editedStay = edited, originalStay = loaded;
     StayDesk::prepareReplacedGuestsForMerge(editedStay, originalStay, current);
     const auto edits = findEditedFields(editedStay, originalStay);
+    // After an error, the form shows these values if the user and a colleague have changed the same field.
+    constexpr auto userValues = MergePreference::Mine, colleagueValues = MergePreference::Theirs;
     const auto guestError = editedGuestGoneError(editedStay, originalStay, current);
-    if (!guestError.isEmpty())
-        return showMergeErrorAndFail(guestError, MergePreference::Theirs, failed);
+    if (!guestError.isEmpty()) // the user's values belong to a guest who isn't in the room any more
+        return showMergeErrorAndFail(guestError, colleagueValues, failed);
     const auto editsError = lostEditsError(edits, merged);
     if (!editsError.isEmpty())
-        return showMergeErrorAndFail(editsError, MergePreference::Mine, failed);
+        return showMergeErrorAndFail(editsError, userValues, failed);
     // For example, a colleague has moved the stay to the next week, and the user has shortened it.
     const bool isOnlyMergedPeriodInvalid =
         hasInvalidPeriod(merged) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current);
     if (isOnlyMergedPeriodInvalid)
-        return showMergeErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), MergePreference::Mine, failed);
+        return showMergeErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), userValues, failed);
     askOnConflict(edits);
 }
 
@@ -310,14 +315,14 @@ void StayEditsMerge::askOnConflict(FormEdits edits)
     for (auto &edit : edits.edits)
         edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
     const auto currentValues = editableValuesByRecordAndField(current);
-    const auto continueWithMerged = [merge = *this](const QVariant &) mutable { merge.confirmPastDeparture(); };
+    const auto continueWithoutConflict = [merge = *this](const QVariant &) mutable { merge.confirmPastDeparture(); };
     const auto keepServerValues = [failed = failed] { failed(makeCancelledFault(MergePreference::Theirs)); };
     const auto overwriteAndMergeAgain = [merge = *this, currentValues](const FormEdits &) mutable {
         merge.confirmedQuestions->overwrittenValues = currentValues;
         merge.mergeWithServer();
     };
     auto *login = UserManager::sessionContext();
-    edits.mergeOrAskOnConflict(currentValues, {login, continueWithMerged}, {login, keepServerValues},
+    edits.mergeOrAskOnConflict(currentValues, {login, continueWithoutConflict}, {login, keepServerValues},
                                {login, overwriteAndMergeAgain});
 }
 
@@ -374,6 +379,7 @@ void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const
 {
     auto *login = UserManager::sessionContext();
     const auto confirmedQuestions = std::make_shared<ConfirmedQuestions>();
+    // Runs a second time if a colleague saves the stay between the merge and the request.
     const auto mergeAndSend = [=](const Callback<Fault> &sendFailed) {
         const auto sendMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
             send(merged, current, sendFailed);
@@ -397,5 +403,6 @@ void mergeAndSaveEdits(const FMasterDto &edited, const FMasterDto &loaded, const
         beforeSending(stay, current);
         StayDesk::checkInOrSaveMergedStay(stay, current, saved, sendFailed);
     };
-    mergeAndSendEdits(edited, loaded, {UserManager::sessionContext(), send}, failed, failed);
+    const auto &declined = failed; // the caller needn't distinguish them
+    mergeAndSendEdits(edited, loaded, {UserManager::sessionContext(), send}, failed, declined);
 }

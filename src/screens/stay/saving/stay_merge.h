@@ -18,12 +18,12 @@ QString lostEditsError(const FormEdits &edits, const FMasterDto &merged);
 // Sends a merged stay. The arguments are the merged stay, the server's version and the fault handler of the request.
 using SendMergedStay = Callback<FMasterDto, FMasterDto, Callback<Fault>>;
 
-// Merges the user's edits since `loaded` into the server's current stay, and calls `send`. If a colleague has changed
-// the same field, asks which value to keep. Asks for confirmation if the departure has already passed or too few rooms
-// are free. If a colleague changes the stay during a question or the request, merges again; answered questions aren't
-// asked again. Calls `failed` if the request fails, if the user keeps a colleague's value, or if an edit isn't possible
-// any more, for example because the guest was removed meanwhile. Calls `declined` if the user doesn't confirm the
-// departure or the overbooking, or if the stay would have nights before the business date.
+// Merges the user's edits since `loaded` into the server's current stay, and calls `send`. If a colleague changes the
+// stay meanwhile, merges again. Before that, asks the user:
+// - which value to keep, if a colleague has changed the same field. If it is the colleague's, calls `failed`.
+// - whether to continue if the departure has already passed, or too few rooms are free. If not, calls `declined`.
+// Also calls `failed` if the request fails, or if an edit isn't possible any more, for example because the guest was
+// removed. Also calls `declined` if the stay would have nights before the business date.
 void mergeAndSendEdits(const FMasterDto &edited, const FMasterDto &loaded, const SendMergedStay &send,
                        const Callback<Fault> &failed, const Callback<Fault> &declined);
 

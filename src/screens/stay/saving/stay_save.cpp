@@ -19,6 +19,7 @@ StaySave::StaySave(const FMasterDto &stay, const FMasterDto &loaded)
     , stay(stay)
     , loaded(loaded)
 {
+    // If a guest is reported during the save, the server's reply may not say so yet.
     connect(PoliceReportQueue::instance(), &PoliceReportQueue::reportSent, this, [this](const PoliceReport &report) {
         if (report.flag == MasterUtil::CHECK_IN)
             sentCheckInReports << report;
@@ -65,10 +66,12 @@ void StaySave::checkEarlierAttemptThenSave()
 void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay)
 {
     if (serverStay) {
-        TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        const auto trayIdOfNewStay = stay.serialVersionUID;
+        TrayManager::getInstance().removeTray(trayIdOfNewStay);
         stay = mergedStay;
         loaded = *serverStay;
-        sendRequest = std::bind_front(&StaySave::sendEdits, this); // and not the check-in once more
+        // The form may have set a request that checks the guests in. That must not happen twice.
+        sendRequest = std::bind_front(&StaySave::sendEdits, this);
     }
     sendSaveRequest();
 }
@@ -80,7 +83,8 @@ FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
         if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
             continue;
         guest->masterBase.isSend = 'T';
-        MasterUtil::savePoliceReportedFlag(guest->masterBase.id, true);
+        constexpr bool isReported = true;
+        MasterUtil::savePoliceReportedFlag(guest->masterBase.id, isReported);
     }
     return answer;
 }
@@ -100,7 +104,8 @@ std::shared_ptr<StayChangeFollowUp> StaySave::storeFollowUpIfNeeded() const
     if (hasNewGuest || followUp.isGuestDataFromPolice)
         return nullptr;
     auto expectedStay = stay;
-    if (loaded.isNew()) // this save checks the guests in
+    const bool checksInReservedGuests = loaded.isNew(); // then all their data counts as new
+    if (checksInReservedGuests)
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     if (!StaySaveFollowUp::needsPoliceReport(loaded, expectedStay))
         return nullptr;

@@ -34,9 +34,9 @@ Q_SIGNALS:
     void dirtyRoomDeclined();
     // The save has failed, and the user has already seen the error message.
     void failed(const Fault &fault);
+    // Requests that the handlers of saved() send run in the background: the user can continue at once.
     void saved(const FMasterDto &answer);
-    // Emitted after saved(), whose handlers send their requests in the background. Start an action here if the user's
-    // next keys have to wait for it.
+    // Emitted after saved(), for actions that the user's next keys have to wait for.
     void finished(const FMasterDto &answer);
 
 private:

@@ -32,8 +32,9 @@
 void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 {
     const auto &base = after.masterBase;
-    const QString categoryFlag(QLatin1Char(RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag));
-    const auto todo = StayDesk::findFollowUpTasks(before, after, categoryFlag, DateUtils::serverTime().date());
+    const auto &rateKind = RateKind::forCategoryCode(base.ratecodeCategory);
+    const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag));
+    const auto todo = StayDesk::findFollowUpTasks(before, after, rateCategoryFlag, DateUtils::serverTime().date());
     const LookupScope background(UserManager::sessionContext());
     if (!isGuestDataFromPolice)
         for (const auto &report : todo.serverPoliceReports)
@@ -42,7 +43,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
         reportGuestsToLocalPoliceSystem(todo.guestsForLocalPoliceReport);
     saveDocumentImage(after);
     if (todo.needsDeposit) {
-        // Stores the stay as received, with the mark "deposit required".
+        // The server gets such a stay once more, just as it has sent it. What it does with the "F" isn't known.
         const QString alwaysF("F");
         FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, alwaysF);
     }
@@ -52,7 +53,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
         discardWalkInFormOfArrivedGuest(after);
         for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
             MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
-        MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo);
+        MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo); // warns of earlier stays that aren't paid
         if (isOptionOn("walkin", "print_master_auto")) {
             const bool isAutomatic = true;
             printRegistrationForm(after, isAutomatic);
@@ -75,6 +76,22 @@ void StaySaveFollowUp::reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &
     }
 }
 
+static void sendReportWithoutPhoto(const std::function<void()> &sendReport, const QString &reason)
+{
+    sendReport();
+    NoticeBar::showNotice("photo", Language::text("photo_not_kept", reason));
+}
+
+// Assigns an uploaded photo to the guest, then sends the report.
+static void linkPhotoAndSendReport(Num stayId, Num photoId, const std::function<void()> &sendReport)
+{
+    auto *login = UserManager::sessionContext();
+    const auto handleFault = [sendReport](const Fault &fault) { sendReportWithoutPhoto(sendReport, faultText(fault)); };
+    const LookupScope background(login);
+    MasterGuestFacadeService::updateMasterGuestPicPhoto(stayId.toString(), photoId.toString(), {login, sendReport},
+                                                        {login, handleFault});
+}
+
 // The report contains the photo from the guest's scanned document, so the photo is uploaded first. If that fails, sends
 // the report without the photo.
 void StaySaveFollowUp::sendReportToServerPoliceQueue(const StayDesk::FollowUpTasks::GuestReport &report) const
@@ -91,19 +108,13 @@ void StaySaveFollowUp::sendReportToServerPoliceQueue(const StayDesk::FollowUpTas
     file.realName = id.toString() + "_id.png";
     file.fileType = FileConstant::FILE_TYPE_PHOTO;
     auto *login = UserManager::sessionContext();
-    const auto sendWithoutPhoto = [sendReport](const QString &reason) {
-        sendReport();
-        NoticeBar::showNotice("photo", Language::text("photo_not_kept", reason));
-    };
-    const auto linkPhotoAndSendReport = [=, applyToForm = applyGuestChangeToForm](Num photoId) {
+    const auto handleUploaded = [=, applyToForm = applyGuestChangeToForm](Num photoId) {
         applyToForm(id, [photoId](FMasterDto &guestInForm) { guestInForm.masterGuest.photoPic = photoId; });
-        const LookupScope background(UserManager::sessionContext());
-        MasterGuestFacadeService::updateMasterGuestPicPhoto(
-            id.toString(), photoId.toString(), {login, sendReport},
-            {login, [sendWithoutPhoto](const Fault &fault) { sendWithoutPhoto(faultText(fault)); }});
+        linkPhotoAndSendReport(id, photoId, sendReport);
     };
-    FileUtil::saveUploadFileForSingleByteArray(
-        photo, file, {.done = {login, linkPhotoAndSendReport}, .failed = {login, sendWithoutPhoto}});
+    const auto handleFailed = [sendReport](const QString &reason) { sendReportWithoutPhoto(sendReport, reason); };
+    FileUtil::saveUploadFileForSingleByteArray(photo, file,
+                                               {.done = {login, handleUploaded}, .failed = {login, handleFailed}});
 }
 
 void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
@@ -114,7 +125,7 @@ void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
     auto picture = createRecordWithHotelIds<InterfacePicture>();
     picture.picType = InterfacePictureConstant::ID;
     picture.name = document.name;
-    picture.remark = 'M' + after.masterBase.id.toString(); // the first letter of `masterType`, and `masterId`
+    picture.remark = 'M' + after.masterBase.id.toString(); // "M" for the guest of a stay
     picture.masterType = InterfacePictureConstant::MASTER_GUEST;
     picture.masterId = after.masterBase.id.toString();
     picture.scanText = document.scanText;
@@ -152,7 +163,7 @@ static void checkMessagingAccounts(const FMasterDto &stay, const QList<FMasterDt
     QVariantList cardNos;
     for (const auto &guest : guests) {
         const auto &cardNo = guest.masterBase.memberNo;
-        cardNos << (cardNo.isEmpty() ? QVariant() : cardNo); // null for a guest without a card
+        cardNos << (cardNo.isEmpty() ? QVariant() : cardNo); // each guest has an entry, without a card a null one
     }
     // `areLinked` tells for each card number whether the member has a messaging account.
     const auto showUnlinkedGuests = [stay, guests](const QVariantList &areLinked) {
@@ -163,7 +174,8 @@ static void checkMessagingAccounts(const FMasterDto &stay, const QList<FMasterDt
         if (!names.isEmpty())
             showNoticeAboutGuest(stay, "messaging", Language::text("messaging_not_linked", names.join(u", ")));
     };
-    CardFacadeService::isExistMemberOpenByMemberIds(stay.masterBase.hotelGroupId, cardNos, "WEIXIN",
+    constexpr auto messagingService = "WEIXIN";
+    CardFacadeService::isExistMemberOpenByMemberIds(stay.masterBase.hotelGroupId, cardNos, messagingService,
                                                     {UserManager::sessionContext(), showUnlinkedGuests});
 }
 
@@ -200,8 +212,10 @@ static bool isEnteringDeposit()
 {
     const auto *widget = QApplication::focusWidget();
     while (widget) {
-        if (const auto *step = qobject_cast<const StayScreenStep *>(widget))
-            return !step->enteredDepositNotTakenWarning().isEmpty();
+        if (const auto *step = qobject_cast<const StayScreenStep *>(widget)) {
+            const bool hasEnteredDeposit = !step->enteredDepositNotTakenWarning().isEmpty();
+            return hasEnteredDeposit;
+        }
         widget = widget->parentWidget();
     }
     return false;

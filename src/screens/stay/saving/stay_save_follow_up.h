@@ -25,7 +25,9 @@ struct StaySaveFollowUp
     // Whether run() would report a guest to the server's police queue.
     static bool needsPoliceReport(const FMasterDto &before, const FMasterDto &after)
     {
-        return !StayDesk::findFollowUpTasks(before, after, {}, {}).serverPoliceReports.isEmpty();
+        const QString anyRateCategory; // neither this nor the day matters for the reports
+        const QDate anyDay;
+        return !StayDesk::findFollowUpTasks(before, after, anyRateCategory, anyDay).serverPoliceReports.isEmpty();
     }
 
 private:

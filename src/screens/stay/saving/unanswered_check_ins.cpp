@@ -32,7 +32,8 @@ static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 }
 static bool isSentRequestExpired(const PendingRequest &sent)
 {
-    return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
+    constexpr int daysToKeepRequest = 1;
+    return sent.sentAt.daysTo(QDateTime::currentDateTime()) > daysToKeepRequest;
 }
 
 // Whether the outcome of the request is still unknown. False if it was sent again after `sent` was loaded.
@@ -71,12 +72,12 @@ static void scheduleOutcomeCheck(const Fault &fault)
         ScheduledOutcomeCheck::latestAttempts[sent.subject] = sent;
         if (isCheckScheduled)
             continue;
-        // Its destructor removes the entry from `latestAttempts`. It runs right before the check, so that this can
-        // schedule the next one, or on logout, when the waiting function is deleted.
+        // The object removes its entry from `latestAttempts` when it is destroyed. This happens right before the check,
+        // which may schedule the next one, or on logout.
         auto scheduledCheck = std::make_shared<ScheduledOutcomeCheck>(sent.subject);
         PendingTask::retryLater([scheduledCheck]() mutable {
             const auto latestAttempt = ScheduledOutcomeCheck::latestAttempts.value(scheduledCheck->subject);
-            scheduledCheck.reset();
+            scheduledCheck.reset(); // destroys the object
             checkCheckInOutcome(latestAttempt);
         });
     }
@@ -87,8 +88,8 @@ static void scheduleOutcomeCheck(const Fault &fault)
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
-    // Only the list of guests who are registered with the police can check in a guest to a room that another person has
-    // booked. There is no form to restore then.
+    // The user may have started the check-in in the list of guests who are registered with the police. It has no form
+    // that could be restored. Only such a check-in stores the name of the person who has booked the room.
     const bool wasStartedInPoliceList = StayDesk::findBookerNameInPendingCheckIn(stay).has_value();
     if (wasStartedInPoliceList)
         return;
@@ -136,16 +137,16 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
     const bool isWholeRoom = isWholeRoomCheckIn(sent);
     if (isWholeRoom)
         TrayManager::getInstance().removeTray(stay.serialVersionUID);
-    // A guest with a reservation isn't reported to the police before the check-in. So the follow-up gets an empty
-    // record as the earlier state, and reports the guest like a new one.
+    // The follow-up reports new guests to the police. Guests who were only reserved count as new, too.
     const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
-    FMasterDto stayBeforeCheckIn;
+    FMasterDto stayBeforeCheckIn; // an empty record if all guests are new
     if (!wasNotInHouse) {
         stayBeforeCheckIn = stay;
         stayBeforeCheckIn.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
     }
     FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
-    const bool isGuestDataFromPolice = stay.valueMap.contains("pglIdStr"); // ids in the list of the police
+    constexpr auto policeListIdsKey = "pglIdStr";
+    const bool isGuestDataFromPolice = stay.valueMap.contains(policeListIdsKey);
     const StaySaveFollowUp followUp{.omitsMinorNotices = true, .isGuestDataFromPolice = isGuestDataFromPolice};
     followUp.run(stayBeforeCheckIn, serverStay);
     sent.markDoneWithoutReply();
@@ -195,12 +196,12 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
         message->closeWithoutAnswer();
         fault.retry();
     };
+    const auto waitForNextCheck = [](const Fault &) {};
     const auto checkServer = [=] {
         const IgnoreFailuresScope backgroundCallScope;
         for (const auto &sent : PendingRequest::find(fault))
             if (isCheckInRequest(sent))
-                StayDesk::fetchStayAfterLostReply(sent, {message, continueIfCheckedIn},
-                                                  {message, [](const Fault &) {}});
+                StayDesk::fetchStayAfterLostReply(sent, {message, continueIfCheckedIn}, {message, waitForNextCheck});
     };
     auto *checkTimer = new QTimer(message);
     QObject::connect(checkTimer, &QTimer::timeout, message, checkServer);
@@ -221,9 +222,11 @@ void UnansweredCheckIns::resumeCheckInQueries()
     for (const auto &sent : PendingRequest::all()) {
         // Check-ins that were sent since this login are already being checked.
         const bool wasSentBeforeLogin = sent.sentAt < UserManager::getLoginTimeClient();
-        if (isCheckInRequest(sent) && !sent.isDone && wasSentBeforeLogin)
+        const bool isUnansweredCheckIn = isCheckInRequest(sent) && !sent.isDone;
+        const bool isObsolete = isSentRequestExpired(sent) && sent.isProcessed();
+        if (isUnansweredCheckIn && wasSentBeforeLogin)
             checkCheckInOutcome(sent);
-        else if (isSentRequestExpired(sent) && sent.isProcessed())
+        else if (isObsolete)
             sent.deleteFromStore();
     }
 }

@@ -30,10 +30,12 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 
 void showCompanionWithoutStayNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
-    const auto text = rmno.isEmpty()
-                          ? Language::text("document_not_reserved", person.name, Language::text("quick_reg_model"))
-                          : Language::text("document_not_in_room", person.name, rmno, Language::text("scan_document"));
-    NoticeBar::showNotice(notice, text, {}, NoticeBar::WaitingGuest);
+    const bool hasReservationRoom = !rmno.isEmpty();
+    const auto text = hasReservationRoom
+                          ? Language::text("document_not_in_room", person.name, rmno, Language::text("scan_document"))
+                          : Language::text("document_not_reserved", person.name, Language::text("quick_reg_model"));
+    const QList<NoticeBar::Answer> onlyOkButton;
+    NoticeBar::showNotice(notice, text, onlyOkButton, NoticeBar::WaitingGuest);
 }
 
 } // namespace
@@ -43,8 +45,9 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document
     const auto showUnlessInHouse = [document](bool isInHouse) {
         if (isInHouse)
             return removeNoticeOfGuestWithoutStay(document.idNo);
-        NoticeBar::showNotice(noticeNameForGuest(document.idNo), Language::text("document_not_in", document.name), {},
-                              NoticeBar::WaitingGuest);
+        const QList<NoticeBar::Answer> onlyOkButton;
+        NoticeBar::showNotice(noticeNameForGuest(document.idNo), Language::text("document_not_in", document.name),
+                              onlyOkButton, NoticeBar::WaitingGuest);
     };
     MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
 }
