@@ -33,7 +33,7 @@ struct OperationInfo : EntityInfo
     QString modifiedText() const;
 };
 
-// A record that is only exchanged with the server, and never stored on this workstation.
+// A record that isn't an entity, such as the data of a request or of a form.
 struct BaseDto : Record
 {
     Q_GADGET

@@ -3,12 +3,13 @@
 #include "hotel/file/interface.h"
 #include "remote/remote.h"
 
-// Scanned identity documents, and the guests that they belong to. Methods with unnamed texts aren't
-// used by the program.
+// Scanned identity documents, and the guests that they belong to.
 namespace InterfacePictureFacadeService {
 inline constexpr auto destination = "interfacePictureFacadeService";
 inline constexpr Remote<void(HotelIds, InterfacePicture)> saveOrUpdateInterfacePicture{
     destination, "saveOrUpdateInterfacePicture", NoBusyMask};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(QString, QString, QString)> listInterfacePicture{destination, "listInterfacePicture"};
 inline constexpr Remote<void(InterfacePicture)> saveInterfacePicture{destination, "saveInterfacePicture"},
     updateInterfacePicture{destination, "updateInterfacePicture"},

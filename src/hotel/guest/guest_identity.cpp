@@ -435,14 +435,14 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
         const bool isLoadedValue = value == GuestMatching::guestFieldValue(loaded, field);
         if (isLoadedValue)
             entries.first().values[field] = value;
-        // The log has a later value than the loaded one, so the user must have entered the loaded one again. Only a
-        // member card can also be in the form because the current guest has none.
+        // If the form still has the loaded value although the log has a later one, the user must have entered the
+        // loaded value again. This isn't true for member cards: if the guest has none, the form keeps the loaded card.
         const bool isLoadedValueEnteredAgain =
             isLoadedValue && field != MemberCardNoField && currentIdentity().value(field) != value;
         if (!isLoadedValue || isLoadedValueEnteredAgain)
             edits.values[field] = value;
     }
-    if (source == FactSource::ScannedOrSelected) // otherwise, these fields would count as another document
+    if (source == FactSource::ScannedOrSelected) // without the ID number, the edits would count as another document
         edits.values[IdNoField] = identity.value(IdNoField);
     if (!edits.values.isEmpty())
         entries << edits;

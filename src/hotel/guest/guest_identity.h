@@ -4,7 +4,7 @@
 
 // Where a value in a guest's data comes from. IdNumber and the sources after it identify a certain person.
 enum class FactSource {
-    FormDefault, // not about this guest, but a default value, or the phone number of the person who booked
+    FormDefault, // a form's default, the booker's contact data or another guest's card; kept if the guest is replaced
     Booking,     // the booking; the guest who arrives may be another person
     Stay,        // the stay of a guest in house
     UserInput,

@@ -29,7 +29,7 @@ inline constexpr CommonEvent<QString, QString, QString> // title, short and deta
 
 // Events of the top bar.
 inline constexpr CommonEvent<bool> MARQUEE{"marquee"};       // whether the scrolling message is shown
-inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"}; // a stay by the hour has reached its end
+inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"}; // a stay by the hour ends soon or is overdue
 inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};
 // The user has found a member with the search in the top bar. The first event is for the check-in and the room
 // overview, the second one for the cashier.

@@ -13,7 +13,9 @@ inline constexpr Remote<QList<UserAuth>(QString keys)> findUserAuthByCodes{desti
 inline constexpr Remote<void(QString key, QVariant accounts, QVariant guestNames, QString supervisor, QString password,
                              QString isGive)>
     saveUserAuthTemp{destination, "saveUserAuthTemp"};
-inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destination, "listUserAuthTemp"}; // not used
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destination, "listUserAuthTemp"};
 inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "updateUserAuthTemp"};
 } // namespace UserAuthTempFacadeService
 

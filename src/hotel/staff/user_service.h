@@ -33,7 +33,6 @@ inline constexpr Remote<void(HotelIds, Num user)> deleteUserAuthCacheCustomByUse
 } // namespace UserAuthCacheCustomFacadeService
 
 // Hotels, departments, roles, rights and users. The ids of roles and users are sent as strings.
-// Methods with unnamed texts or numbers aren't used by the program.
 namespace UserAuthFacadeService {
 inline constexpr auto destination = "superUserAuthFacadeService";
 inline constexpr Remote<void(HotelIds, QString user, QStringList added, QStringList removed)>
@@ -43,6 +42,8 @@ inline constexpr Remote<void(QString user, QString oldPassword, QString newPassw
 // Checks whether the user can open a report. Fails with the reason if that isn't allowed.
 inline constexpr Remote<void(ReportCenter report, QString always1)> findUserAuthReport{destination,
                                                                                        "findUserAuthReport"};
+
+// The remaining methods aren't called by this program. Of some parameters, only the type is known.
 
 // Requests for hotels and hotel groups.
 inline constexpr Remote<QVariant()> findAllApp{destination, "findAllApp"},

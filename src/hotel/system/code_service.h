@@ -5,7 +5,6 @@
 
 // Requests for changing code tables, such as the list of the hotel's floors. To read them, use this workstation's local
 // copy instead. `code` is a record of the type CodeBase, CodeTransaction, CodeRsvType, CodeReason or RoomFloor.
-// Methods with unnamed texts or numbers aren't used by the program.
 namespace CodeFacadeService {
 inline constexpr auto destination = "superCodeFacadeService";
 inline constexpr Remote<void(QVariant code, HotelIds)> saveCode{destination, "saveCodeGroup"};
@@ -16,14 +15,15 @@ inline constexpr Remote<QList<CodeBase>(QString parentCode, HotelIdTexts)> getCo
 inline constexpr auto &getCodeBaseByParentCodeGroup = getCodeBaseByParentCode; // a second name for the same method
 inline constexpr Remote<std::optional<SysListMeta>(QString list)> getSysListMetaByCode{destination,
                                                                                        "getSysListMetaByCode"};
-inline constexpr Remote<std::optional<SysListMeta>(QString list, HotelIds)> getSysListMetaByCodeAndHotel{
-    destination, "getSysListMetaByCodeAndHotel"};
 inline constexpr Remote<QVariantList(Num list, int page, QString condition)> findListDataByMetaIdAndSql{
     destination, "findListDataByMetaIdAndSql"};
 // Returns a list whose first item is the description of the code. The list is empty if the code is unknown.
 inline constexpr Remote<QVariantList(QString statement, QString help, QString condition, QString code)> translateSql{
     destination, "translateSql"};
 
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<std::optional<SysListMeta>(QString list, HotelIds)> getSysListMetaByCodeAndHotel{
+    destination, "getSysListMetaByCodeAndHotel"};
 inline constexpr Remote<QVariant(Num list)> getListMetaByMetaId{destination, "getListMetaByMetaId"};
 inline constexpr Remote<QVariant(QString, QString)> getSysListMetaByModuCodeAppCodeForRoom{
     destination, "getSysListMetaByModuCodeAppCodeForRoom"},

@@ -4,7 +4,6 @@
 #include "local/codes/code_tables.h"
 #include "remote/remote.h"
 
-// Methods with unnamed texts or numbers aren't used by the program, except getGrpAr().
 namespace SystemFacadeService {
 inline constexpr auto destination = "superSystemFacadeService";
 inline constexpr Remote<std::optional<SmartDto>(QString searchText)> findSearchCondition{
@@ -14,13 +13,14 @@ inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> f
 inline constexpr auto voucherNumberSequence = "TANO"; // for findSysExtraId()
 // Returns a text such as "0.5,id,label". It begins with the progress, which is 1 at the end. See PriceSyncStatus.
 inline constexpr Remote<QString(HotelIds, QString type)> findSyncStatus{destination, "findSyncStatus", NoBusyMask};
-// Returns the receivable accounts of the hotel group. The argument is always empty.
-inline constexpr Remote<QVariantList(QString)> getGrpAr{destination, "getGrpAr"};
+// Returns the receivable accounts of the hotel group.
+inline constexpr Remote<QVariantList(QString alwaysEmpty)> getGrpAr{destination, "getGrpAr"};
 // Returns the charges and payments of such an account.
 inline constexpr Remote<QVariantList(HotelIds, Num account)> getGrpAccount{destination, "getGrpAccount"};
 // Returns whether the password is correct. Used to unlock the program after the session was lost.
 inline constexpr Remote<bool(QString password)> unlockAPP{destination, "unlockAPP", WithoutSession};
 
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariantList(QString statement)> findBySql{destination, "findBySql"};
 // Returns a page of a list. The first page is 1. If `size` is 0, all rows are returned.
 inline constexpr Remote<QVariant(HotelIds, Num list, Num page, Num size, QString condition)> findBizObjBySyslistMetaId{

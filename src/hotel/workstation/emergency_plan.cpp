@@ -80,7 +80,7 @@ void EmergencyPlanUtil::start()
     const bool isSwitchedOff = minutes == 0;
     if (isSwitchedOff || UserManager::getHotelCode().isEmpty())
         return stop();
-    periodicDownloadTask.setInterval(minutes * 60 + 1); // downloads in the second after the interval
+    periodicDownloadTask.setInterval(minutes * 60 + 1); // a second later than the user has selected
     periodicDownloadTask.start();
 }
 

@@ -4,14 +4,15 @@
 
 #include <QDateTime>
 
-// Tells the server when this workstation starts, pauses and exits. Also lists the status of all workstations in the
-// hotel. Methods with unnamed texts or dates aren't used by the program.
+// The status of the hotel's workstations. This program only tells the server when it exits.
 namespace WorkStationStatusFacadeService {
 inline constexpr auto destination = "workStationStatusFacadeService";
 inline constexpr Remote<void()> exitWorkStation{destination, "exitWorkStation", FireAndForget};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<void()> runWorkStation{destination, "runWorkStation"};
 inline constexpr Remote<void()> runWorkStationNoLogintime{destination, "runWorkStationNoLogintime"};
-inline constexpr Remote<void()> hungWorkStation{destination, "hungWorkStation"}; // pauses
+inline constexpr Remote<void()> hungWorkStation{destination, "hungWorkStation"};
 inline constexpr Remote<QVariantList()> listWorkStationStatusDto{destination, "listWorkStationStatusDto"};
 inline constexpr Remote<QVariantList()> listAuditWorkStationStatusDto{destination, "listAuditWorkStationStatusDto"};
 inline constexpr Remote<QVariantList()> listInterfaceWorkStationStatusDto{destination,
