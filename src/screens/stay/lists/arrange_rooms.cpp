@@ -128,7 +128,7 @@ void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &serverRooms)
         showRooms(rooms);
 }
 
-void ArrangeRooms::showFaultThenReload(const Fault &fault)
+void ArrangeRooms::showFaultAndReload(const Fault &fault)
 {
     const auto reload = [this] { fetchRoomsOfBlocks(reservationRows, {this, &ArrangeRooms::showRoomsIfChanged}); };
     showFault(fault, {this, reload});
@@ -183,7 +183,7 @@ void ArrangeRooms::sendRoomNumbers(const QList<ResrvListDto> &rooms, const std::
 {
     const auto handleReply = [proceed](const QVariant &) { proceed(); };
     FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, {this, handleReply},
-                                                    {this, &ArrangeRooms::showFaultThenReload});
+                                                    {this, &ArrangeRooms::showFaultAndReload});
 }
 
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
@@ -207,7 +207,7 @@ void ArrangeRooms::letServerChooseNumbers(const QList<ResrvListDto> &rooms)
     const QString alwaysF("F"); // what the server does with this text isn't known
     const auto handleReply = [this](const QVariant &) { reportUnassignedCountAndClose(); };
     FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, {this, handleReply},
-                                           {this, &ArrangeRooms::showFaultThenReload});
+                                           {this, &ArrangeRooms::showFaultAndReload});
 }
 
 void ArrangeRooms::reportUnassignedCountAndClose()

@@ -26,8 +26,8 @@ private:
     void showRooms(const QList<ResrvListDto> &rooms);
     // Shows the server's rooms if a number has changed. Otherwise, keeps the numbers that the user has entered.
     void showRoomsIfChanged(const QList<ResrvListDto> &serverRooms);
-    // Loads the rooms again after the message, because the server may have saved the numbers in spite of the fault.
-    void showFaultThenReload(const Fault &fault);
+    // Shows the fault, and loads the rooms again if the shown numbers may be outdated.
+    void showFaultAndReload(const Fault &fault);
     // Returns the rooms to which the user has given another number.
     QList<ResrvListDto> roomsWithEnteredNumber() const;
     // Runs `action` if no colleague has changed the numbers of `roomsToSend`. Otherwise, shows the current rooms and a

@@ -463,7 +463,7 @@ DetailDataGridClient::DetailDataGridClient()
         new ContextActionList<SelectedStaysAndList>(this, stayListActions(openFolio, exportAll), getSelection);
 
     connect(stayListTabs->buttons, &SingleChoiceButtonBar::changedByUser, this, [](int list) {
-        // The home screen shows four of these lists. It then opens on the one that the user has last selected here.
+        // The home screen then also shows today's departures, or otherwise its arrivals.
         const auto homeScreenList = homeScreenListForSelectedList(List(list));
         if (homeScreenList)
             FrontDesk::dailyListShownOnHomeScreen = *homeScreenList;

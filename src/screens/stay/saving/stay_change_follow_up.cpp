@@ -131,8 +131,9 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
 
 void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)
 {
-    StaySaveFollowUp{.omitsMinorNotices = change.omitsGreetingAndDoorCard,
-                     .isPartOfBatch = change.omitsGreetingAndDoorCard,
+    const bool isSingleCheckIn = !change.omitsGreetingAndDoorCard;
+    StaySaveFollowUp{.omitsMinorNotices = !isSingleCheckIn,
+                     .isPartOfBatch = !isSingleCheckIn,
                      .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
         .run(before, current);
     for (const auto &guest : current.masterLiveList + QList{current})

@@ -16,6 +16,7 @@ struct CompanionWithoutStay
 // People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
 QHash<QString, CompanionWithoutStay> companionsWithoutStayByNotice;
 
+// The name identifies the notice, so that a newer one about the same person replaces it.
 QString noticeNameForGuest(const QString &idNoOrName) { return "unread" + idNoOrName; }
 
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
