@@ -13,6 +13,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
     ShownFolio folio;
+    // The practice hotel replaces the names of codes, such as IN_HOUSE, in its SQL.
     const double stayId =
         desk.hotel->database.queryValue("select min(id) from master_base where sta = IN_HOUSE").toDouble();
     measureMilliseconds([&](auto done) {

@@ -111,6 +111,7 @@ int main(int argc, char **argv)
 
     printf("synchronisation of 20,000 rows       %7.1f ms\n", measureMilliseconds(downloadCodeTables));
     compressedTables = SimpleBytesCompress::compress(QVariantMap()); // no table has changed
+    // If the tables were for training, all would be fetched again.
     EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::LAST_IS_TRAIN, QStringLiteral("false"));
     printf("a later one without changes          %7.1f ms\n", measureMilliseconds(downloadCodeTables));
 
@@ -118,6 +119,7 @@ int main(int argc, char **argv)
            measureMilliseconds([] { Database database(Database::getInstance().path); }));
 
     printLookupDurations("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
+    // Each list has 50 codes.
     printLookupDurations("the last code of a list",
                          [] { LocalDBUtil::getCodeBaseByKeyCode("list77", QString::number(77 * 50 + 49)); });
     printLookupDurations("the payment tree", [] { LocalDBUtil::getPayWay2(); });

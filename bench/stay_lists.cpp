@@ -10,7 +10,8 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    // Copies the stays of five guests until there are five thousand, in a temporary table.
+    // Copies the stays of five guests until there are five thousand, in a temporary table. The practice hotel replaces
+    // the names of codes, such as IN_HOUSE, in its SQL.
     desk.hotel->database.runAll(
         "create temp table many as "
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 5000) "

@@ -40,6 +40,7 @@ int main(int argc, char **argv)
     }
 
     // Simulates a day at the front desk, in which stays are opened and closed.
+    // The practice hotel replaces the names of codes, such as IN_HOUSE, in its SQL.
     QList<FMasterDto> stays;
     for (const auto &row :
          desk.hotel->database.queryRows("select id from master_base where sta = IN_HOUSE and master_id = id limit 20"))
