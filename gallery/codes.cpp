@@ -157,6 +157,7 @@ QWidget *createCodeFieldsPage()
     auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, functionReturning(marketCodes)), "OLD");
     setErrorStyle(invalidField, true);
 
+    // The captions are keys of translated texts, which belong to real screens.
     auto *page = new QWidget;
     FullWidthForm form{
         "market",

@@ -11,6 +11,7 @@
 
 QWidget *createControlsPage()
 {
+    // The captions are keys of translated texts, which belong to real screens.
     auto *list = new Grid({{"id", "rmno_gridColumn_vy_now_inlive", 80}, {"name", "guest_name"}});
     constexpr int rowsPerPage = 5;
     auto *pages = new PageBar(list, rowsPerPage);

@@ -56,6 +56,7 @@ QWidget *createDatesPage()
     }
     prices->setCells(cells);
 
+    // The captions are keys of translated texts, which belong to real screens.
     auto *page = new QWidget;
     Column{Row{createTitledFrame("Dates and times", Form{"arr_date",
                                                          arrival,

@@ -27,6 +27,7 @@ const QVariantList guests{
 
 Grid *makeGuestGrid(TableDensity density, int count)
 {
+    // For each column: the field, the key of the title's text, and the width.
     auto *grid = new Grid({{"rmno", "rmno_gridColumn_vy_now_inlive", 80},
                            {"name", "guest_name", 200},
                            {"arr", "arr_gridColumn_vy_now_inlive", 120},
