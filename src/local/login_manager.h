@@ -23,7 +23,7 @@ public:
     bool isAuto = false;         // the user is logged in automatically
     bool isInvoked = false;      // the options are from the command line
     bool isTrain = false;        // log in to the training system
-    int keepSave = KEEP_NOTHING; // one of RememberedLoginData
+    int keepSave = KEEP_NOTHING; // one of RememberedLoginData; only passed on by toString()
     QString username;
     QString password;     // is deleted after the automatic login
     int cashierCode = -1; // the number of the cashier's shift; -1 if none was passed

@@ -34,7 +34,7 @@ struct CodeTransaction : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, moduCode, arrangeCode)
-    FIELD(QString, codeTag, "")      // one digit per payment method; pay_ways.cpp explains it
+    FIELD(QString, codeTag, "")      // one digit per payment method: "2000" is for cash during the stay
     FIELD(QString, categoryCode, "") // from the catalogue revenue_category or payment_category
     FIELD(QString, appScope, "")     // "F" front desk, "A" accounts receivable, "P" point of sale
     // These three fields have another meaning for payments than for charges.
@@ -44,15 +44,16 @@ struct CodeTransaction : OperationInfo
     FIELD(QString, catSum, "")     // charge: category in the statistics
     FIELDS_WITH_DEFAULT(QString, "", catInv, tailCode, arAccnt) // not used
     FIELD(QString, extraCategroy1) // for a pre-authorisation: the payment code that charges the held amount
-    FIELD(QString, extraCategroy2) // for a payment: the kind of card terminal (see pos_util.cpp)
-    FIELDS(QString, extraCategroy4, codeType, groupCode, isGroup)
-    FIELD(QString, extraCategroy3) // for a payment: the code that refunds it
-    FIELDS_WITH_DEFAULT(QString, "F", isNeedReason, isRebate, isHalt)
+    FIELD(QString, extraCategroy2) // for a payment: the kind of card terminal, such as "ICBC"
+    FIELDS(QString, extraCategroy4, codeType, groupCode, isGroup)     // not used
+    FIELD(QString, extraCategroy3)                                    // for a payment: the code that refunds it
+    FIELDS_WITH_DEFAULT(QString, "F", isNeedReason, isRebate, isHalt) // only isHalt is used
     FIELD(QString, isShow, "T")
-    FIELDS_WITH_DEFAULT(Money, 0, commission, creditLimit)
+    FIELDS_WITH_DEFAULT(Money, 0, commission, creditLimit) // not used
     FIELD(int, listOrder, 0)
 };
 
+// A setting of the hotel. It is identified by `catalog` and `item`, and its value is `setValue`.
 struct SysOption : OperationInfo
 {
     Q_GADGET
@@ -71,6 +72,7 @@ struct CodeArticle : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
+    // storeConsumption, srvType and srvMon aren't used.
     FIELDS(QString, code, descript, descriptEn, price, taCode, remark, isHalt, listOrder, unit, storeConsumption,
            catalog, srvType, srvMon)
     FIELDS_WITH_DEFAULT(QString, "", codeType, groupCode)
@@ -95,12 +97,14 @@ struct CodeCountry : OperationInfo
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, helpCode, language, shortCode, isoCode, worldRegion)
+    // Not used.
     FIELDS(QString, addrFormat, flag1, flag2, flag3, flag4, descriptShort, descriptEnShort, pinyin, pinyinShort,
            phoneCode, isForeign, codeType, groupCode, isGroup)
     FIELD(QString, isHalt, "F")
     FIELD(int, listOrder, 0)
 };
 
+// The reasons from which the user selects, for example when a charge is corrected.
 struct CodeReason : OperationInfo
 {
     Q_GADGET
@@ -113,6 +117,7 @@ struct CodeReason : OperationInfo
     FIELD(int, listOrder, 0)
 };
 
+// Services that are sold together with a room, such as breakfast.
 struct CodePackage : OperationInfo
 {
     Q_GADGET

@@ -59,9 +59,9 @@ constexpr QLatin1String activeChargesCondition{"isHalt = 'F' AND isShow = 'T' AN
 
 QList<CodeTransaction> activePaymentCodes(const QString &order, bool excludesCheckoutOnlyPayments = false)
 {
+    const QLatin1String notOnlyForCheckout("AND catBal = 'F' ");
     return findCodeRowsByCondition<CodeTransaction>(
-        activePaymentsCondition +
-        (excludesCheckoutOnlyPayments ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
+        activePaymentsCondition + (excludesCheckoutOnlyPayments ? notOnlyForCheckout : QLatin1String()) +
         QLatin1String("ORDER BY ") + order);
 }
 

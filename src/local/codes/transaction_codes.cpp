@@ -85,6 +85,7 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool includesPayments)
 {
     QList<PayWay> groups;
+    // Adds the categories of a catalogue. `categoryField` is the field of a code that contains its category.
     const auto addCategories = [&](const QString &catalogue, const QList<CodeTransaction> &codes,
                                    QString CodeTransaction::*categoryField) {
         for (const auto &category : getCodeBaseByParentCode(catalogue)) {

@@ -33,6 +33,7 @@ struct TransactionCodeFilter
 };
 // Returns the codes for charges, sorted by code.
 QList<CodeTransaction> getCodeTransactionCharge(const TransactionCodeFilter &filter = {});
+// Returns the codes for charges and payments.
 QList<CodeTransaction> getCodeTransaction();
 // Returns the codes for payments, sorted by their list order.
 QList<CodeTransaction> getCodeTransactionPay(const TransactionCodeFilter &filter = {});
@@ -44,7 +45,7 @@ struct PaymentCodeFilter
     bool includesMemberCards = true;
     bool includesReceivables = true;
     bool excludesCheckoutOnlyPayments = false;
-    QString scope{};
+    QString scope{}; // as in TransactionCodeFilter
 };
 // Returns either the shown or the hidden codes for payments.
 QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filter = {});

@@ -4,7 +4,7 @@
 #include "base/record.h"
 
 // A work sheet is a page with a list that the hotel defines. Each window has one top sheet, which may have sub-sheets.
-// A sheet also has buttons, and several statuses from which the user can choose.
+// A sheet also has buttons, and several statuses from which the user can choose. The field saveId isn't used.
 
 struct WorkSheet : OperationInfo
 {
@@ -36,7 +36,7 @@ struct WorkBtn : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
     FIELD(Num, workSheetId, 0)
-    FIELDS_WITH_DEFAULT(QString, "", srcEvent, descript, descriptEn, authCode)
+    FIELDS_WITH_DEFAULT(QString, "", srcEvent, descript, descriptEn, authCode) // srcEvent and authCode aren't used
     FIELD(QString, isHalt, "F")
     FIELD(Num, saveId)
     FIELD(int, listOrder, 0)

@@ -147,8 +147,9 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     }
     const QByteArray utf8 = sql.toUtf8();
     sqlite3_stmt *handle = nullptr;
-    if (sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr) !=
-        SQLITE_OK)
+    const int code =
+        sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr);
+    if (code != SQLITE_OK)
         handleStatementError(QString::fromUtf8(sqlite3_errmsg(file)));
     else if (handle)
         statements.insert(sql, new PreparedStatement(handle));

@@ -34,7 +34,7 @@ namespace {
 Database &encryptedValuesDatabase()
 {
     auto &database = Database::of<KeptWork>();
-    database.loadClass<KeptWork>();
+    database.loadClass<KeptWork>(); // creates the table if necessary
     return database;
 }
 
@@ -48,7 +48,7 @@ struct PendingValueWrite
     int version;       // negative, because the version of a written value is the id of its row
     int replacedRowId; // the id of the row that this change replaces
 };
-QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites;
+QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites; // by owner and key
 // When a pending write succeeds at last, the value gets a row with a new id. The value itself is the same, so it must
 // keep the version number that it had before.
 struct ValueVersionBeforeRetry
@@ -179,8 +179,10 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
 
 void SealedStore::remove(const QString &owner, const QString &key)
 {
-    if (!writeEncryptedValue(owner, key, {}).isEmpty())
-        queueWrite(owner, key, {});
+    const QByteArray noContent;
+    const bool isDeleted = writeEncryptedValue(owner, key, noContent).isEmpty();
+    if (!isDeleted)
+        queueWrite(owner, key, QVariant()); // deletes the value later
 }
 
 void SealedStore::removeAll(const QString &owner)
@@ -224,7 +226,8 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
         const auto beforeRetry = valueVersionsBeforeRetry.value({owner, key});
-        versions.insert(key, beforeRetry.newRowId == id ? beforeRetry.version : id);
+        const bool wasWrittenByRetry = beforeRetry.newRowId == id;
+        versions.insert(key, wasWrittenByRetry ? beforeRetry.version : id);
     }
     const auto &pending = pendingWrites[owner];
     for (auto change = pending.begin(); change != pending.end(); ++change)
