@@ -23,6 +23,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
+    void showOpenEntries(const QList<ArAccount> &openEntries); // public for the benchmark of receivables
 
 private:
     enum Tab { EntriesTab, AccountFormTab };
@@ -37,7 +38,6 @@ private:
     void loadEntries();
     void showColumns(EntryView view);
     void fetchOpenEntries();
-    void showOpenEntries(const QList<ArAccount> &openEntries);
     void fetchShownRows(EntryView view);
     void clearEntries();
     void openRemarkForm(const QVariant &entryRow);
