@@ -441,7 +441,7 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
 } // namespace
 
 DetailDataGridClient::DetailDataGridClient()
-    : lastDayTips(new IncludeYesterdayArrivalsToggle)
+    : lastDayTips(new IncludeYesterdayArrivalsToggle) // hides the guests who were expected yesterday
 {
     setRefreshButtonEnabled(true);
     QList<Tabs::Tab> listTabDefinitions;

@@ -327,7 +327,8 @@ void StepReciveMoney::connectToStay()
     };
     connect(&stay, &ShownStay::folioChanged, this, refetchBalances);
     connect(&stay, &ShownStay::depositTaken, this, [this](Money amount, bool isHeld) {
-        if (!singleAccount)
+        const bool areTotalsLoaded = singleAccount.has_value();
+        if (!areTotalsLoaded)
             return;
         singleAccount->addPayment(amount, isHeld);
         showAndStoreStayBalance();
@@ -364,8 +365,8 @@ void StepReciveMoney::setPageValues()
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
     showFolioTotalsInColumn(FolioTotals::Stay, noTotals);
-    singleAccount.reset();
-    linkPreAccount.reset();
+    singleAccount.reset();  // the totals of the stay
+    linkPreAccount.reset(); // those of its linked rooms
     for (auto *widget : std::as_const(linkedTotalsWidgets))
         widget->hide();
     if (id.hasValue())

@@ -73,6 +73,7 @@ QString addIdNoCondition(const QString &condition, const QString &idNo)
 
 } // namespace
 
+// Finds other stays with the same ID number.
 namespace MasterIdNoLiving {
 
 void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &idNo,
