@@ -62,7 +62,7 @@ QVariant Control::currentValue(const QWidget *control)
 }
 
 // Checks the text, because the value of an empty number field is 0.
-bool Control::isBlank(const QWidget *control) { return control->property("text").toString().trimmed().isEmpty(); }
+bool Control::isBlank(const QWidget *textField) { return textField->property("text").toString().trimmed().isEmpty(); }
 
 // Only fields for numbers, dates and times have the property "fault".
 QString Control::inputError(const QWidget *control) { return control->property("fault").toString(); }
@@ -70,9 +70,9 @@ QString Control::inputError(const QWidget *control) { return control->property("
 QVariant Control::toControlValue(const QWidget *control, const QVariant &value)
 {
     const auto type = findValueProperty(control).metaType();
-    QVariant shown(type);
-    convertAndAssign(type, shown.data(), value);
-    return shown;
+    QVariant converted(type);
+    convertAndAssign(type, converted.data(), value);
+    return converted;
 }
 
 void Control::setCurrentValue(QWidget *control, const QVariant &value)
@@ -82,19 +82,21 @@ void Control::setCurrentValue(QWidget *control, const QVariant &value)
 
 const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 {
-    auto lineEdits = control->findChildren<const QLineEdit *>();
+    auto lineEdits = control->findChildren<const QLineEdit *>(); // doesn't include the control itself
     if (const auto *lineEdit = qobject_cast<const QLineEdit *>(control))
         lineEdits << lineEdit;
     const auto modifiedEdit = std::ranges::find_if(lineEdits, &QLineEdit::isModified);
     return modifiedEdit == lineEdits.end() ? nullptr : *modifiedEdit;
 }
 
-bool Control::canFieldStoreControlValue(QVariant record, const QByteArray &name, const QWidget *control)
+bool Control::canFieldStoreControlValue(const QVariant &record, const QByteArray &name, const QWidget *control)
 {
-    // The types may differ: a text can also store a number. So this writes a sample number into the copy of the record,
-    // and checks that the control gets the same one back.
+    // The types may differ: a text can also store a number. So this writes a sample value into a copy of the record,
+    // and checks that the control gets the same one back. The sample of a checkbox is `true`. That of a date is empty,
+    // so for a date, this only checks that the field exists.
     const auto sampleValue = toControlValue(control, 7);
-    return setValue(record, name, sampleValue) && toControlValue(control, ::value(record, name)) == sampleValue;
+    auto recordCopy = record;
+    return setValue(recordCopy, name, sampleValue) && toControlValue(control, ::value(recordCopy, name)) == sampleValue;
 }
 
 void Control::callWhenEdited(QWidget *control, QObject *owner, std::function<void()> handler)
@@ -107,7 +109,7 @@ QAbstractItemView *Control::tableOfCellEditor(const QWidget *field)
     // `field` may be only a part of the cell editor, such as the line edit in a drop-down field. So its parents are
     // checked, too.
     for (const auto *editor = field; editor && editor->parentWidget(); editor = editor->parentWidget()) {
-        const auto *viewport = editor->parentWidget();
+        const auto *viewport = editor->parentWidget(); // if `editor` is a cell editor
         auto *table = qobject_cast<QAbstractItemView *>(viewport->parentWidget());
         if (table && table->viewport() == viewport)
             return table;

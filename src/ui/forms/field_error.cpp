@@ -30,8 +30,8 @@ QLabel *createMessageLabel(const QWidget *field, const QString &text)
     return label;
 }
 
-// Returns how important it is that an error message doesn't cover this widget. The focused widget is most important,
-// then captions, then open drop-down lists and other fields.
+// Returns how bad it is if an error message covers this widget. The focused widget counts most, then captions, open
+// drop-down lists and other fields. Each of them counts twice as much as the next one.
 int coverPenalty(const QWidget *widget)
 {
     if (widget->hasFocus())
@@ -58,8 +58,10 @@ qint64 totalCoverPenalty(const QRect &messageRect, const QWidget *message, const
     qint64 total = 0;
     for (const auto *other : window->findChildren<QWidget *>()) {
         const int penalty = coverPenalty(other);
-        const bool canBeCovered = other != message && !other->isAncestorOf(field) && other->isVisible();
-        if (penalty == 0 || !canBeCovered || Popup::isCoveredByModalPopup(other))
+        if (penalty == 0 || other == message || other->isAncestorOf(field)) // an ancestor is only the background
+            continue;
+        const bool isSeenByUser = other->isVisible() && !Popup::isCoveredByModalPopup(other);
+        if (!isSeenByUser)
             continue;
         const auto overlap = messageRect & rectInWindow(other, window);
         total += qint64(penalty) * overlap.width() * overlap.height();
@@ -96,7 +98,7 @@ void showMessageBeside(QWidget *message, const QWidget *field)
     if (bestCorner)
         message->move(*bestCorner);
     else
-        placePopupNearField(message, field);
+        placePopupNearField(message, field); // there isn't enough space on any side, so it covers a part of the field
     message->show();
     Popup::raiseFieldMessageBelowModalPopups(message, field);
 }
@@ -156,8 +158,9 @@ public:
 public Q_SLOTS:
     void clearIfChanged()
     {
-        // The user hasn't changed the text, so its error stays. For example, only the date of a time field has changed.
-        if (isRejectedTextGone && currentFieldText(field) == initialText)
+        // The user hasn't typed a new text. For example, only the date of a time field has changed.
+        const bool isTextUnchanged = currentFieldText(field) == initialText;
+        if (isRejectedTextGone && isTextUnchanged)
             return;
         setErrorStyle(field, false);
         delete message;
@@ -168,7 +171,7 @@ public Q_SLOTS:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (!message) // the error has been cleared
+        if (!message) // clearIfChanged() has ended this error
             return false;
         if (event->type() == QEvent::FocusIn)
             show();
@@ -182,7 +185,7 @@ private:
 
     QPointer<QWidget> field;
     const QString initialText; // the text of the field when the error was set
-    QPointer<QLabel> message;
+    QPointer<QLabel> message;  // null if `isRejectedTextGone`
 };
 
 // Removes the message of showFieldHint() when the user types or clicks in the field, or when the field is hidden.
@@ -240,7 +243,8 @@ static QPointer<QWidget> hintedField;
 bool rejectField(QWidget *field, const QString &reason)
 {
     TypeAhead::discardQueuedInput(field); // the user has typed it in the belief that this field is valid
-    // Removes a hint that repeats this error, or that belongs to another invalid field, which will be rejected later.
+    // The hint of this field would repeat the error. That of another invalid field isn't needed either, because the
+    // next save rejects that field.
     const bool isHintedFieldInvalid = hintedField && !Control::inputError(hintedField).isEmpty();
     if (hintedField == field || isHintedFieldInvalid)
         delete lastHintLabel;
@@ -277,9 +281,10 @@ void showFieldHint(QWidget *field, const QString &text)
         error->reason = text; // shown again when the user saves
     if (!field->isVisible())
         return;
-    const bool isMarkedInvalid = field->property("error").toBool();
+    const bool isMarkedInvalid = field->property("error").toBool(); // set by setErrorStyle()
     if (isMarkedInvalid) {
-        // The shown error is only replaced by a more precise reason from the server.
+        // The field already shows an error, which stays. Only after focusFirstInvalidField(), a more precise reason
+        // from the server replaces it.
         if (error && error->wasRefocusedByProgram && field->hasFocus())
             rejectField(field, text);
         return;
@@ -297,7 +302,7 @@ void showFieldHint(QWidget *field, const QString &text)
 void restartFieldHintTimeout()
 {
     if (lastHintLabel)
-        lastHintLabel->findChild<QTimer *>()->start();
+        lastHintLabel->findChild<QTimer *>()->start(); // the timer that removes the label
 }
 
 void moveFieldHintToToast(const QWidget *field)
@@ -326,9 +331,12 @@ void markFieldInvalid(QWidget *field, const QString &reason)
 QString errorAfterLeavingField(const QWidget *field)
 {
     const auto *error = FieldError::findForField(field);
-    return error && error->isRejectedTextGone ? error->reason : Control::inputError(field);
+    if (error && error->isRejectedTextGone) // set by rejectFieldAfterLeaving()
+        return error->reason;
+    return Control::inputError(field); // after markFieldInvalid(), the field still contains the invalid text
 }
 
+// Returns the step of a form that contains the field; null if the screen has no steps.
 static const Step *findParentStep(const QWidget *field)
 {
     while (field && !qobject_cast<const Step *>(field))
@@ -342,7 +350,8 @@ static QWidget *findFirstFieldWithError(QWidget *part, QString (*errorOf)(const 
 {
     const auto fields = part->findChildren<QWidget *>() << part;
     const auto invalidField = std::ranges::find_if(fields, [errorOf](const QWidget *field) {
-        const auto *step = findParentStep(field); // the step itself may be hidden: it is shown if the field is invalid
+        // A field in a hidden step is found, too, because the step can be shown.
+        const auto *step = findParentStep(field);
         return !errorOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
     });
     return invalidField == fields.end() ? nullptr : *invalidField;
@@ -361,6 +370,7 @@ bool focusFirstInvalidField(QWidget *part)
         return false;
     auto reason = errorAfterLeavingField(field);
     const auto *error = FieldError::findForField(field);
+    // Copied, because the error may be deleted when the step is shown.
     const auto restoreFormerValue = error ? error->restoreFormerValue : nullptr;
     const bool isInHiddenStep = findParentStep(field) && !field->isVisible();
     if (isInHiddenStep)
@@ -369,8 +379,8 @@ bool focusFirstInvalidField(QWidget *part)
     if (restoreFormerValue)
         reason = restoreFormerValue();
     rejectField(field, reason);
-    if (auto *shown = FieldError::findForField(field))
-        shown->wasRefocusedByProgram = true;
+    if (auto *newError = FieldError::findForField(field)) // null for a table, which only gets a hint
+        newError->wasRefocusedByProgram = true;
     return true;
 }
 

@@ -20,8 +20,8 @@ class QWidget;
 // `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a
 // validation function can end with `return rejectField(...)`.
 bool rejectField(QWidget *field, const QString &reason);
-// `restore` is for a field that was emptied because its text was invalid. It puts the former value back and returns the
-// message to show. It is called when focusFirstInvalidField() returns to the field.
+// `restore` is for a field that was emptied because its text was invalid. When focusFirstInvalidField() returns to the
+// field, it puts the former value back, and returns a message that tells the user so.
 void rejectFieldAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markFieldInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
@@ -49,7 +49,7 @@ struct FieldCheck
 {
     QWidget *field;
     bool valid;
-    QString reason;
+    QString reason; // a text or its language key
 };
 // Rejects the first field that isn't valid:
 //     return validateFields({{guest, !guest->text().isEmpty(), "name_not_null"},

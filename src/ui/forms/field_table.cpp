@@ -50,12 +50,13 @@ DateField *findDateFieldInControl(QWidget *control)
     return input ? input->typeableDateField : qobject_cast<DateField *>(control);
 }
 
-// Sets whether Tab focuses the line edits of a control. If not, the user can still click them to copy their text.
+// Sets whether Tab stops at the texts of a control. If not, the user can still click them, for example to copy them.
 void setTabStop(QWidget *control, bool isStop)
 {
     QWidgetList textWidgets;
     for (auto *line : control->findChildren<QLineEdit *>()) {
-        if (isStop && isLocked(line->parentWidget())) // this part of the control was locked separately
+        const bool isPartLocked = isLocked(line->parentWidget()); // separately from the whole control
+        if (isStop && isPartLocked)
             continue;
         textWidgets << line;
     }
@@ -149,9 +150,9 @@ std::function<QString(const QVariant &)> errorUnless(const char *reason, std::fu
     return [=](const QVariant &) { return isValid() ? QString() : QString(reason); };
 }
 
-bool FieldTable::Row::hasCaption() const { return caption && *caption; }
+bool FieldTable::Field::hasCaption() const { return caption && *caption; }
 
-bool FieldTable::Row::isExcludedFromSave() const
+bool FieldTable::Field::isInactive() const
 {
     const bool isHiddenByRule = rules.isShown && control->isHidden();
     const bool isDisabledByCheckBox = enablingCheckBox && !enablingCheckBox->isChecked();
@@ -160,13 +161,21 @@ bool FieldTable::Row::isExcludedFromSave() const
 
 QList<QPointer<FieldTable>> FieldTable::allFieldTables;
 
-// Normally, a widget belongs to the one whose layout contains it. If it isn't in a layout, deletes it with the form.
+// A widget in a layout has a parent, which deletes it. A widget that was never added to a layout is deleted here,
+// together with the form.
 static void deleteWithFormUnlessInLayout(const FieldTable *form, QWidget *widget)
 {
     QObject::connect(form, &QObject::destroyed, widget, [widget] {
         if (!widget->parent())
             delete widget;
     });
+}
+
+// Returns the checkbox that is used as the caption of a field; null if the caption is another widget or a text.
+static const QAbstractButton *checkBoxInCaption(const FormField &field)
+{
+    const auto *button = qobject_cast<const QAbstractButton *>(field.rules.captionWidget);
+    return button && button->isCheckable() ? button : nullptr;
 }
 
 static void lockWhileUnticked(QWidget *control, const QAbstractButton *checkBox)
@@ -176,47 +185,47 @@ static void lockWhileUnticked(QWidget *control, const QAbstractButton *checkBox)
     updateLock(checkBox->isChecked());
 }
 
-FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
+FieldTable::FieldTable(QObject *owner, const QList<FormField> &definitions)
     : QObject(owner)
 {
     allFieldTables.removeAll(nullptr);
     allFieldTables << this;
-    rows.reserve(fields.size()); // lambdas below keep references to the rows, so these must not move
-    for (const auto &field : fields) {
-        rows.push_back({field});
-        for (auto *widget : {field.control, field.rules.captionWidget})
+    fields.reserve(definitions.size()); // lambdas below keep references to the fields, so these must not move
+    for (const auto &definition : definitions) {
+        fields.push_back({definition});
+        for (auto *widget : {definition.control, definition.rules.captionWidget})
             if (widget)
                 deleteWithFormUnlessInLayout(this, widget);
     }
+    // Fields beside each other share the checkbox of the first one, and its caption if they have none of their own.
     const QAbstractButton *enablingCheckBox = nullptr;
     QString caption;
-    for (auto &row : rows) {
-        // Fields beside each other may share the caption of the first one. A caption widget shows its own text.
-        if (!row.rules.isBesidePreviousField || row.hasCaption())
-            caption = row.rules.captionWidget ? nullptr : row.caption;
-        setAccessibleNames(row.control, caption);
-        if (!row.rules.isBesidePreviousField)
-            enablingCheckBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
-        if (enablingCheckBox && enablingCheckBox->isCheckable()) {
-            row.enablingCheckBox = enablingCheckBox;
-            lockWhileUnticked(row.control, enablingCheckBox);
+    for (auto &field : fields) {
+        if (!field.rules.isBesidePreviousField || field.hasCaption())
+            caption = field.rules.captionWidget ? nullptr : field.caption; // a caption widget has its own text
+        setAccessibleNames(field.control, caption);
+        if (!field.rules.isBesidePreviousField)
+            enablingCheckBox = checkBoxInCaption(field);
+        if (enablingCheckBox) {
+            field.enablingCheckBox = enablingCheckBox;
+            lockWhileUnticked(field.control, enablingCheckBox);
         }
-        if (row.name.isEmpty())
+        if (field.name.isEmpty())
             continue;
-        row.originalShownValue = row.reportedValue = Control::currentValue(row.control);
-        Control::callWhenEdited(row.control, this, [this, &row] { reportEditIfChanged(row, ControlSignal); });
+        field.originalShownValue = field.reportedValue = Control::currentValue(field.control);
+        Control::callWhenEdited(field.control, this, [this, &field] { reportEditIfChanged(field, ControlSignal); });
     }
 }
 
 // Returns an error if the edited date is in an impossible year. This is a typing error, such as 3026 for 2026.
-static QString yearError(const DateField *calendar, const QVariant &date)
+static QString yearError(const DateField *dateField, const QVariant &date)
 {
     const int year = date.toDate().year(); // 0 if there is no date
-    const bool isPossible = year == 0 || (year >= calendar->minYear && year <= calendar->maxYear);
+    const bool isPossible = year == 0 || (year >= dateField->minYear && year <= dateField->maxYear);
     return isPossible ? QString() : QStringLiteral("Invalid_date_validate");
 }
 
-QString FieldTable::errorOf(const Row &field) const
+QString FieldTable::errorOf(const Field &field) const
 {
     // The user can't correct hidden or locked fields.
     if (field.control->isHidden() || isLocked(field.control))
@@ -236,7 +245,7 @@ QString FieldTable::errorOf(const Row &field) const
     const auto *choice = qobject_cast<const QComboBox *>(field.control);
     const bool isNothingChosen = choice && choice->currentIndex() < 0;
     if (isNothingChosen)
-        return QStringLiteral("not_is_null");
+        return QStringLiteral("not_is_null"); // "This field is required."
     // A code or date that the user hasn't changed is accepted, even if it isn't valid any more.
     const bool isChanged = current != field.originalShownValue;
     const auto *code = qobject_cast<const SuggestDataInput *>(field.control);
@@ -246,8 +255,8 @@ QString FieldTable::errorOf(const Row &field) const
             return QString::fromLatin1(rules.unknownCodeError);
     }
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
-    const auto *calendar = dateTime ? dateTime->ddf : findDateFieldInControl(field.control);
-    const auto errorOfYear = calendar && isChanged ? yearError(calendar, current) : QString();
+    const auto *dateField = dateTime ? dateTime->ddf : findDateFieldInControl(field.control);
+    const auto errorOfYear = dateField && isChanged ? yearError(dateField, current) : QString();
     if (!errorOfYear.isEmpty())
         return errorOfYear;
     const bool isByDay = !dateTime;
@@ -258,15 +267,15 @@ QString FieldTable::errorOf(const Row &field) const
 
 void FieldTable::updateSelectableDateRanges()
 {
-    for (const auto &row : rows) {
-        const auto &start = row.rules.rangeStartField;
+    for (const auto &field : fields) {
+        const auto &start = field.rules.rangeStartField;
         if (!start.field)
             continue;
-        if (auto *endCalendar = findDateFieldInControl(row.control))
-            endCalendar->selectableRange.rangeStart = value(start.field).toDate();
-        auto *startCalendar = findDateFieldInControl(control(start.field));
-        if (startCalendar && start.disablesDaysAfterEnd)
-            startCalendar->selectableRange.rangeEnd = value(row.name).toDate();
+        if (auto *endField = findDateFieldInControl(field.control))
+            endField->selectableRange.rangeStart = value(start.field).toDate();
+        auto *startField = findDateFieldInControl(control(start.field));
+        if (startField && start.disablesDaysAfterEnd)
+            startField->selectableRange.rangeEnd = value(field.name).toDate();
     }
 }
 
@@ -297,7 +306,7 @@ static QWidget *createFieldCaption(const FormField &field, bool hasCaptionColumn
     return caption;
 }
 
-// Lets a text fill its row. Other fields derived from QLineEdit, such as numbers, keep their width.
+// Lets a text fill its line. Other fields derived from QLineEdit, such as numbers, keep their width.
 static void stretchIfText(QWidget *control)
 {
     const bool isText =
@@ -324,106 +333,108 @@ static QLayout *placeFieldsBesideEachOther(const auto &fields)
 void FieldTable::addFieldsToLayout(FormLayout *form, int fieldsPerLine, LastLine lastLine) const
 {
     int pairsInLine = form->pairsInCurrentRow();
-    // If no field has a caption, the form has no column for captions.
-    const auto needsCaptionColumn = [](const Row &row) { return row.rules.captionWidget || row.hasCaption(); };
-    const bool hasCaptionColumn = fieldsPerLine > 1 || std::ranges::any_of(rows, needsCaptionColumn);
-    for (auto row = rows.begin(); row != rows.end();) {
-        const bool needsNewLine = pairsInLine == fieldsPerLine || (row->rules.takesWholeRow && pairsInLine > 0);
+    // If no field has a caption, the form needs no column for captions.
+    const auto needsCaptionColumn = [](const Field &field) { return field.rules.captionWidget || field.hasCaption(); };
+    const bool hasCaptionColumn = fieldsPerLine > 1 || std::ranges::any_of(fields, needsCaptionColumn);
+    for (auto field = fields.begin(); field != fields.end();) {
+        const bool needsNewLine = pairsInLine == fieldsPerLine || (field->rules.takesWholeRow && pairsInLine > 0);
         if (needsNewLine) {
             form->endRow();
             pairsInLine = 0;
         }
-        pairsInLine = row->rules.takesWholeRow ? fieldsPerLine : pairsInLine + 1;
-        auto *caption = createFieldCaption(*row, hasCaptionColumn);
-        const auto next =
-            std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.isBesidePreviousField; });
-        const bool isSingleField = next == row + 1;
+        pairsInLine = field->rules.takesWholeRow ? fieldsPerLine : pairsInLine + 1;
+        auto *caption = createFieldCaption(*field, hasCaptionColumn);
+        const auto next = // the next field that isn't placed beside this one
+            std::find_if(field + 1, fields.end(),
+                         [](const Field &other) { return !other.rules.isBesidePreviousField; });
+        const bool isSingleField = next == field + 1;
         if (isSingleField) {
-            if (row->rules.takesWholeRow)
-                stretchIfText(row->control);
-            form->addCaptionAndField(caption, row->control);
+            if (field->rules.takesWholeRow)
+                stretchIfText(field->control);
+            form->addCaptionAndField(caption, field->control);
         } else {
-            form->addCaptionAndField(caption, placeFieldsBesideEachOther(std::span(row, next)));
+            form->addCaptionAndField(caption, placeFieldsBesideEachOther(std::span(field, next)));
         }
-        row = next;
+        field = next;
     }
     if (lastLine == EndLastLine)
         form->endRow();
 }
 
 // If several fields have this name, returns the visible one.
-const FieldTable::Row *FieldTable::findRow(QByteArrayView name) const
+const FieldTable::Field *FieldTable::findField(QByteArrayView name) const
 {
-    const Row *matchingRow = nullptr;
-    for (const auto &row : rows)
-        if (row.name == name && (!matchingRow || matchingRow->control->isHidden()))
-            matchingRow = &row;
-    return matchingRow;
+    const Field *matchingField = nullptr;
+    for (const auto &field : fields)
+        if (field.name == name && (!matchingField || matchingField->control->isHidden()))
+            matchingField = &field;
+    return matchingField;
 }
 
 QWidget *FieldTable::control(QByteArrayView name) const
 {
-    const auto *fieldRow = findRow(name);
-    return fieldRow ? fieldRow->control : nullptr;
+    const auto *field = findField(name);
+    return field ? field->control : nullptr;
 }
 
 QVariant FieldTable::value(QByteArrayView name) const
 {
-    const auto *fieldRow = findRow(name);
-    return fieldRow && !fieldRow->isExcludedFromSave() ? Control::currentValue(fieldRow->control) : QVariant();
+    const auto *field = findField(name);
+    return field && !field->isInactive() ? Control::currentValue(field->control) : QVariant();
 }
 
-void FieldTable::writeToControl(Row &row, const QVariant &value)
+void FieldTable::writeToControl(Field &field, const QVariant &value)
 {
-    const auto newValue = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
+    const auto newValue = field.rules.text ? field.rules.text(value) : Control::toControlValue(field.control, value);
     const QScopedValueRollback whileWriting(isUpdatingControl, true);
-    const bool isValueChanged = Control::currentValue(row.control) != newValue;
+    const bool isValueChanged = Control::currentValue(field.control) != newValue;
     // A number field with `emptyError` is empty if the value is missing, and shows 0 if it is zero.
-    const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty();
-    const bool confusesMissingAndZero = row.rules.emptyError && Control::isBlank(row.control) != isMissing;
+    const bool isMissing = field.rules.emptyError && valueToText(value).isEmpty();
+    const bool confusesMissingAndZero = field.rules.emptyError && Control::isBlank(field.control) != isMissing;
     // An invalid text that the user has typed is replaced even if the value is the same as before. But it stays while
     // an edit of another field is being handled, because the user still has to correct it.
-    const bool replacesInvalidText = !isHandlingEdit && !Control::inputError(row.control).isEmpty();
+    const bool replacesInvalidText = !isHandlingEdit && !Control::inputError(field.control).isEmpty();
     if (isValueChanged || replacesInvalidText || confusesMissingAndZero) {
         if (isMissing)
-            row.control->setProperty("text", QString());
+            field.control->setProperty("text", QString());
         else
-            Control::setCurrentValue(row.control, newValue);
+            Control::setCurrentValue(field.control, newValue);
         auto *focused = QApplication::focusWidget();
-        const bool hasFocus = focused == row.control || row.control->isAncestorOf(focused);
+        const bool hasFocus = focused == field.control || field.control->isAncestorOf(focused);
         if (hasFocus)
             selectWholeText(focused); // so that typing replaces the new text
     }
-    row.reportedValue = Control::currentValue(row.control);
+    field.reportedValue = Control::currentValue(field.control);
 }
 
 void FieldTable::set(QByteArrayView name, const QVariant &value)
 {
-    if (const auto *found = findRow(name))
-        writeToControl(const_cast<Row &>(*found), value);
+    if (const auto *found = findField(name))
+        writeToControl(const_cast<Field &>(*found), value);
     updateSelectableDateRanges();
 }
 
 void FieldTable::clear()
 {
-    for (auto &row : rows)
-        if (!row.name.isEmpty())
-            writeToControl(row, {});
+    for (auto &field : fields)
+        if (!field.name.isEmpty())
+            writeToControl(field, {});
 }
 
 void FieldTable::updateVisibility()
 {
-    for (const auto &row : rows) {
-        if (!row.rules.isShown)
+    for (const auto &field : fields) {
+        if (!field.rules.isShown)
             continue;
         // A field that isn't in a layout yet must not be shown, because Qt would open it as a separate window.
-        const bool isShown = row.rules.isShown(*this);
-        if (row.control->parentWidget() || !isShown)
-            row.control->setVisible(isShown);
+        const bool isShown = field.rules.isShown(*this);
+        if (field.control->parentWidget() || !isShown)
+            field.control->setVisible(isShown);
     }
 }
 
-// Whether the text of the control, or of a part such as the time beside a date, is an invalid number or time.
+// Whether the text of the control, or of a part such as the time beside a date, is an invalid number or time. Unlike
+// findInputError(), this also checks hidden and disabled controls.
 static bool hasInputError(const QWidget *control)
 {
     const auto parts = control->findChildren<const QWidget *>() << control;
@@ -432,9 +443,9 @@ static bool hasInputError(const QWidget *control)
 
 int FieldTable::countModifiedFields() const
 {
-    return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
-        return isWrittenToRecord(row) &&
-               (Control::currentValue(row.control) != row.originalShownValue || hasInputError(row.control));
+    return int(std::count_if(fields.begin(), fields.end(), [](const Field &field) {
+        return isWrittenToRecord(field) &&
+               (Control::currentValue(field.control) != field.originalShownValue || hasInputError(field.control));
     }));
 }
 
@@ -448,32 +459,32 @@ void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
         clearErrors(); // the errors belonged to the previous record
     }
     // Fields without an `isShown` rule come first, because they may decide whether others are shown.
-    for (auto &row : rows)
-        if (!row.rules.isShown)
-            showFieldValue(row, record, onlyChanges);
-    for (auto &row : rows)
-        if (row.rules.isShown) {
-            updateVisibility();
-            showFieldValue(row, record, onlyChanges);
+    for (auto &field : fields)
+        if (!field.rules.isShown)
+            showField(field, record, onlyChanges);
+    for (auto &field : fields)
+        if (field.rules.isShown) {
+            updateVisibility(); // the previous field may decide whether this one is shown
+            showField(field, record, onlyChanges);
         }
     updateVisibility(); // shows or hides labels again, because their texts may have changed
     updateSelectableDateRanges();
 }
 
-void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChanges)
+void FieldTable::showField(Field &field, const QVariant &record, bool onlyChanges)
 {
-    if (row.rules.requiredPermission) {
-        const bool hasPermission = UserManager::checkAuth(row.rules.requiredPermission) == u"1";
-        setLocked(row.control, "noPermission", !hasPermission);
+    if (field.rules.requiredPermission) {
+        const bool hasPermission = UserManager::checkAuth(field.rules.requiredPermission) == u"1";
+        setLocked(field.control, "noPermission", !hasPermission);
     }
-    if (!row.name.isEmpty())
-        showStoredValue(row, record, onlyChanges);
-    else if (row.rules.text)
-        writeToControl(row, record);
+    if (!field.name.isEmpty())
+        showValueOfNamedField(field, record, onlyChanges);
+    else if (field.rules.text)
+        writeToControl(field, record);
 }
 
 // Whether the user is still typing in the field.
-bool FieldTable::Row::isUserTyping() const
+bool FieldTable::Field::isUserTyping() const
 {
     const auto *line = Control::findModifiedLineEdit(control);
     if (!line || isLocked(control))
@@ -484,170 +495,172 @@ bool FieldTable::Row::isUserTyping() const
     return Control::currentValue(control) != reportedValue || !Control::inputError(control).isEmpty();
 }
 
-void FieldTable::showStoredValue(Row &row, const QVariant &record, bool onlyChanges)
+void FieldTable::showValueOfNamedField(Field &field, const QVariant &record, bool onlyChanges)
 {
-    const bool isWrittenBack = !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control);
-    if (isWrittenBack && !row.wasTypeMatchChecked)
-        Q_ASSERT_X(Control::canFieldStoreControlValue(record, row.name, row.control), record.typeName(),
-                   row.name + " can't store the value of its control");
-    row.wasTypeMatchChecked = true;
-    const auto newStoredValue = ::value(record, row.name);
-    const bool isExcluded = row.isExcludedFromSave();
-    const bool hasAppeared = row.wasExcludedFromSaveWhenShown && !isExcluded;
-    row.wasExcludedFromSaveWhenShown = isExcluded;
-    const bool isShownAlready = newStoredValue == row.storedValue && !hasAppeared;
+    const bool canBeEdited = !field.rules.isSetByServer && !qobject_cast<QLabel *>(field.control);
+    if (canBeEdited && !field.wasTypeMatchChecked)
+        Q_ASSERT_X(Control::canFieldStoreControlValue(record, field.name, field.control), record.typeName(),
+                   field.name + " can't store the value of its control");
+    field.wasTypeMatchChecked = true;
+    const auto newStoredValue = ::value(record, field.name);
+    const bool isInactive = field.isInactive();
+    const bool hasAppeared = field.wasInactiveWhenShown && !isInactive; // so it is still empty
+    field.wasInactiveWhenShown = isInactive;
+    const bool isShownAlready = newStoredValue == field.storedValue && !hasAppeared;
     // What the user types in a field with `isSetByServer` isn't saved in the record. It stays until the server sends
     // another value.
-    const bool keepsTypedText = onlyChanges || (row.rules.isSetByServer && Control::findModifiedLineEdit(row.control));
+    const bool keepsTypedText =
+        onlyChanges || (field.rules.isSetByServer && Control::findModifiedLineEdit(field.control));
     if (isShownAlready && keepsTypedText)
         return;
-    if (onlyChanges && row.isUserTyping()) { // the typed text stays, and counts as an edit of the new value
-        row.storedValue = newStoredValue;
-        row.originalShownValue = row.reportedValue = Control::toControlValue(row.control, newStoredValue);
+    if (onlyChanges && field.isUserTyping()) { // the typed text stays, and counts as an edit of the new value
+        field.storedValue = newStoredValue;
+        field.originalShownValue = field.reportedValue = Control::toControlValue(field.control, newStoredValue);
         return;
     }
-    row.storedValue = newStoredValue;
-    writeToControl(row, row.isExcludedFromSave() ? QVariant() : newStoredValue);
+    field.storedValue = newStoredValue;
+    writeToControl(field, isInactive ? QVariant() : newStoredValue);
     // If the value is the same in both records, writeToControl() may have kept an invalid text that the user typed for
     // the previous record.
-    if (!isHandlingEdit && hasInputError(row.control))
-        Control::setCurrentValue(row.control, row.reportedValue);
+    if (!isHandlingEdit && hasInputError(field.control))
+        Control::setCurrentValue(field.control, field.reportedValue);
     // When a hidden field appears, its content counts as an edit if it differs from the record.
-    row.originalShownValue =
-        row.isExcludedFromSave() ? Control::toControlValue(row.control, newStoredValue) : row.reportedValue;
-    row.isEdited = false;
+    field.originalShownValue =
+        isInactive ? Control::toControlValue(field.control, newStoredValue) : field.reportedValue;
+    field.isEdited = false;
 }
 
 // Whether `value`, the current value of the control, must be ignored because its text is invalid.
 static bool isValueUnusable(const QWidget *control, const QVariant &value)
 {
-    const bool isLastValidValue = value.typeId() == QMetaType::Int; // returned by integer fields with an invalid text
-    return !isLastValidValue && !Control::inputError(control).isEmpty();
+    // While its text is invalid, an integer field returns its last valid number, which can be used.
+    const bool isInteger = value.typeId() == QMetaType::Int;
+    return !isInteger && !Control::inputError(control).isEmpty();
 }
 
-bool FieldTable::isWrittenToRecord(const Row &row)
+bool FieldTable::isWrittenToRecord(const Field &field)
 {
-    return !row.name.isEmpty() && !row.rules.isSetByServer && !row.rules.text && !row.isExcludedFromSave();
+    return !field.name.isEmpty() && !field.rules.isSetByServer && !field.rules.text && !field.isInactive();
 }
 
 bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
 {
     bool hasWrittenValue = false;
-    for (auto &row : rows) {
-        if (!isWrittenToRecord(row))
+    for (auto &field : fields) {
+        if (!isWrittenToRecord(field))
             continue;
-        // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
-        // value again.
-        const auto current = Control::currentValue(row.control);
-        if (isValueUnusable(row.control, current))
+        const auto current = Control::currentValue(field.control);
+        if (isValueUnusable(field.control, current))
             continue;
-        row.isEdited |= current != row.originalShownValue;
-        if (includesUnedited || row.isEdited) {
-            const bool isWritten = setValue(record, row.name, current);
+        field.isEdited |= current != field.originalShownValue;
+        if (includesUnedited || field.isEdited) {
+            const bool isWritten = setValue(record, field.name, current);
             hasWrittenValue |= isWritten;
         }
     }
     return hasWrittenValue;
 }
 
-void FieldTable::collectEdits(FormEdits &typed)
+void FieldTable::collectEdits(FormEdits &formEdits)
 {
-    const bool isMap = typed.record.metaType() == QMetaType::fromType<QVariantMap>();
+    const bool isMap = formEdits.record.metaType() == QMetaType::fromType<QVariantMap>();
     QString caption;
-    for (auto &row : rows) {
-        const auto *checkBox = qobject_cast<const QAbstractButton *>(row.control);
+    for (auto &field : fields) {
+        const auto *checkBox = qobject_cast<const QAbstractButton *>(field.control);
         // A field without a caption belongs to the one beside it, and shares its caption.
-        if (row.caption || checkBox)
-            caption = row.caption ? captionWithoutColon(row.caption) : checkBox->text();
-        if (!isWrittenToRecord(row))
+        if (field.caption || checkBox)
+            caption = field.caption ? captionWithoutColon(field.caption) : checkBox->text();
+        if (!isWrittenToRecord(field))
             continue;
-        const auto current = Control::currentValue(row.control);
-        row.isEdited |= current != row.originalShownValue;
-        if (row.isEdited)
-            typed.edits.append({.form = this,
-                                .name = row.name,
-                                .caption = caption,
-                                .originalValue = row.storedValue,
-                                .editedValue = current,
-                                .isCheckBox = checkBox != nullptr});
+        const auto current = Control::currentValue(field.control);
+        field.isEdited |= current != field.originalShownValue;
+        if (field.isEdited)
+            formEdits.edits.append({.form = this,
+                                    .name = field.name,
+                                    .caption = caption,
+                                    .originalValue = field.storedValue,
+                                    .editedValue = current,
+                                    .isCheckBox = checkBox != nullptr});
         // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
         // also needed.
-        const bool isKeyMissing = isMap && !::value(typed.record, row.name).isValid();
-        if (row.isEdited || !shownRecord.isValid() || isKeyMissing)
-            setValue(typed.record, row.name, current);
+        const bool isKeyMissing = isMap && !::value(formEdits.record, field.name).isValid();
+        if (field.isEdited || !shownRecord.isValid() || isKeyMissing)
+            setValue(formEdits.record, field.name, current);
     }
 }
 
 void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRecord)
 {
-    for (auto &row : rows)
-        if (row.name == name)
-            showFieldValue(row, serverRecord);
+    for (auto &field : fields)
+        if (field.name == name)
+            showField(field, serverRecord);
     updateVisibility();
     updateSelectableDateRanges();
 }
 
-void FieldTable::reportEditIfChanged(Row &row, EditSource source)
+void FieldTable::reportEditIfChanged(Field &field, EditSource source)
 {
     if (isUpdatingControl)
         return;
-    const auto current = Control::currentValue(row.control);
-    if (isValueUnusable(row.control, current))
+    const auto current = Control::currentValue(field.control);
+    if (isValueUnusable(field.control, current))
         return;
     // The user may have selected another record with the same code. A submit doesn't check this, because it calls this
     // function for all fields, also for those that the user hasn't touched.
-    const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
+    const auto *code = qobject_cast<const SuggestDataInput *>(field.control);
     const auto selectedItems = code ? code->selectedItems() : QVariantList();
-    const bool isOtherRecord = source == ControlSignal && selectedItems != row.selectedItems;
-    if (current == row.reportedValue && !isOtherRecord)
+    const bool isOtherRecord = source == ControlSignal && selectedItems != field.reportedItems;
+    if (current == field.reportedValue && !isOtherRecord)
         return;
-    row.reportedValue = current;
-    row.selectedItems = selectedItems;
-    row.isEdited = true; // the field counts as edited even if the user has typed the original value again
+    field.reportedValue = current;
+    field.reportedItems = selectedItems;
+    field.isEdited = true;
     updateSelectableDateRanges();
     updateVisibility();
     // An edit may also make other fields valid. For example, whether a passport number is valid depends on the document
     // type.
-    for (const auto &other : rows)
-        if (other.control->property("error").toBool() && errorOf(other).isEmpty())
+    for (const auto &other : fields) {
+        const bool showsError = other.control->property("error").toBool(); // set by setErrorStyle()
+        if (showsError && errorOf(other).isEmpty())
             clearErrorFromSaving(other.control);
+    }
     // A submit of the form waits for the requests that are sent in this scope.
     const Callback<Fault> noFailureCallback;
-    const ActionCallScope requestsOfEdit(noFailureCallback, createSubmitDelayToken(row.control));
+    const ActionCallScope requestsOfEdit(noFailureCallback, createSubmitDelayToken(field.control));
     const QScopedValueRollback whileHandling(isHandlingEdit, true);
-    if (row.rules.onEdited)
-        runCatchingErrors(row.rules.onEdited);
-    Q_EMIT edited(row.name);
+    if (field.rules.onEdited)
+        runCatchingErrors(field.rules.onEdited);
+    Q_EMIT edited(field.name);
 }
 
 void FieldTable::lock(const QByteArray &reason, bool locked)
 {
-    for (const auto &row : rows) {
-        if (!row.rules.possibleLockReasons.contains(reason))
+    for (const auto &field : fields) {
+        if (!field.rules.possibleLockReasons.contains(reason))
             continue;
         // The user won't be able to correct an invalid text in a locked field, so the previous value is restored.
-        if (locked && !findInputError(row.control).isEmpty()) {
-            clearFieldError(row.control);
-            Control::setCurrentValue(row.control, row.reportedValue);
+        if (locked && !findInputError(field.control).isEmpty()) {
+            clearFieldError(field.control);
+            Control::setCurrentValue(field.control, field.reportedValue);
         }
-        setLocked(row.control, reason, locked);
+        setLocked(field.control, reason, locked);
     }
 }
 
 void FieldTable::lockAllFields(const QByteArray &reason, bool locked)
 {
-    for (const auto &row : rows)
-        if (!row.name.isEmpty() && !row.rules.text) // labels aren't locked, because they have to stay readable
-            setLocked(row.control, reason, locked);
+    for (const auto &field : fields)
+        if (!field.name.isEmpty() && !field.rules.text) // labels aren't locked, because they have to stay readable
+            setLocked(field.control, reason, locked);
 }
 
 void FieldTable::focusFirstField()
 {
-    const auto canFocus = [](const Row &row) {
-        return !row.name.isEmpty() && !row.rules.text && row.control->isVisible() && row.control->isEnabled() &&
-               !isLocked(row.control);
+    const auto canFocus = [](const Field &field) {
+        return !field.name.isEmpty() && !field.rules.text && field.control->isVisible() && field.control->isEnabled() &&
+               !isLocked(field.control);
     };
-    if (const auto first = std::find_if(rows.begin(), rows.end(), canFocus); first != rows.end())
+    if (const auto first = std::find_if(fields.begin(), fields.end(), canFocus); first != fields.end())
         first->control->setFocus(Qt::TabFocusReason);
 }
 
@@ -655,24 +668,24 @@ void FieldTable::focusFirstField()
 // keyboard shortcut it still has the focus.
 void FieldTable::reportEdits()
 {
-    for (auto &row : rows)
-        if (!row.name.isEmpty())
-            reportEditIfChanged(row, Submit);
+    for (auto &field : fields)
+        if (!field.name.isEmpty())
+            reportEditIfChanged(field, Submit);
 }
 
 bool FieldTable::validate()
 {
     reportEdits();
-    for (const auto &row : rows) {
-        clearErrorFromSaving(row.control);
-        const auto reason = errorOf(row);
+    for (const auto &field : fields) {
+        clearErrorFromSaving(field.control);
+        const auto reason = errorOf(field);
         if (reason.isEmpty())
             continue;
-        if (auto *steps = StepContainer::findContaining(row.control); steps && !row.control->isVisible())
-            steps->showStepOf(row.control);
+        if (auto *steps = StepContainer::findContaining(field.control); steps && !field.control->isVisible())
+            steps->showStepOf(field.control);
         // If the field is empty because its text was rejected earlier, that error is shown instead of `reason`.
-        if (!focusFirstInvalidField(row.control))
-            rejectField(row.control, reason);
+        if (!focusFirstInvalidField(field.control))
+            rejectField(field.control, reason);
         return false;
     }
     return true;
@@ -680,17 +693,17 @@ bool FieldTable::validate()
 
 bool FieldTable::isValid() const
 {
-    return std::all_of(rows.begin(), rows.end(), [this](const Row &row) { return errorOf(row).isEmpty(); });
+    return std::all_of(fields.begin(), fields.end(), [this](const Field &field) { return errorOf(field).isEmpty(); });
 }
 
 void FieldTable::clearErrorsFromSaving()
 {
-    for (const auto &row : rows)
-        clearErrorFromSaving(row.control);
+    for (const auto &field : fields)
+        clearErrorFromSaving(field.control);
 }
 
 void FieldTable::clearErrors()
 {
-    for (const auto &row : rows)
-        clearFieldError(row.control);
+    for (const auto &field : fields)
+        clearFieldError(field.control);
 }

@@ -25,14 +25,16 @@ class FieldRuleFunction
 {
 public:
     FieldRuleFunction() {}
+    // For a rule without the parameter `form`.
     template <class F>
     requires std::is_invocable_r_v<Result, F, const Value &...> FieldRuleFunction(F rule)
     {
-        if constexpr (requires { rule.target_type(); }) // a std::function may be empty
-            if (!rule)
+        if constexpr (requires { rule.target_type(); }) // only a std::function has it
+            if (!rule) // an empty one must not be wrapped, so that operator bool() returns false
                 return;
         run = [rule = std::move(rule)](const Value &...value, const FieldTable &) { return rule(value...); };
     }
+    // For a rule with the parameter `form`.
     template <class F>
     requires std::is_invocable_r_v<Result, F, const Value &..., const FieldTable &> FieldRuleFunction(F rule)
         : run(std::move(rule))
@@ -44,11 +46,11 @@ private:
     std::function<Result(const Value &..., const FieldTable &)> run;
 };
 
-// Links the last field of a range, such as the departure, to the first one, such as the arrival. The end must not be
-// before the beginning. If the fields contain times, it must be later.
+// A rule for the last field of a range, such as the departure. It names the first field, such as the arrival. The end
+// must not be before the beginning. If the fields contain times, it must be later.
 struct RangeStartFieldLink
 {
-    const char *field = nullptr;
+    const char *field = nullptr; // the name of the first field
     const char *reversedRangeError = "begin_date_error";
     // Whether days after the end are also disabled in the calendar of the first field.
     bool disablesDaysAfterEnd = false;
@@ -69,7 +71,7 @@ struct FieldRules
     const char *requiredPermission = nullptr; // without this permission the field is read-only
     QList<QByteArray> possibleLockReasons{};  // the reasons of FieldTable::lock() that lock this field
     std::function<void()> onEdited{};
-    bool takesWholeRow = false;         // whether the field takes a whole row of the form
+    bool takesWholeRow = false;         // no other field is placed in the same line of the form
     FieldRuleFunction<bool> isShown{};  // a hidden field is neither validated nor saved
     bool isBesidePreviousField = false; // placed beside the previous field; its caption, such as "to", is between them
     // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor
@@ -107,15 +109,15 @@ struct FormEdits
         QByteArray name;
         QString caption;
         QVariant originalValue, editedValue;
-        bool isCheckBox; // a checkbox has only two states, so a colleague's change can't conflict with the user's
+        bool isCheckBox; // never a conflict: if the user and a colleague have changed it, both have chosen the same
     };
     QList<Edit> edits{};
 
     // Merges the edits into `serverRecord` and passes the result to `onMerged`. If a colleague has changed the same
     // field, first asks the user whether to overwrite that change:
-    // - Yes: calls `onMerged`. If `onOverwriteConfirmed` is set, calls only that, with the edits. The caller can then
-    //   fetch the record again, because it may have changed during the question.
     // - No: shows the colleague's value in the form, and calls `onDeclined`.
+    // - Yes: passes the edits to `onOverwriteConfirmed`, which can fetch the record again, because it may have changed
+    //   during the question. If there is no such callback, passes the merged record to `onMerged`.
     void mergeOrAskOnConflict(const QVariant &serverRecord, const Callback<QVariant> &onMerged,
                               const Callback<> &onDeclined = {},
                               const Callback<FormEdits> &onOverwriteConfirmed = {}) const;
@@ -125,7 +127,8 @@ struct FormEdits
 void showNotSavedToast();
 void hideNotSavedToast();
 
-// Asks whether to overwrite values that a colleague has changed since the record was loaded; `changed` lists them.
+// Asks whether to overwrite values that a colleague has changed since the record was loaded. `changed` is the text that
+// lists them.
 // After the answer No, a toast says that nothing was saved.
 void confirmOverwritingServerChanges(const QString &changed, const Callback<> &yes, const Callback<> &no = {});
 
@@ -134,7 +137,7 @@ enum FieldsPerLine { OneFieldPerLine = 1, TwoFieldsPerLine, ThreeFieldsPerLine }
 // Whether the next fields may continue the last line of a table.
 enum LastLine { EndLastLine, KeepLastLineOpen };
 
-// A form as a table with one row per field:
+// A form, defined by a list of its fields:
 //
 //     fields = new FieldTable(this, {
 //         {"masterGuest.name", "name_colon", new QLineEdit, FieldRules{.check = required("name_not_null")}},
@@ -162,13 +165,14 @@ class FieldTable : public QObject
     Q_OBJECT
 
 public:
-    FieldTable(QObject *owner, const QList<FormField> &fields);
+    FieldTable(QObject *owner, const QList<FormField> &definitions);
 
-    // Returns a layout with all fields. Call only one of form(), formForDialog() and addFieldsToLayout(), and only
+    // Returns a new layout with all fields. Call only one of form(), formForDialog() and addFieldsToLayout(), and only
     // once.
     FullWidthForm form(int fieldsPerLine = OneFieldPerLine) const;
     // Like form(), but with less space at the top, because the title of a dialog already has space below it.
     FullWidthForm formForDialog(int fieldsPerLine = OneFieldPerLine) const;
+    // Adds all fields to a layout that may already contain others.
     void addFieldsToLayout(FormLayout *form, int fieldsPerLine = OneFieldPerLine,
                            LastLine lastLine = EndLastLine) const;
 
@@ -185,8 +189,8 @@ public:
     template <class T>
     static void submit(const QList<FieldTable *> &forms, const Callback<T, T> &then)
     {
-        submit(forms, {forms.first(), [then](const FormEdits &typed) {
-                           then(typed.original.template value<T>(), typed.record.template value<T>());
+        submit(forms, {forms.first(), [then](const FormEdits &formEdits) {
+                           then(formEdits.original.template value<T>(), formEdits.record.template value<T>());
                        }});
     }
     // Calls `then` when all requests that edits on the screen have triggered are answered. Unlike submit(), doesn't
@@ -195,8 +199,8 @@ public:
     // Calls `then` when the lists needed to validate the typed codes are loaded, or when the user cancels the wait.
     // Used before the user leaves the screen.
     static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
-    // Call this if it is unknown whether the last save has reached the server. Before the next save, the user is asked
-    // whether to send the record again.
+    // Call this if it is unknown whether the last save has reached the server. Before this record is saved again, the
+    // user is asked whether to send it again.
     void markSaveOutcomeUnknown() { isSaveOutcomeUnknown = true; }
     bool hasUnknownSaveOutcome() const { return isSaveOutcomeUnknown; }
 
@@ -261,7 +265,8 @@ public:
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
-    void clearErrorsFromSaving(); // keeps the errors of rejectFieldAfterLeaving() and markFieldInvalid()
+    // Keeps the errors of texts that were rejected when the user left the field.
+    void clearErrorsFromSaving();
 
 Q_SIGNALS:
     // Emitted only when the user edits a field, not when the program shows a record or a code list is loaded.
@@ -270,46 +275,51 @@ Q_SIGNALS:
 private:
     friend class Step; // calls validate(), which doesn't wait for replies
     friend struct FormEdits;
-    struct Row : FormField
+    // A field and its current state.
+    struct Field : FormField
     {
-        QVariant storedValue{};        // the value in the record
-        QVariant originalShownValue{}; // the same value, as the control returns it
-        QVariant reportedValue{};      // the value for which `onEdited` was called last
-        QVariantList selectedItems{};  // the records that the reported code stood for
-        bool isEdited = false;
-        bool wasExcludedFromSaveWhenShown = false; // isExcludedFromSave() at the time when the record was shown
-        bool wasTypeMatchChecked = false;          // the program has checked that the record can store the value
-        const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this row
+        QVariant storedValue{};            // the value in the record
+        QVariant originalShownValue{};     // the same value, as the control returns it
+        QVariant reportedValue{};          // the value for which `onEdited` was called last
+        QVariantList reportedItems{};      // the records selected at that time; several records may have the same code
+        bool isEdited = false;             // stays true if the user types the original value again
+        bool wasInactiveWhenShown = false; // isInactive() at the time when the record was shown
+        bool wasTypeMatchChecked = false;  // the program has checked that the record can store the value
+        const QAbstractButton *enablingCheckBox = nullptr; // the checkbox that enables this field
         bool hasCaption() const;
-        bool isExcludedFromSave() const;
+        // Whether the field is hidden by its rule, or disabled by its unticked checkbox.
+        bool isInactive() const;
         bool isUserTyping() const;
     };
     enum EditSource { ControlSignal, Submit };
-    // With `onlyChanges`, keeps the text of a field whose value in the record is the same as before, and text that the
+    // With `onlyChanges`, keeps the text of each field whose value in the record hasn't changed, and the text that the
     // user is still typing.
     void showRecord(const QVariant &record, bool onlyChanges = false);
-    void showFieldValue(Row &row, const QVariant &record, bool onlyChanges = false);
-    void showStoredValue(Row &row, const QVariant &record, bool onlyChanges);
+    void showField(Field &field, const QVariant &record, bool onlyChanges = false);
+    // Fields without a name aren't stored in the record.
+    void showValueOfNamedField(Field &field, const QVariant &record, bool onlyChanges);
     // Returns whether a value was written.
     bool writeEdits(QVariant &record, bool includesUnedited = false);
-    static bool isWrittenToRecord(const Row &row);
+    // Returns false for inactive fields, labels and fields that the server sets.
+    static bool isWrittenToRecord(const Field &field);
     static QList<FieldTable *> listFormsAndInnerForms(QList<FieldTable *> forms);
     static void validateAndPassEdits(const QList<FieldTable *> &forms, const Callback<FormEdits> &then);
     // Rejects the first invalid field.
     bool validate();
-    void collectEdits(FormEdits &typed);
+    void collectEdits(FormEdits &formEdits);
+    // Replaces the user's edit with the server's value.
     void acceptServerValue(QByteArrayView name, const QVariant &serverRecord);
-    void reportEdits();
+    void reportEdits(); // calls reportEditIfChanged() for all fields
     // Calls `onEdited` if the user has changed the value since the last call.
-    void reportEditIfChanged(Row &row, EditSource source);
-    QString errorOf(const Row &row) const;
+    void reportEditIfChanged(Field &field, EditSource source);
+    QString errorOf(const Field &field) const;
     void updateSelectableDateRanges();
-    void writeToControl(Row &row, const QVariant &value);
-    const Row *findRow(QByteArrayView name) const;
+    void writeToControl(Field &field, const QVariant &value);
+    const Field *findField(QByteArrayView name) const;
 
     static QList<QPointer<FieldTable>> allFieldTables;
 
-    std::vector<Row> rows;
+    std::vector<Field> fields;
     QVariant shownRecord; // the record that was shown last
     bool isUpdatingControl = false;
     bool isHandlingEdit = false; // other fields are being updated as a result of an edit

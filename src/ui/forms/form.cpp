@@ -10,7 +10,7 @@
 const FormLayout::Measures FormLayout::fullWidthFormMeasures{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
-static constexpr double minHorizontalGap = 6;
+static constexpr double minHorizontalGap = 6; // a preferred gap that is even smaller isn't changed
 
 // Whether the item is hidden. A nested layout is hidden if all its fields are.
 static bool isHidden(QLayoutItem *item)
@@ -92,7 +92,7 @@ FormLayout::ColumnWidths FormLayout::preferredColumnWidths() const
             return Theme::size(*measures.headerWidth);
         return measures.maxHeaderWidth > 0 ? std::min(fullWidth, Theme::size(measures.maxHeaderWidth)) : fullWidth;
     };
-    int columns = 0;
+    int columns = 0; // a field without a caption takes a whole row, and isn't in a column
     for (const auto &pair : pairs)
         if (pair.caption)
             columns = std::max(columns, pair.column + 1);
@@ -174,7 +174,8 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
     if (!measures.headerWidth) {
         // All fields will get the width of the widest one.
         const int neededWidth = columns * widestFieldExceptLongTexts();
-        widthOfAllFields -= widenCaptions(result, isWidthKnown ? widthOfAllFields - neededWidth : INT_MAX);
+        const int spareWidth = isWidthKnown ? widthOfAllFields - neededWidth : INT_MAX;
+        widthOfAllFields -= widenCaptions(result, spareWidth);
     }
     if (fillsWidth && columns > 0)
         result.fields.fill(std::max(0, widthOfAllFields / columns));

@@ -14,12 +14,13 @@ public:
     {
         double paddingLeft = 5;
         double paddingTop = 5;
-        // If set, the fields use the whole width except for this margin; if not, they are as wide as the widest one
-        // needs.
+        // If set, the fields use the whole width of the form up to this margin. If not, all fields get the width that
+        // the widest one needs.
         std::optional<double> paddingRight{};
         double horizontalGap = 5; // the gap gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
-        // The limit for captions; 0: no limit. If there is enough space, a long caption may be twice as wide.
+        // The normal limit for captions; 0: no limit. If there is space left, a longer caption gets up to twice as
+        // much.
         double maxHeaderWidth = 100;
         std::optional<double> headerWidth{}; // a fixed width for all captions
         std::optional<double> bodyWidth{};   // a fixed width for all fields
@@ -52,7 +53,7 @@ public:
 private:
     struct CaptionAndField
     {
-        QLayoutItem *caption, *field;
+        QLayoutItem *caption, *field; // if `caption` is null, the field takes a whole row
         int row, column;
     };
     struct ColumnWidths
@@ -67,8 +68,8 @@ private:
     QLayoutItem *addWidgetItem(QWidget *widget);
     void addPair(QLayoutItem *caption, QLayoutItem *field);
     ColumnWidths preferredColumnWidths() const;
-    // Adjusts the preferred widths to the width of the form. If that is 0, returns the widths that the form would like
-    // to have.
+    // Adjusts the preferred widths to the width of the form. If that isn't known yet, it is 0: the columns then get
+    // the widths that they need.
     ColumnWidths calculateColumnWidths(int width) const;
     int widestSingleColumnField(int columns) const;
     static int shrinkGaps(ColumnWidths &widths, int missingWidth);

@@ -16,7 +16,7 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     , fields(new FieldTable(this, fields))
 {
     const auto submitAndSend = [this, ok] {
-        FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) { send(typed, ok); }});
+        FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &formEdits) { send(formEdits, ok); }});
     };
     const auto okCancelRow = createOkCancelButtons(submitAndSend);
     buttonLayout = static_cast<QBoxLayout *>(okCancelRow.layout);
@@ -30,13 +30,13 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 // Pauses the input for the dialog until the request has succeeded or failed, because another Enter would send it again.
 // If `ok` reports neither, for example because the user has answered a question with No, the pause ends when the last
 // copy of `done` is deleted.
-void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
+void FormDialog::send(const FormEdits &formEdits, const OkHandler &ok)
 {
     const bool isRequestPending = !inputPauseOfRequest.expired();
     if (isRequestPending) // only keys wait during the pause, not another click on OK
         return;
-    // Both functions below can reset the inner pointer, which ends the pause. A plain copy in each of them wouldn't end
-    // it, because `done` is often copied and kept, for example to repeat the request.
+    // The input is paused as long as a pointer to the pause exists. The functions below share a single one, so that
+    // each of them can end the pause. If each had its own, copies of `done` that are kept for later would prolong it.
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     inputPauseOfRequest = *inputPause;
     const auto handleSuccess = [this, inputPause] {
@@ -50,7 +50,7 @@ void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
     };
     const CompletionHandler done(this, handleSuccess, handleFailure);
     const ActionCallScope actionScope(done.failureCallback());
-    ok(typed, done);
+    ok(formEdits, done);
 }
 
 void FormDialog::handleCloseRequest()
@@ -64,15 +64,17 @@ void FormDialog::handleCloseRequest()
 
 void FormDialog::handleSaveFailure(Fault fault)
 {
+    // With a `retry` function, the message box already offers to try again without saving twice.
     const bool mayHaveBeenSaved = !fault.retry && PendingRequest::isOutcomeUnknown(fault);
     if (mayHaveBeenSaved) {
         if (isNew)
             fields->markSaveOutcomeUnknown();
-        // "Check again" closes the dialog. The data behind it, which is loaded again, shows whether the save has
-        // worked.
+        // The message box then has a button "Check again". It closes the dialog, and the data behind it is loaded
+        // again. There the user sees whether the save has worked.
         fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
     }
-    showFault(fault, {this, [this, fault] { lastSaveFault = fault; }});
+    const auto rememberFault = [this, fault] { lastSaveFault = fault; }; // called if the shown data may be outdated
+    showFault(fault, {this, rememberFault});
     const bool isSavedAlready = PendingRequest::isDuplicateOfProcessedRequest(fault);
     if (isSavedAlready)
         closeAndCallFailureCallback();

@@ -14,7 +14,8 @@
 //                                   });
 //     dialog->open({this, [this] { refresh(); }}); // refresh() is called when the record is saved
 //
-// A CompletionHandler can be passed, too. If the user closes the dialog after a failed save, it gets that failure.
+// open() also takes a CompletionHandler. If the user closes the dialog after a failed save, the handler gets that
+// failure.
 //
 // To change a record that already exists on the server, pass its RecordStore instead of a function:
 //
@@ -36,8 +37,8 @@ public:
                int fieldsPerLine = OneFieldPerLine)
         : FormDialog(
               titleKey, fields,
-              [ok = std::move(ok)](const FormEdits &typed, const CompletionHandler &done) {
-                  ok(typed.record.template value<T>(), done);
+              [ok = std::move(ok)](const FormEdits &formEdits, const CompletionHandler &done) {
+                  ok(formEdits.record.template value<T>(), done);
               },
               fieldsPerLine)
     {
@@ -48,7 +49,9 @@ public:
                int fieldsPerLine = OneFieldPerLine)
         : FormDialog(
               titleKey, fields,
-              [stored](const FormEdits &typed, const CompletionHandler &done) { stored.saveEdits(typed, done); },
+              [stored](const FormEdits &formEdits, const CompletionHandler &done) {
+                  stored.saveEdits(formEdits, done);
+              },
               fieldsPerLine)
     {
         show(record);
@@ -76,11 +79,11 @@ Q_SIGNALS:
     void cancelled();
 
 protected:
-    // The user may type in the dialog at once, unless they have done something else since they asked for it.
+    // The user has asked for this dialog and may type in it at once, unless they have done something else since.
     bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
 
 private:
-    using OkHandler = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
+    using OkHandler = std::function<void(const FormEdits &formEdits, const CompletionHandler &done)>;
     FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int fieldsPerLine);
     template <class T>
     void show(const T &record)
@@ -89,15 +92,15 @@ private:
             isNew = record.isNew();
         fields->show(record);
     }
-    void send(const FormEdits &typed, const OkHandler &ok);
+    void send(const FormEdits &formEdits, const OkHandler &ok);
     void handleCloseRequest() override;
     void handleSaveFailure(Fault fault);
     void closeAndCallFailureCallback();
 
     QBoxLayout *buttonLayout = nullptr;
     Callback<Fault> failureCallback;
-    std::weak_ptr<void> inputPauseOfRequest; // expires when the request has succeeded or failed
+    std::weak_ptr<void> inputPauseOfRequest; // expires when the latest request has succeeded or failed
     std::optional<Fault> lastSaveFault;      // the last failed save; the data behind the dialog may be outdated
-    bool areEditsDiscarded = false;
+    bool areEditsDiscarded = false;          // the user has agreed to lose them, and isn't asked again
     bool isNew = true; // whether the record is new, so that a second save could create a duplicate
 };

@@ -166,7 +166,8 @@ private:
     {
         const auto lists = widget()->findChildren<QAbstractItemView *>();
         const bool hasList = std::any_of(lists.begin(), lists.end(), [this](const QAbstractItemView *list) {
-            return list->window() == window() && list->isVisibleTo(widget());
+            const bool isDropDownList = list->window() != window(); // that of a QComboBox is a window of its own
+            return !isDropDownList && list->isVisibleTo(widget());
         });
         const int height = widget()->hasHeightForWidth() ? widget()->heightForWidth(viewport()->width())
                                                          : widget()->sizeHint().height();
@@ -305,8 +306,7 @@ private:
         qApp->removeEventFilter(this);
         deleteLater();
         const bool hasUserClickedInput = isByClick && isClickedInput(QApplication::focusWidget());
-        // This function may be called again before the object is deleted.
-        const auto moveOnce = std::exchange(move, {});
+        const auto moveOnce = std::exchange(move, {}); // this function may run again before the object is deleted
         if (moveOnce && !hasUserClickedInput)
             moveOnce();
     }

@@ -104,9 +104,9 @@ QScrollArea *makeScrollArea(QWidget *content, QWidget *parent = nullptr);
 QScrollArea *makeFittingScrollArea(QWidget *content, QWidget *parent = nullptr);
 
 void setTabOrderByLayout(QWidget *widget);
-// Returns the next field inside `area` after `from`, or the previous one if `forward` is false. The first field follows
-// the last one. To get the first field, or the last one if `forward` is false, pass the area itself as `from`. Returns
-// null if there are no fields.
+// Returns the field inside `area` to which Tab would go after `from`, or Shift+Tab if `forward` is false. After the
+// last field, the first one follows. If `from` is the area itself, returns its first field, or with Shift+Tab its last
+// one. Returns null if there are no fields.
 QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forward = true);
 inline QWidget *findFirstFocusableWidget(QWidget *area) { return findNextFocusableWidget(area, area); }
 // Like findNextFocusableWidget(), but skips buttons.

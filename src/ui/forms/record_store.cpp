@@ -8,6 +8,7 @@
 static Callback<Fault> createFailureCallbackOfNewRecord(const QPointer<FieldTable> &form, const Callback<Fault> &failed)
 {
     const auto markOutcomeAndReport = [form, failed](const Fault &fault) {
+        // With a `retry` function, the message box already offers to try again without saving twice.
         const bool mayHaveBeenSaved = !fault.retry && PendingRequest::isOutcomeUnknown(fault);
         if (form && mayHaveBeenSaved)
             form->markSaveOutcomeUnknown();
@@ -19,50 +20,53 @@ static Callback<Fault> createFailureCallbackOfNewRecord(const QPointer<FieldTabl
 void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const
 {
     const QPointer<FieldTable> form = forms.first();
-    const auto saveFormEdits = [store = *this, form, saved](const FormEdits &typed) {
+    const auto saveFormEdits = [store = *this, form, saved](const FormEdits &formEdits) {
         auto action = ActionCallScope::current();
         // An existing record can be saved again without harm, but a new one might be created twice.
-        if (action.failureCallback && store.isNew(typed.original))
+        if (action.failureCallback && store.isNew(formEdits.original))
             action.failureCallback = createFailureCallbackOfNewRecord(form, action.failureCallback);
         const ActionCallScope actionScope(action);
-        store.saveEdits(typed, saved);
+        store.saveEdits(formEdits, saved);
     };
     FieldTable::submit(forms, {UserManager::sessionContext(), saveFormEdits});
 }
 
-void UntypedRecordStore::saveEdits(const FormEdits &typed, const Callback<QVariant> &saved) const
+void UntypedRecordStore::saveEdits(const FormEdits &formEdits, const Callback<QVariant> &saved) const
 {
-    if (isNew(typed.original))
-        return addIfKeyIsUnused(typed, saved);
-    if (typed.edits.isEmpty() && !savesUnchangedRecords) {
+    if (isNew(formEdits.original))
+        return addIfKeyIsUnused(formEdits, saved);
+    if (formEdits.edits.isEmpty() && !savesUnchangedRecords) {
         if (unchangedMessage)
             TheAlert::show(Language::text(unchangedMessage));
-        return saved(typed.original);
+        return saved(formEdits.original);
     }
-    fetchCurrent(typed.original, [store = *this, typed, saved](const QVariant &current) {
-        const auto mergeAgain = [typed, saved](const UntypedRecordStore &retry) { retry.saveEdits(typed, saved); };
+    fetchCurrent(formEdits.original, [store = *this, formEdits, saved](const QVariant &current) {
+        const auto mergeAgain = [formEdits, saved](const UntypedRecordStore &retry) {
+            retry.saveEdits(formEdits, saved);
+        };
         const auto sendMerged = [store, current, saved, mergeAgain](const QVariant &record) {
             store.send(record, current, saved, mergeAgain);
         };
+        // Fetches the record once more, because it may have changed while the user was being asked.
         const auto saveConfirmed = [store, saved](const FormEdits &confirmed) { store.saveEdits(confirmed, saved); };
         auto *login = UserManager::sessionContext();
         const Callback<> ignoreDeclined; // the form then shows the colleague's value, and nothing is saved
-        typed.mergeOrAskOnConflict(current, {login, sendMerged}, ignoreDeclined, {login, saveConfirmed});
+        formEdits.mergeOrAskOnConflict(current, {login, sendMerged}, ignoreDeclined, {login, saveConfirmed});
     });
 }
 
-void UntypedRecordStore::addIfKeyIsUnused(const FormEdits &typed, const Callback<QVariant> &saved) const
+void UntypedRecordStore::addIfKeyIsUnused(const FormEdits &formEdits, const Callback<QVariant> &saved) const
 {
     if (!duplicateError)
-        return add(typed.record, saved);
-    const auto addOrRejectKey = [store = *this, typed, saved](const QVariant &existingRecord) {
+        return add(formEdits.record, saved);
+    const auto addOrRejectKey = [store = *this, formEdits, saved](const QVariant &existingRecord) {
         if (!existingRecord.isValid())
-            return store.add(typed.record, saved);
-        for (const auto &edit : typed.edits)
+            return store.add(formEdits.record, saved);
+        for (const auto &edit : formEdits.edits)
             if (edit.form && edit.name == store.key)
                 rejectField(edit.form->control(edit.name), QString::fromLatin1(store.duplicateError));
     };
-    find(typed.record, {UserManager::sessionContext(), bindToCallContext(addOrRejectKey)});
+    find(formEdits.record, {UserManager::sessionContext(), bindToCallContext(addOrRejectKey)});
 }
 
 void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
@@ -93,7 +97,7 @@ static std::pair<QDateTime, QString> latestChange(const QVariant &record)
     const auto fields = toMap(record);
     std::pair change(fields["modifyDatetime"].toDateTime(), fields["modifyUser"].toString());
     for (const auto &field : fields)
-        change = std::max(change, latestChange(field));
+        change = std::max(change, latestChange(field)); // compares the times first
     return change;
 }
 
@@ -130,7 +134,8 @@ Callback<Fault> UntypedRecordStore::createConflictHandler(const QVariant &curren
     auto retry = *this;
     retry.isRetry = true;
     const auto checkForConflict = [=](const Fault &fault) {
-        if (fault.kind != Fault::UnexpectedServerError)
+        const bool mayBeConflict = fault.kind == Fault::UnexpectedServerError;
+        if (!mayBeConflict)
             return failed(fault);
         const auto mergeOrReport = [=](const QVariant &latest) {
             if (isSavedByColleague(latest, current))
@@ -143,11 +148,11 @@ Callback<Fault> UntypedRecordStore::createConflictHandler(const QVariant &curren
     return {login, bindToCallContext(checkForConflict)};
 }
 
-// Calls the failure handler of the caller. If there is none, shows a message box.
+// Calls the failure callback of the action that needed the record. If there is none, shows a message box.
 void UntypedRecordStore::reportRecordDeletedMeanwhile() const
 {
     const auto fault = Fault::createLocalBusinessFault(Language::text(deletedRecordError));
-    const CallContext currentContext;
+    const CallContext currentContext; // contains the callback of the current action
     if (const auto failed = currentContext.failureCallback())
         failed(fault);
     else

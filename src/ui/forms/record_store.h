@@ -9,24 +9,24 @@
 // A RecordStore whose records are QVariants, for views that show records of any type. See RecordStore below.
 struct UntypedRecordStore
 {
-    // Passes an invalid value to `current` if the record was deleted.
-    std::function<void(const QVariant &record, const Callback<QVariant> &current)> find{};
+    // Passes the record that the server has now to `found`; an invalid value if it was deleted.
+    std::function<void(const QVariant &record, const Callback<QVariant> &found)> find{};
     std::function<void(const QVariant &record, const Callback<QVariant> &saved)> add{};
     std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> update{};
     std::function<bool(const QVariant &record)> isNew{};
     QByteArray key = "id";
     const char *duplicateError = nullptr, *deletedRecordError = "record_gone", *unchangedMessage = nullptr;
     bool savesUnchangedRecords = false;
-    bool isRetry = false; // whether this store repeats a save after a conflict
+    bool isRetry = false; // this copy of the store repeats a save after a conflict; the next conflict is an error
 
     void save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const;
-    void saveEdits(const FormEdits &typed, const Callback<QVariant> &saved) const;
+    void saveEdits(const FormEdits &formEdits, const Callback<QVariant> &saved) const;
     void modify(const QVariant &row, const std::function<void(QVariant &current)> &change,
                 const Callback<QVariant> &saved) const;
     void fetchCurrent(const QVariant &row, const std::function<void(const QVariant &current)> &then) const;
 
 private:
-    void addIfKeyIsUnused(const FormEdits &typed, const Callback<QVariant> &saved) const;
+    void addIfKeyIsUnused(const FormEdits &formEdits, const Callback<QVariant> &saved) const;
     using MergeAgainFunction = std::function<void(const UntypedRecordStore &retry)>;
     void send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved,
               const MergeAgainFunction &mergeAgain) const;
@@ -59,7 +59,7 @@ private:
 //     rentals.fetchCurrent(row, [done](const Rental &rental) { edit(rental, done); });
 //
 // Failures are reported to the ActionCallScope or BackgroundCallScope in which the call was made. A save continues even
-// if the form is closed meanwhile.
+// if the form is closed meanwhile, because its callbacks belong to the login: UserManager::sessionContext().
 template <class T>
 struct RecordStore
 {
@@ -107,7 +107,7 @@ struct RecordStore
         T sentRecord;
         Callback<QVariant> saved;
         QByteArray fieldForNewId;
-        CallContext callContextAtSave; // stores the current ActionCallScope when it is constructed
+        CallContext callContextAtSave; // its constructor stores the current ActionCallScope
     };
 
     // A function with the parameters (record, saved), or (record, current, saved) if it also needs the record that the
@@ -127,7 +127,7 @@ struct RecordStore
         std::function<void(const T &record, const T &current, const SaveCallback &saved)> run;
     };
 
-    std::function<void(const T &record, const Callback<std::optional<T>> &current)> find{};
+    std::function<void(const T &record, const Callback<std::optional<T>> &found)> find{};
     std::function<void(const T &record, const SaveCallback &saved)> add{};
     UpdateFunction update{};
     const char *key = "id";                         // the key field of the record
@@ -141,9 +141,9 @@ struct RecordStore
     {
         UntypedRecordStore(*this).save(forms, createUntypedCallback(saved));
     }
-    void saveEdits(const FormEdits &typed, const Callback<T> &saved) const
+    void saveEdits(const FormEdits &formEdits, const Callback<T> &saved) const
     {
-        UntypedRecordStore(*this).saveEdits(typed, createUntypedCallback(saved));
+        UntypedRecordStore(*this).saveEdits(formEdits, createUntypedCallback(saved));
     }
     // Fetches the current record, applies `change` to it and saves it. `row` is the record or a row of a list.
     void modify(const auto &row, const std::function<void(T &current)> &change, const Callback<> &saved) const
@@ -192,13 +192,14 @@ struct RecordStore
             .unchangedMessage = unchangedMessage,
             .savesUnchangedRecords = savesUnchangedRecords};
         if (find)
-            untypedStore.find = [find = find](const QVariant &record, const Callback<QVariant> &current) {
+            untypedStore.find = [find = find](const QVariant &record, const Callback<QVariant> &found) {
                 find(recordFromVariant(record),
-                     {UserManager::sessionContext(), [current](const std::optional<T> &found) {
-                          current(found ? QVariant::fromValue(*found) : QVariant());
+                     {UserManager::sessionContext(), [found](const std::optional<T> &current) {
+                          found(current ? QVariant::fromValue(*current) : QVariant());
                       }});
             };
-        const char *idField = QByteArrayView(key).endsWith("id") ? key : "id"; // the key may also be a code
+        // The field for the id that the server gives to a new record. `key` may be another field, such as "code".
+        const char *idField = QByteArrayView(key).endsWith("id") ? key : "id";
         untypedStore.add = [add = add, idField](const QVariant &record, const Callback<QVariant> &saved) {
             const auto sent = recordFromVariant(record);
             add(sent, {sent, saved, idField});

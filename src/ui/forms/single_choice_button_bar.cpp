@@ -52,7 +52,7 @@ protected:
     {
         const bool wasSelected = isChecked();
         QPushButton::keyPressEvent(event);
-        const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+        const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down; // the four arrow keys
         auto *focusedButton = qobject_cast<QPushButton *>(parentWidget()->focusWidget());
         if (isArrow && !wasSelected && focusedButton && !focusedButton->isChecked())
             focusedButton->click();
@@ -77,17 +77,16 @@ void SingleChoiceButtonBar::setTexts(const QStringList &textKeys)
 {
     QStringList captions;
     for (const auto &key : textKeys) {
-        const bool isSingleText = key.isEmpty() || key.endsWith(u']');
+        const bool isSingleText = key.isEmpty() || key.endsWith(u']'); // such as "arr_rel_det_acc[0]"
         const auto listSize = isSingleText ? 0 : Language::itemsOfListText(key).size();
         for (qsizetype i = 0; i < listSize; ++i)
             captions << QStringLiteral("%1[%2]").arg(key).arg(i);
         if (listSize == 0)
             captions << key;
     }
-    // If no button was selected, the first one will be. If the selected one is deleted, the last one will be.
     const int lastIndex = std::max(0, int(captions.size()) - 1);
-    const int newIndex = std::clamp(selectedIndex(), 0, lastIndex);
-    setSelectedIndex(0); // the first button is never deleted
+    const int newIndex = std::clamp(selectedIndex(), 0, lastIndex); // 0 if no button was selected
+    setSelectedIndex(0);                                            // the first button is never deleted
     while (buttons.size() > std::max<qsizetype>(1, captions.size()))
         delete buttons.takeLast();
     while (buttons.size() < captions.size())

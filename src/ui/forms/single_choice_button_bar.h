@@ -18,7 +18,8 @@ public:
     explicit SingleChoiceButtonBar(const QStringList &textKeys = {}, int maxButtonWidth = 150,
                                    QWidget *parent = nullptr);
 
-    // Replaces the captions. The selected index doesn't change.
+    // Replaces the captions. The selected index stays the same if it still exists. Otherwise, the last button is
+    // selected; if none was selected, the first one.
     void setTexts(const QStringList &textKeys);
     // -1 if no button is selected.
     int selectedIndex() const;
@@ -39,5 +40,5 @@ private:
     int maxButtonWidth;
     QList<QPushButton *> buttons;
     QPointer<QPushButton> tabStopButton;
-    bool wasSelectedBeforePress = false; // whether the button was selected before it was pressed
+    bool wasSelectedBeforePress = false; // whether the button that was pressed last had been selected before
 };

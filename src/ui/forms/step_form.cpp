@@ -75,7 +75,7 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
 StepContainer::~StepContainer()
 {
     for (auto *step : std::as_const(steps)) {
-        const bool wasNeverShown = !step->parentWidget();
+        const bool wasNeverShown = !step->parentWidget(); // so no parent will delete it
         if (wasNeverShown)
             delete step;
     }
@@ -96,9 +96,9 @@ void StepContainer::setSteps(const QList<Step *> &newSteps)
         connect(step, &Step::titleChanged, this, &StepContainer::updateStepButtons);
 }
 
-// Returns the page that contains the step. Adds the step to the form when this is first called, because applying the
-// style sheet to all steps at once would delay the opening of the form.
-QWidget *StepContainer::findOrCreatePage(Step *step)
+// Returns the scroll area around the step. A step is only added to the form when this is first called for it, because
+// applying the style sheet to all steps at once would delay the opening of the form.
+QWidget *StepContainer::findOrCreateScrollArea(Step *step)
 {
     if (!step->parentWidget()) {
         pages->addWidget(makeScrollArea(step, pages));
@@ -130,7 +130,7 @@ void StepContainer::showStepOf(const QWidget *widget)
 {
     for (auto *step : std::as_const(steps))
         if (step->isAncestorOf(widget)) {
-            setEnabled(step->stepName, true);
+            setEnabled(step->stepName, true); // a disabled step can't be shown
             return showStep(step);
         }
 }
@@ -172,17 +172,17 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
 {
     if (!next)
         return;
-    const bool canOpen = next != currentStep && next->isEnabledTo(this);
-    const bool wouldLoseInput = canOpen && isVisible() && currentStep && UnsavedChanges::find(currentStep);
+    const bool changesStep = next != currentStep && next->isEnabledTo(this);
+    const bool wouldLoseInput = changesStep && isVisible() && currentStep && UnsavedChanges::find(currentStep);
     if (wouldLoseInput)
         return UnsavedChanges::confirmLeave(currentStep, {next, [=, this] { showStep(next, action); }});
-    if (canOpen)
-        open(next);
+    if (changesStep)
+        showStepWithoutAsking(next);
     if (action)
         action();
 }
 
-void StepContainer::open(Step *next)
+void StepContainer::showStepWithoutAsking(Step *next)
 {
     currentStep = next;
     updateStepButtons();
@@ -192,7 +192,7 @@ void StepContainer::open(Step *next)
     // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field.
     // restoreStepFocus() does both.
     const bool hasFocusInside = next->isAncestorOf(window()->focusWidget());
-    pages->setCurrentWidget(findOrCreatePage(next));
+    pages->setCurrentWidget(findOrCreateScrollArea(next));
     if (isVisible() && !hasFocusInside)
         restoreStepFocus(Qt::TabFocusReason);
     Q_EMIT currentStepChanged(next->stepName);
@@ -250,7 +250,7 @@ void StepContainer::runAfterStepRepliesReceived(const std::function<void()> &the
 
 void StepContainer::goToNextStep()
 {
-    auto *next = steps.value(steps.indexOf(currentStep) + 1);
+    auto *next = steps.value(steps.indexOf(currentStep) + 1); // null after the last step
     runAfterStepRepliesReceived([this, leftStep = currentStep, next] {
         if (currentStep != leftStep) // another step was opened during the wait
             return;
@@ -263,7 +263,7 @@ void StepContainer::goToNextStep()
 
 bool StepContainer::validate(Step *step)
 {
-    findOrCreatePage(step);
+    findOrCreateScrollArea(step); // the step may not have been shown yet
     const bool wasEnabled = !isDisabledItself(step);
     setEnabled(step->stepName, true); // otherwise an invalid field couldn't take the focus
     if (step->validate()) {

@@ -19,13 +19,13 @@ public:
     QString stepName;
     bool edited = false; // for the screens; this class neither sets nor reads it
 
-    const QString &title() const { return titleKey; }
+    const QString &title() const { return titleKey; } // the language key of the title
     void setTitleKey(const QString &textKey);
 
-    // Returns whether the input is valid. Overrides call validateForms() or validateFields(), which show the
-    // error beside the first invalid field.
+    // Returns whether the input is valid. Overrides call validateForms(), or validateFields() from field_error.h. Both
+    // show the error beside the first invalid field.
     virtual bool validate() { return true; }
-    // Called before the user goes on to the next step.
+    // Called before the user goes on to the next step. Overrides also write the input into the record.
     virtual bool validateBeforeLeaving() { return validate(); }
     // Whether the user has to wait for a reply before they can leave the step.
     virtual bool isAwaitingReply() const { return false; }
@@ -111,11 +111,11 @@ protected:
 
 private:
     Step *step(const QString &name) const;
-    QWidget *findOrCreatePage(Step *step);
+    QWidget *findOrCreateScrollArea(Step *step);
     // Leaving the current step closes a record form that is open on it. If that has unsaved edits, the user is asked
     // first.
     void showStep(Step *step, const std::function<void()> &action = {});
-    void open(Step *step);
+    void showStepWithoutAsking(Step *step);
     void updateStepButtons();
 
     QList<Step *> steps;

@@ -14,6 +14,9 @@
 #include <QLineEdit>
 #include <QPointer>
 
+// The parts of FieldTable that submit a form: they wait for replies, collect the edits, and merge them into the record
+// that the server has.
+
 namespace {
 
 // Returns the id of the record. If it has none, returns the id of one of its parts, such as "masterBase".
@@ -113,7 +116,7 @@ public:
             return token;
         // Each request of the field holds a copy of the token. When the last one is destroyed, this function is called.
         const auto handleRequestsEnded = [field](void *) {
-            // A new field may have the address of a deleted one.
+            // If the field was deleted, a new one may have the same address. Its entry stays while its token exists.
             if (instance()->pendingFields.value(field).token.expired())
                 instance()->pendingFields.remove(field);
             Q_EMIT instance()->requestEnded();
@@ -174,51 +177,55 @@ private:
     PendingSubmit(const QWidgetList &parts, const std::function<void()> &reportEdits,
                   const std::function<void()> &finishSubmit)
         : QObject(parts.first())
-        , submittedWidgets(parts.begin(), parts.end())
+        , submittedParts(parts.begin(), parts.end())
         , reportEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
         connect(FieldRequestTracker::instance(), &FieldRequestTracker::requestEnded, this,
                 &PendingSubmit::continueIfReady, Qt::QueuedConnection);
+        // If a question or window opens above the form, the submit is cancelled.
         Popup::connectToPopupChanges(this, [this] {
-            if (!hasEnded && Popup::isCoveredByModalPopup(firstSubmittedWidget()))
+            if (!hasEnded && Popup::isCoveredByModalPopup(firstSubmittedPart()))
                 end();
         });
     }
 
-    QWidget *firstSubmittedWidget() const { return static_cast<QWidget *>(parent()); }
+    QWidget *firstSubmittedPart() const { return static_cast<QWidget *>(parent()); }
 
+    // Called at the start and again after each awaited reply, until no reply is missing any more.
     void continueIfReady()
     {
-        // While a code is being validated, nothing has to be checked: this is called again afterwards.
+        // While a code is being validated, nothing has to be checked.
         if (awaitedCodeField || hasEnded)
             return;
         const UserActionScope userActionScope(userAction);
         reportEdits();
-        if (hasEnded)
+        if (hasEnded) // an edit has opened a question
             return;
-        if (focusFirstInvalidWidget())
+        if (focusFirstInvalidPart())
             return end();
-        for (const auto &part : std::as_const(submittedWidgets))
-            if (auto *code = part ? findFieldBeingValidated(part) : nullptr)
+        for (const auto &part : std::as_const(submittedParts))
+            if (auto *code = findFieldBeingValidated(part))
                 return blockInputUntilReady(code);
-        for (const auto &part : std::as_const(submittedWidgets))
+        for (const auto &part : std::as_const(submittedParts))
             if (part && FieldRequestTracker::instance()->hasPendingRequestIn(part))
                 return blockInputUntilReady();
         end();
         finishSubmit();
     }
 
-    bool focusFirstInvalidWidget() const
+    bool focusFirstInvalidPart() const
     {
-        return std::ranges::any_of(submittedWidgets,
+        return std::ranges::any_of(submittedParts,
                                    [](const auto &part) { return part && focusFirstInvalidField(part); });
     }
 
     static SuggestDataInput *findFieldBeingValidated(QWidget *part)
     {
+        if (!part) // deleted during the wait
+            return nullptr;
         auto codes = part->findChildren<SuggestDataInput *>();
-        codes << qobject_cast<SuggestDataInput *>(part);
+        codes << qobject_cast<SuggestDataInput *>(part); // null if it is another control
         const auto found =
             std::ranges::find_if(codes, [](const auto *code) { return code && code->isValidationPending(); });
         return found == codes.end() ? nullptr : *found;
@@ -227,8 +234,9 @@ private:
     void blockInputUntilReady(SuggestDataInput *code = nullptr)
     {
         if (!windowBlockingToken) {
-            windowBlockingToken = Service::createWindowBlockingToken({this, [this] { end(); }});
-            inputPauseToken = TypeAhead::pauseInput(firstSubmittedWidget());
+            const auto handleCancelledByUser = [this] { end(); };
+            windowBlockingToken = Service::createWindowBlockingToken({this, handleCancelledByUser});
+            inputPauseToken = TypeAhead::pauseInput(firstSubmittedPart());
         }
         if (!code)
             return;
@@ -239,7 +247,7 @@ private:
                 return continueIfReady();
             const UserActionScope userActionScope(userAction);
             end();
-            focusFirstInvalidWidget();
+            focusFirstInvalidPart();
         };
         connect(code, &SuggestDataInput::validated, this, handleValidation,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
@@ -256,7 +264,7 @@ private:
         deleteLater();
     }
 
-    const QList<QPointer<QWidget>> submittedWidgets;
+    const QList<QPointer<QWidget>> submittedParts; // null if deleted during the wait
     const std::function<void()> reportEdits, finishSubmit;
     const UserActionId userAction = UserActionId::current();
     WindowBlockingToken windowBlockingToken;
@@ -268,9 +276,9 @@ private:
 void FieldTable::finishEdits(QWidget *screen, const Callback<> &then)
 {
     const auto reportEdits = [screen] {
-        const auto isOnScreen = [screen](const Row &row) { return screen->isAncestorOf(row.control); };
+        const auto isOnScreen = [screen](const Field &field) { return screen->isAncestorOf(field.control); };
         for (const auto &form : std::as_const(allFieldTables))
-            if (form && std::ranges::any_of(form->rows, isOnScreen))
+            if (form && std::ranges::any_of(form->fields, isOnScreen))
                 form->reportEdits();
     };
     // A line edit emits editingFinished() when it loses the focus. After a keyboard shortcut it still has the focus, so
@@ -287,18 +295,17 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
     const auto pendingCode = std::ranges::find_if(codes, &SuggestDataInput::isTypedCodePending);
     if (pendingCode == codes.end())
         return then();
-    const auto &handleCancelledByUser = then;
-    auto *listWait = new CodeListWait(*pendingCode, handleCancelledByUser);
+    auto *listWait = new CodeListWait(*pendingCode, then); // also calls `then` if the user cancels the wait
     const auto waitForOtherCodes = [=] { listWait->endAndRun([=] { runAfterCodesLoaded(screen, then); }); };
     connect(*pendingCode, &SuggestDataInput::validated, listWait, waitForOtherCodes, Qt::QueuedConnection);
 }
 
 void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then)
 {
-    QWidgetList fields;
+    QWidgetList controls;
     for (const auto *form : forms)
-        for (const auto &row : form->rows)
-            fields << row.control;
+        for (const auto &field : form->fields)
+            controls << field.control;
     const auto allForms = listFormsAndInnerForms(forms);
     const auto reportEdits = [allForms] {
         for (auto *form : allForms)
@@ -309,7 +316,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         if (showsSameRecord)
             validateAndPassEdits(allForms, then);
     };
-    PendingSubmit::start(fields, reportEdits, finishSubmit);
+    PendingSubmit::start(controls, reportEdits, finishSubmit);
 }
 
 // Passes the edits to `then` if all fields are valid. If an earlier save may already have reached the server, first
@@ -321,20 +328,20 @@ void FieldTable::validateAndPassEdits(const QList<FieldTable *> &forms, const Ca
             return;
     const auto *firstForm = forms.first();
     const auto originalRecord = firstForm->shownRecord.isValid() ? firstForm->shownRecord : QVariantMap();
-    FormEdits typed{.original = originalRecord, .record = originalRecord};
+    FormEdits formEdits{.original = originalRecord, .record = originalRecord};
     bool isOutcomeUnknown = false;
     for (auto *form : forms) {
-        form->collectEdits(typed);
+        form->collectEdits(formEdits);
         isOutcomeUnknown |= form->isSaveOutcomeUnknown;
     }
     if (!isOutcomeUnknown)
-        return then(typed);
-    const auto handleAnswer = [then, typed](TheAlert::Button pressed) {
+        return then(formEdits);
+    const auto handleAnswer = [then, formEdits](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            then(typed);
+            then(formEdits);
     };
-    TheAlert::ask(Language::text("again_in_doubt"), TheAlert::YES | TheAlert::CANCEL,
-                  {firstForm, bindToCallContext(handleAnswer)},
+    const auto question = Language::text("again_in_doubt"); // "This may already have been saved ... Send it again?"
+    TheAlert::ask(question, TheAlert::YES | TheAlert::CANCEL, {firstForm, bindToCallContext(handleAnswer)},
                   {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
 }
 
@@ -342,9 +349,9 @@ QList<FieldTable *> FieldTable::listFormsAndInnerForms(QList<FieldTable *> forms
 {
     // An inner form may contain others, so the list grows during the loop.
     for (qsizetype i = 0; i < forms.size(); ++i)
-        for (const auto &row : forms[i]->rows)
-            if (row.rules.innerForm)
-                forms << row.rules.innerForm;
+        for (const auto &field : forms[i]->fields)
+            if (field.rules.innerForm)
+                forms << field.rules.innerForm;
     return forms;
 }
 

@@ -32,7 +32,7 @@ SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &
         table->addWidget(captions.last(), tableRow, 0);
         table->addWidget(values.last(), tableRow, 1);
         const int newRow = int(values.size()) - 1;
-        setText(newRow, {}); // hides the row
+        setText(newRow, {}); // hides the row until it gets a value
     }
 }
 

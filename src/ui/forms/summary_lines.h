@@ -8,7 +8,7 @@ class QGridLayout;
 QGridLayout *createSummaryPanelLayout(QWidget *content);
 ElidedLabel *createSummaryCaptionLabel(const char *textKey);
 
-// Rows of a createSummaryPanelLayout(). A row is hidden while its value is empty.
+// The rows of such a table. A row is hidden while its value is empty.
 class SummaryPanelRows
 {
 public:

@@ -66,5 +66,5 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     TheAlert::ask(Language::text(question), buttons, {input, handleAnswer},
                   {.defaultButtonFlag = canBeSaved ? saveButton : TheAlert::CANCEL,
                    .yesLabel = Language::text("save"),
-                   .noLabel = Language::text("tray_give_up")});
+                   .noLabel = Language::text("tray_give_up")}); // "Discard"
 }

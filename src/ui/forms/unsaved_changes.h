@@ -21,7 +21,7 @@ public:
         std::function<void()> discard;
         // The others are optional. `save` adds a Save button to the question.
         std::function<void(const Callback<> &saved)> save{};
-        // Whether the form can be saved although the user hasn't edited it.
+        // Whether the form can be saved although the user hasn't edited it, because the program has filled it in.
         std::function<bool()> canSaveUnedited{};
     };
     // `owner` is a widget on the screen, or a child object of such a widget.
@@ -30,8 +30,8 @@ public:
         , callbacks(callbacks)
     {}
 
-    // What the user is going to do with the screen. Before they save it, they are also asked about forms that only the
-    // program has filled in: see `canSaveUnedited`.
+    // What the user is going to do with the screen. Before they save it, they are also asked about forms that can be
+    // saved without an edit: see `canSaveUnedited`.
     enum Purpose { BeforeLeaving, BeforeSaving };
     // Returns the first widget with unsaved input in this part of the screen, or null if there is none.
     static const UnsavedChanges *find(const QWidget *part, Purpose purpose = BeforeLeaving);
