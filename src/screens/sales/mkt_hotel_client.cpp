@@ -205,7 +205,7 @@ MktHotelClient::MktHotelClient()
 void MktHotelClient::expandGroupsAfterNewSearch()
 {
     const auto query = list->query();
-    const bool hasSameConditions = query == lastExpandedQuery; // "==" ignores the page
+    const bool hasSameConditions = query.hasSameConditions(lastExpandedQuery);
     const bool isSameQuery = hasSameConditions && query.page == lastExpandedQuery.page;
     lastExpandedQuery = query;
     if (isSameQuery)

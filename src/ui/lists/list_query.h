@@ -23,7 +23,7 @@ struct SearchFieldDefinition
     QString conditionTemplate{};
     FieldRules rules{};                       // the same rules as in a FieldTable, such as `check`
     std::function<QVariant()> initialValue{}; // the value at the start and after a reset
-    // Returns whether a filter shows the row if `chosen` is the value of its field.
+    // For a filter: returns whether to show the row if `chosen` is the value of the filter's field.
     std::function<bool(const QVariant &row, const QVariant &chosen)> matches{};
     bool searchesOnEdit = false; // searches as soon as the value changes
     bool isAdvanced = false;     // set by ListView for the fields in `advancedSearch`
@@ -34,7 +34,7 @@ struct ListQuery
 {
     QString condition{};   // SQL
     QVariantMap fields{};  // the search values by field name, for methods that expect them in a record
-    int page = 0;          // the first page is 1
+    int page = 0;          // counted from 1; 0 before the first request
     int pageSize = 0;      // 0: all rows
     QByteArray sortedBy{}; // the field to sort by
     bool descending = false;
@@ -45,10 +45,9 @@ struct ListQuery
         return toRecord<T>(fields);
     }
     bool hasConditions() const { return !condition.isEmpty() || !fields.isEmpty(); }
-    // Compares only the conditions, not the page or the order.
-    friend bool operator==(const ListQuery &a, const ListQuery &b)
+    bool hasSameConditions(const ListQuery &other) const
     {
-        return a.condition == b.condition && a.fields == b.fields;
+        return condition == other.condition && fields == other.fields;
     }
 };
 
@@ -57,9 +56,8 @@ struct ListQuery
 void addCondition(ListQuery &query, const QString &conditionTemplate, const QVariant &value);
 ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields);
 
-// The callback that receives the rows of a list, either one page (a Container) or all of them (a QVariantList or a list
-// of records). It can be passed to every remote method that returns rows, because it converts to the type of callback
-// that the method expects.
+// The callback that receives the rows of a list. It can be passed to every remote method that returns rows, whether the
+// method returns one page (a Container) or all rows (a QVariantList or a list of records).
 class ListCallback
 {
 public:

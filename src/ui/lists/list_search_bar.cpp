@@ -15,6 +15,7 @@ namespace {
 constexpr int maxFieldsInLine = 6;
 constexpr int filterDelayMs = 200, searchDelayMs = 1000; // after the last typed letter
 
+// Whether the field only hides some of the loaded rows, and isn't sent to the server.
 bool isLocalFilter(const SearchFieldDefinition &search) { return search.conditionTemplate.isEmpty(); }
 
 QByteArray formFieldName(const SearchFieldDefinition &search)
@@ -78,12 +79,12 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
         setDefaultButton(searchButton);
     else
         searchButton->hide();
-    // If a new business day begins while the list is open, dates that the user hasn't edited change to the new day. The
-    // list is then searched again.
+    // If a new business day begins while the list is open, dates that the user hasn't edited change to the new day, and
+    // the list is searched again. If it is closed, opened() changes the dates.
     bizDateNotifier = DateUtils::bizDate.addNotifier([this] {
         if (!openFlag())
             return;
-        const LookupScope background(this);
+        const LookupScope background(this); // the search doesn't block the window
         const bool hasDateChanged = updateUneditedDefaults(FieldsThatSearchOnEdit);
         if (hasDateChanged)
             Q_EMIT automaticSearchRequested();
@@ -93,16 +94,17 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
 void ListSearchBar::connectLineEdit(QLineEdit *lineEdit, const SearchFieldDefinition &search)
 {
     lineEdit->installEventFilter(this);
-    if (!isLocalFilter(search))
+    const bool isFilter = isLocalFilter(search);
+    if (!isFilter)
         connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearchBar::searchRequested);
-    if (!isLocalFilter(search) && !search.searchesOnEdit)
+    if (!isFilter && !search.searchesOnEdit)
         return;
     // Searches or filters when the user pauses, and not after each letter.
     auto *typingTimer = new QTimer(this);
     typingTimer->setSingleShot(true);
-    typingTimer->setInterval(isLocalFilter(search) ? filterDelayMs : searchDelayMs);
+    typingTimer->setInterval(isFilter ? filterDelayMs : searchDelayMs);
     connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
-    if (isLocalFilter(search))
+    if (isFilter)
         connect(typingTimer, &QTimer::timeout, this, &ListSearchBar::filterChanged);
     else
         connect(typingTimer, &QTimer::timeout, this, &ListSearchBar::automaticSearchRequested);
@@ -110,7 +112,7 @@ void ListSearchBar::connectLineEdit(QLineEdit *lineEdit, const SearchFieldDefini
 
 void ListSearchBar::handleEditedField(const QByteArray &name)
 {
-    const auto search = std::find_if(searchFields.begin(), searchFields.end(),
+    const auto search = std::find_if(searchFields.begin(), searchFields.end(), // always finds one
                                      [&](const SearchFieldDefinition &field) { return formFieldName(field) == name; });
     if (isLocalFilter(*search))
         Q_EMIT filterChanged();
@@ -130,7 +132,7 @@ void ListSearchBar::createForm(QPushButton *searchButton)
         setText(advancedFieldsButton, "more");
         advancedFieldsButton->setCheckable(true);
         buttons->insertWidget(0, advancedFieldsButton);
-        resetBtn->hide();
+        resetBtn->hide(); // it is only shown together with the advanced fields
         connect(advancedFieldsButton, &QPushButton::toggled, this, [this, resetBtn](bool isOpen) {
             resetBtn->setVisible(isOpen);
             fields->updateVisibility();

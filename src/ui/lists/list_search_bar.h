@@ -13,7 +13,7 @@ class ListSearchBar : public OCContainer
 {
     Q_OBJECT
 
-    // Declared first, because the constructor creates `fields` from them.
+    // Declared before `fields`, because members are initialized in this order, and `fields` is created from them.
     QPushButton *const advancedFieldsButton; // shows the advanced fields; null if there are none
     const QList<SearchFieldDefinition> searchFields;
 
@@ -36,8 +36,8 @@ public:
 Q_SIGNALS:
     // The user has clicked "Search", pressed Enter, or chosen another value in a field with `searchesOnEdit`.
     void searchRequested();
-    // The search should start without moving the focus, because the user has paused while typing in a field with
-    // `searchesOnEdit`, or because a new business day has begun.
+    // The list should be searched without moving the focus to it. Emitted when the user pauses while typing in a field
+    // with `searchesOnEdit`, and when a new business day begins.
     void automaticSearchRequested();
     void filterChanged();
     // The initial values of some fields have changed, for example because a new business day has begun. Fields that the

@@ -147,11 +147,11 @@ void ListView::connectSearchBar()
     connect(searchBar, &ListSearchBar::searchRequested, this, &ListView::submitSearch);
     connect(searchBar, &ListSearchBar::automaticSearchRequested, this, qOverload<>(&ListView::search));
     connect(searchBar, &ListSearchBar::initialValuesChanged, this, [this](const ListQuery &before) {
-        const bool isListOutdated = isRowsLoaded && requestedQuery == before;
+        const bool isListOutdated = isRowsLoaded && requestedQuery.hasSameConditions(before);
         if (!isListOutdated)
             return;
-        setNextQuery(typedQuery());
-        needsReload = true;
+        setConditionsOfNextRequest(typedQuery());
+        needsReload = true; // the search bar opens before the list, so opened() follows
     });
     connect(searchBar, &ListSearchBar::filterChanged, this, [this] {
         refilterLoadedRows();
@@ -189,7 +189,7 @@ void ListView::opened()
 {
     if (needsReload || table.loadsWhenOpened) {
         needsReload = false;
-        selectsNextRowIfRemoved = grid->selectedItem().isValid(); // the selected row may have been removed
+        selectsNextRowIfRemoved = grid->selectedItem().isValid();
         reload();
     }
     // Tells the user that nothing has been searched yet, because an empty list would look as if no record existed. This
@@ -230,11 +230,11 @@ void ListView::search()
 
 void ListView::search(const ListQuery &query)
 {
-    setNextQuery(query);
+    setConditionsOfNextRequest(query);
     pages->fetchFirstPage();
 }
 
-void ListView::setNextQuery(const ListQuery &query)
+void ListView::setConditionsOfNextRequest(const ListQuery &query)
 {
     requestedQuery.condition = query.condition;
     requestedQuery.fields = query.fields;
@@ -243,9 +243,9 @@ void ListView::setNextQuery(const ListQuery &query)
 
 void ListView::reload()
 {
-    const bool isLatestQueryLoaded = isRowsLoaded && requestedQuery == loadedQuery;
+    const bool isLatestQueryLoaded = isRowsLoaded && requestedQuery.hasSameConditions(loadedQuery);
     if (isLatestQueryLoaded) {
-        // After a change with a shortcut, such as Alt+S, the user may open the changed row with Enter.
+        // If the user presses Enter after an action on a row, they want to open the changed row, not the old one.
         pages->reload(isReloadingAfterChange ? PageBar::WaitForNewRows : PageBar::ApplyToShownRows);
         return;
     }
@@ -286,8 +286,8 @@ void ListView::clear()
 
 void ListView::resetSearchAndRows()
 {
-    const bool isSearching = typedQuery().hasConditions() || requestedQuery.hasConditions();
-    if (!searchBar || !isSearching)
+    const bool hasSearchToReset = typedQuery().hasConditions() || requestedQuery.hasConditions();
+    if (!searchBar || !hasSearchToReset)
         return;
     searchBar->reset(ListSearchBar::KeepFilters);
     clear();
@@ -325,7 +325,7 @@ void ListView::bindToOtherListSelection(ListView *list, const QString &condition
             return;
         }
         const LookupScope background(this); // the user can go on to other rows without waiting for the details
-        if (query == requestedQuery) {
+        if (query.hasSameConditions(requestedQuery)) { // the same row is selected again, for example after a reload
             reload();
         } else {
             clear(); // so that the details of the previous row aren't shown beside the new one
@@ -365,7 +365,7 @@ void ListView::showRows(const QVariantList &rows)
 // Moves the focus to the list. If it is empty, selects the text of the search field, so that typing replaces it.
 void ListView::focusFoundRows()
 {
-    const bool isTypingNextSearch = typedQuery() != loadedQuery;
+    const bool isTypingNextSearch = !typedQuery().hasSameConditions(loadedQuery);
     if (isTypingNextSearch)
         return;
     if (grid->model()->rowCount() > 0)
@@ -424,14 +424,14 @@ void ListView::updateSelectionAndFocusAfterAction()
     selectsNextRowIfRemoved = isReloadingAfterChange = false;
     auto *focused = window()->focusWidget();
     const bool isFocusOnGridOrButton = focused == grid || qobject_cast<QAbstractButton *>(focused);
-    const bool isFocusOnContainer = focused && focused->isAncestorOf(this);
+    const bool isFocusOnOuterContainer = focused && focused->isAncestorOf(this);
     if (selectsNextRow && isAfterAction && isFocusOnGridOrButton) {
         grid->selectRowAfterRemoval(currentCell.row());
-        recordButtonChange(focused, ButtonChange::AppliesToOtherRow);
+        recordButtonChange(focused, ButtonChange::AppliesToOtherRow); // ignores a double click on the button
         focusAfterAction(grid);
     } else if (selectsNextRow) {
         grid->selectRow(currentCell.row());
-    } else if (isAfterAction && isFocusOnContainer) {
+    } else if (isAfterAction && isFocusOnOuterContainer) {
         // The button of the action is disabled now, so it has lost the focus. The user will probably search for the
         // next record, so the first search field gets the focus. If there is none, the grid gets it.
         setFocus(Qt::OtherFocusReason);
@@ -468,7 +468,7 @@ void ListView::updateStatusText()
     else if (pages->pageCount() > 1 && !table.summaries.isEmpty())
         statusTexts << Language::text("list_this_page");
     else if (table.firstLoadIgnoresSearch && !loadedQuery.hasConditions())
-        statusTexts << Language::text("list_whole");
+        statusTexts << Language::text("list_whole"); // "All entries:"
     for (const auto &[caption, compute] : table.summaries)
         statusTexts << Language::text(caption) + u' ' +
                            formatSummaryValue(compute(summarizesSelection ? selectedRows : rows));
@@ -492,15 +492,15 @@ void ListView::exportAll()
     options.secondForCancel = 4; // the message disappears by itself
     QWidget *const noParent = nullptr;
     const TheAlert::AnswerCallback noAnswerCallback;
-    TheAlert::show(Language::text("now_get_all_info_sys", limit), Language::infoAlert(), TheAlert::OK, noParent,
-                   noAnswerCallback, options);
+    const auto limitNotice = Language::text("now_get_all_info_sys", limit); // "At most 5000 records are exported."
+    TheAlert::show(limitNotice, Language::infoAlert(), TheAlert::OK, noParent, noAnswerCallback, options);
     auto exportQuery = loadedQuery;
     exportQuery.page = 1;
     exportQuery.pageSize = limit;
     if (!table.exportSortField.isEmpty()) {
         const bool isSameSortField = exportQuery.sortedBy == table.exportSortField;
         if (!isSameSortField)
-            exportQuery.descending = false;
+            exportQuery.descending = false; // the user has chosen this order for another field
         exportQuery.sortedBy = table.exportSortField;
     }
     exportPagesFrom(exportQuery, {});

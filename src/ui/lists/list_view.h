@@ -73,18 +73,19 @@ public:
         bool requiresCondition = false;
         bool loadsWhenOpened = false;        // loads its rows each time it is shown
         bool firstLoadIgnoresSearch = false; // the first load ignores the initial values of the search fields
-        int pageSize = 0;
+        int pageSize = 0;                    // rows per page; 0: all rows are on one page
         bool allowsMultiSelection = false;
         bool startsUnselected = false; // selects no row after loading, so that the user has to choose one
         // The row to select after a search, instead of the top one.
         std::function<bool(const QVariant &row)> isInitialRow{};
         bool sortsOnServer = false;   // sorting a column sorts the rows of all pages, not only those of the shown page
         QByteArray exportSortField{}; // the field by which an export of all pages is sorted
+        // Returns the loaded rows to show, in their order. Called after the filters of the search fields.
         std::function<QVariantList(const QVariantList &rows)> filterOrSortRows{};
         // Language key of the text that tells the number of rows, such as "1 room|{0} rooms".
         const char *rowCountTextKey = nullptr;
         QList<ListSummaryDefinition> summaries{};
-        const char *emptyText = "list_nothing_found";
+        const char *emptyText = "list_nothing_found"; // language key of the text for an empty list
     };
     explicit ListView(const Table &table, QWidget *parent = nullptr);
 
@@ -150,7 +151,7 @@ private:
     void createLayout();
     // Returns the query for the current values of the search fields, which may have been edited since the last search.
     ListQuery typedQuery() const;
-    void setNextQuery(const ListQuery &query);
+    void setConditionsOfNextRequest(const ListQuery &query);
     void showRows(const QVariantList &rows);
     void focusFoundRows();
     void selectInitialRow();
@@ -164,12 +165,12 @@ private:
     const Table table;
     PageBar *pages;
     ElidedLabel *statusLabel;
-    QBoxLayout *body;                      // the grid, and details beside it
+    QBoxLayout *body;                      // the grid, and the details beside it
     QBoxLayout *footer;                    // the status text and the page buttons
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loadedRows;
     bool isRowsLoaded = false;
-    bool needsReload = false;             // the list was hidden when it had to be reloaded
+    bool needsReload = false;             // opened() has to reload the list
     bool selectsNextRowIfRemoved = false; // the selected row may have been removed
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
     bool isReloadingAfterChange = false;  // an action has changed the rows; keys wait until the new ones are loaded

@@ -26,6 +26,7 @@ public:
 
     // The buttons that switch between the pages. Add them to the layout of the screen.
     SingleChoiceButtonBar *const buttons;
+    // Opens a page without asking about unsaved input on the current one.
     void open(int tab);
     // Returns the page of a tab, or null if it hasn't been created yet.
     template <class Page>
