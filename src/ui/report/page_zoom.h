@@ -10,6 +10,7 @@
 struct PageZoom
 {
     // Which size the page keeps when the window changes. The values are the positions of the buttons in the toolbar.
+    // None: the page keeps the `factor` that the user has chosen.
     enum Fit { None = -1, ActualSize, WholePage, PageWidth } fit = ActualSize;
     double factor = 1;
 

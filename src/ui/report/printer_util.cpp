@@ -14,8 +14,8 @@ namespace PrinterUtil {
 
 bool isInAppPrint()
 {
-    const auto usesGateway = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT); // "N" or empty
-    return usesGateway == u"N";
+    // The setting says whether the device gateway prints: "N" or empty.
+    return EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::FLASHPRINT) == u"N";
 }
 
 QString pdfOutputFolder() { return storageFolder() + "/printed"; }

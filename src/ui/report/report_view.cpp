@@ -137,7 +137,7 @@ void ReportView::reload()
 {
     ++reportLoadCounter;
     nextReplyReplacesPages = true;
-    constexpr int allRemainingPages = 0;
+    constexpr int allRemainingPages = 0; // earlier pages are fetched when the user opens them
     fetchPageRange({.first = pageIndex, .last = allRemainingPages}, [this] {
         const bool isPageGone = pageIndex >= report.pageCount; // the report has fewer pages than before
         if (isPageGone)
@@ -166,7 +166,7 @@ bool ReportView::addFetchedPages(const QString &xml)
 {
     const auto fetchedPages = ReportDocument::fromXml(xml);
     if (!fetchedPages) {
-        TheAlert::show(Language::text("data_exception_quit"));
+        TheAlert::show(Language::text("data_exception_quit")); // "The data is damaged. ..."
         return false;
     }
     if (nextReplyReplacesPages)
@@ -224,7 +224,8 @@ void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &th
 
 void ReportView::print(const QString &jobName, int copies, const Callback<bool> &printed, PagesToPrint pages)
 {
-    if (!report.pages.contains(pageIndex))
+    const bool isPageShown = report.pages.contains(pageIndex);
+    if (!isPageShown)
         return;
     if (pages == ShownPage) {
         auto singlePage = report;
@@ -319,7 +320,7 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
     if (object == pageNumberBox) {
         pageNumberBox->interpretText();
         showPage(pageNumberBox->value() - 1);
-    } else if (object != scrollArea) { // the field with the zoom
+    } else if (object == zoomBox->lineEdit()) {
         zoom.setFromText(zoomBox->currentText());
         updatePageView();
     }

@@ -27,13 +27,14 @@ public:
     // `buttons` are added at the end of the toolbar. PagingOnly hides the controls for the zoom, for a view that guests
     // use.
     enum Toolbar { FullToolbar, PagingOnly };
-    explicit ReportView(const QList<QWidget *> &buttons = {}, Toolbar bar = FullToolbar, QWidget *parent = nullptr);
+    explicit ReportView(const QList<QWidget *> &buttons = {}, Toolbar kind = FullToolbar, QWidget *parent = nullptr);
 
     void open(const FetchPages &source, const PageZoom &initialZoom = {});
     // Discards the fetched pages, because the report has changed, and fetches the shown page again.
     void reload();
-    // Prints all pages or only the shown one with PrinterUtil. Then calls `printed` with true if that succeeded. If
-    // another report is opened before all pages have been fetched, nothing is printed.
+    // Prints all pages or only the shown one with PrinterUtil. Then calls `printed` with true if that succeeded. Prints
+    // nothing and doesn't call `printed` if no page has arrived yet, or if another report is opened before all pages
+    // have been fetched.
     enum PagesToPrint { AllPages, ShownPage };
     void print(const QString &jobName, int copies, const Callback<bool> &printed, PagesToPrint pages = AllPages);
     int currentPageIndex() const { return pageIndex; }

@@ -35,7 +35,7 @@ struct TileFace : QToolButton
             return;
         }
         const int margin = Theme::size(Theme::Gap), width = rect().width() - 2 * margin;
-        const int iconHeight = option.iconSize.height(), textHeight = 2 * fontMetrics().lineSpacing();
+        const int iconHeight = option.iconSize.height(), textHeight = 2 * fontMetrics().lineSpacing(); // two lines
         const int textOffset = iconHeight + Theme::size(3);
         const int top = (rect().height() - textOffset - textHeight) / 2;
         const QRect iconRect(margin, top, width, iconHeight), textRect(margin, top + textOffset, width, textHeight);
@@ -181,7 +181,7 @@ void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isModified,
 
 void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload)
 {
-    const auto continueSave = std::exchange(continueScreenSave, {}); // taken first, because closeApp() discards it
+    const auto continueSave = std::exchange(continueScreenSave, {}); // saved here, because closeApp() clears it
     if (reload)
         return reload(continueSave);
     closeApp();

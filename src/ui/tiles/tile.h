@@ -31,7 +31,7 @@ public:
 
     bool isDoubleWidth = false; // as wide as two tiles
     bool autoOpen = true;       // if false, a click only emits faceClick()
-    bool closeUseEscKey = true;
+    bool closeUseEscKey = true; // Esc closes the form
 
     QWidget *content() const { return body; }
     // Replaces the buttons OK and Cancel below the form. In the last field, Enter presses
@@ -54,14 +54,14 @@ Q_SIGNALS:
     void tileClosed();
 
 protected:
-    // The user is then asked about unsaved input in this form before they leave or save the screen. `canSaveUnedited`
-    // is for a form that can also be saved without any input. If it returns true, the user is asked before they save
-    // the screen.
+    // Call this in the constructor if the form has input to save. If the user leaves or saves the screen while the open
+    // form is modified, they are asked whether to save the form first. Before they save the screen, they are also asked
+    // if `canSaveUnedited` returns true: the form can then be saved although the user hasn't entered anything.
     void enableUnsavedInputQuestion(const std::function<bool()> &isModified,
                                     const std::function<bool()> &canSaveUnedited = {});
     // Call this when the form has been saved. It closes the form. If the user is saving the whole screen, that save
-    // then continues. If data has to be reloaded in between, pass a function that does all of this: closes the form,
-    // reloads the data, and then calls `continueSave`.
+    // then continues. If data has to be reloaded before, pass `reload`, which must do both itself: close the form, and
+    // call `continueSave` when the data has arrived.
     void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 
@@ -75,10 +75,10 @@ protected:
 
 private:
     bool isOpen = false;
-    QToolButton *face;
-    OCContainer *form;
-    QWidget *body, *controlBar;
-    QLabel *title; // shown above the form, because the face is hidden
+    QToolButton *face;          // the button of the closed tile
+    OCContainer *form;          // replaces the face while the tile is open; contains the next three widgets
+    QWidget *body, *controlBar; // the fields, and the buttons below them
+    QLabel *title;              // shown above the form, because the face is hidden
     QPushButton *defaultButton = nullptr;
 };
 

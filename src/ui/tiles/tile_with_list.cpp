@@ -86,8 +86,8 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     });
     delBtn = createPushButton("delete_label", this, [this] { delButton_clickHandler(); });
     otherBtn = createPushButton("other_lable", this, [this] { otherButton_clickHandler(); });
-    // `otherBtn` is for an additional action of a subclass, which starts at once. If it appeared where OK was, a double
-    // click on OK would press it, too.
+    // `otherBtn` isn't at the end, because it would then appear where OK was, and a double click on OK would press it,
+    // too. Its action, which a subclass defines, starts at once.
     setFormButtons({addBtn, otherBtn, modifyBtn, delBtn, okBtn, cancelBtn}, okBtn);
     for (auto *initiallyHiddenButton : {addBtn, modifyBtn, delBtn, otherBtn})
         initiallyHiddenButton->hide();
@@ -181,7 +181,7 @@ void TileWithList::closed()
         setFocus();
     setListVisible(false);
     datagrid->scrollToTop();
-    setMode(ADD_MODE);
+    setMode(ADD_MODE); // clears the selection and the form
 }
 
 // Lets Tab also reach the list, which is in another panel: after the last field of the tile, and before the first one.

@@ -68,7 +68,7 @@ private:
     void returnToListOrCancel();
     void focusFirstField();
 
-    int mode = -1;
+    int mode = -1; // LIST_MODE, ADD_MODE or MODIFY_MODE; none of them before the first setMode()
     QWidget *form;
     ListPopup *panel;
     // Delays filling the form, so that it is filled only once after several changes of mode and selection.
