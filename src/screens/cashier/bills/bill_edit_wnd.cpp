@@ -72,7 +72,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     connect(removeButton, &QPushButton::clicked, this, &BillEditWnd::removeSelectedBillLine);
     Column{headerFields->form(TwoFieldsPerLine), {billLineGrid, 1}, Row{addButton, removeButton, stretch, totalsLabel}}
         .attachTo(this);
-    upRefrs();
+    upRefrs(); // shows the totals
     if (!bill.listMetaCode.isEmpty())
         fetchBillLines();
 }
@@ -105,11 +105,10 @@ void BillEditWnd::createBillLineGrid()
 
 void BillEditWnd::fetchBillLines()
 {
-    const auto showLines = [this](const QVariantList &rows) { showBillLines(rows); };
-    const auto fetchLines = [=, this](const std::optional<SysListMeta> &list) {
+    const auto fetchLines = [this](const std::optional<SysListMeta> &list) {
         const auto sql = BillCorrection::linesSql(list ? list->sqlDefine : QString(), bill.filterSql);
         if (!sql.isEmpty())
-            BillFacadeService::listBillLines(sql, {this, showLines});
+            BillFacadeService::listBillLines(sql, {this, &BillEditWnd::showBillLines});
     };
     CodeFacadeService::getSysListMetaByCode(bill.listMetaCode, {this, fetchLines});
 }
@@ -119,7 +118,7 @@ void BillEditWnd::showBillLines(const QVariantList &rows)
     const auto billLines = BillCorrection::billLinesFromServerRows(bill.listMetaCode, rows);
     originalSums = BillCorrection::sumLines(billLines);
     billLineGrid->setRows(billLines);
-    upRefrs();
+    upRefrs(); // shows the totals
 }
 
 void BillEditWnd::addBillLine()
@@ -135,8 +134,9 @@ void BillEditWnd::addBillLine()
     else
         lines->addRow(addedLine); // at the end
     billLineGrid->select(addedLine);
-    // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
-    const int descriptionColumn = addedLine.contains("date") ? 2 : 1;
+    // Selects the description of the new line, where the user starts typing.
+    const bool hasDateColumn = addedLine.contains("date"); // only some kinds of bills have one
+    const int descriptionColumn = hasDateColumn ? 2 : 1;
     billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(descriptionColumn));
     billLineGrid->setFocus();
     markAsEdited();
@@ -158,7 +158,7 @@ void BillEditWnd::removeSelectedBillLine()
 void BillEditWnd::markAsEdited()
 {
     hasUnsavedChanges = true;
-    upRefrs();
+    upRefrs(); // shows the totals
 }
 
 // Shows the totals. A total is red if it differs from that of the original bill.

@@ -32,7 +32,7 @@ BillViewerClient::BillViewerClient()
 
     connect(removeBillFromPadButton, &QPushButton::clicked, this, [this] {
         removeBillFromPadButton->hide();
-        ESignatureUtil::getInstance().closePdfView();
+        ESignatureUtil::getInstance().closePdfView(); // removes the bill from the pad
     });
     connect(view, &ReportView::pageRangeLoaded, this, &BillViewerClient::signOrPrintIfRequested);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
@@ -50,8 +50,10 @@ void BillViewerClient::dealWithData(const QVariant &data)
     if (!data.isValid())
         return;
     bill = toRecord<BillView>(data);
-    view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
-               PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
+    const auto fetchPages = [bill = bill](const auto &pages, const auto &answer) {
+        fetchBillPages(bill, pages, answer);
+    };
+    view->open(fetchPages, PageZoom::fromHotelOption(optionValue("system", "report_scaling")));
     updateButtonStates();
 }
 
@@ -63,14 +65,16 @@ void BillViewerClient::closed()
     removeBillFromPadButton->click();
 }
 
-// Called when the bill is displayed. Clears the requests, so that they aren't repeated when the bill is reloaded.
+// Called when the bill is displayed, also when it is reloaded. The requests are cleared, so that they aren't repeated.
 void BillViewerClient::signOrPrintIfRequested()
 {
-    const bool mustSign = std::exchange(bill.signNow, false);
+    const bool mustSign = bill.signNow;
+    bill.signNow = false;
     if (mustSign)
         startGuestSignature();
-    const bool mustPrint = std::exchange(bill.immediatelyPrint, false);
-    const bool printsInApp = PrinterUtil::isInAppPrint(); // otherwise, the device gateway prints
+    const bool mustPrint = bill.immediatelyPrint;
+    bill.immediatelyPrint = false;
+    const bool printsInApp = PrinterUtil::isInAppPrint(); // otherwise, the device gateway prints without this screen
     if (!mustPrint || !printsInApp)
         return;
     const auto leaveScreen = [this](bool isPrinted) {
@@ -86,10 +90,12 @@ void BillViewerClient::signOrPrintIfRequested()
 
 void BillViewerClient::printDisplayedBill()
 {
+    constexpr int oneCopy = 1;
+    const Callback<bool> ignoreResult;
     if (billEditor)
         billEditor->saveCorrectedPrintout();
     else if (PrinterUtil::isInAppPrint())
-        printPages(1, {});
+        printPages(oneCopy, ignoreResult);
     else
         BillUtil::print(createBillRequestForGateway(bill));
 }
@@ -108,7 +114,8 @@ void BillViewerClient::toggleBillEditor()
 {
     if (billEditor) {
         const auto closeEditor = [this] {
-            view->setReplacementWidget(nullptr); // deletes the editor
+            QWidget *const noReplacement = nullptr;
+            view->setReplacementWidget(noReplacement); // deletes the editor, so that `billEditor` becomes null
             view->setFocus();
             updateButtonStates();
         };
@@ -174,7 +181,7 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
 {
     if (signatureWindow)
         signatureWindow->close();
-    billToSign.laguage = chineseBillLanguage; // whatever language the user has selected for printing
+    billToSign.laguage = chineseBillLanguage; // guests sign the Chinese bill, also if another language is printed
     signatureWindow = new SignatureWnd(billToSign);
     connect(signatureWindow, &SignatureWnd::signatureStored, this,
             [this, billToSign] { promptUserToAcceptGuestSignature(billToSign); });

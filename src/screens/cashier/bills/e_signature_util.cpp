@@ -154,9 +154,9 @@ void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &opera
 
 void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
 {
-    const bool isWithoutSignature =
-        reply.isSuccess() && reply.field(pictureField).isEmpty() && reply.field(pictureFileField).isEmpty();
-    if (!isSigning || isWithoutSignature)
+    const bool hasPicture = !reply.field(pictureField).isEmpty() || !reply.field(pictureFileField).isEmpty();
+    const bool isReplyToOtherCommand = reply.isSuccess() && !hasPicture; // such as closing a bill on the pad
+    if (!isSigning || isReplyToOtherCommand)
         return;
     if (!reply.isSuccess())
         return endSigningWithError(reply.field(errorField), Language::text("sign_failed"));
@@ -169,29 +169,37 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     const auto placeholder = signaturePlaceholderParameters;
     const QPointer<QObject> ownSigning = signingCallbackContext.get(); // null after another signature was started
     const auto handleResult = [=, this](const QString &error, const QString &title) {
-        if (error.isEmpty())
+        const bool isStored = error.isEmpty();
+        if (isStored)
             storeSignedBill(bill, placeholder);
-        if (!ownSigning) // only an error still matters
-            return showSigningError(bill, error, title);
+        const bool isPadUsedForOtherBill = !ownSigning;
+        if (isPadUsedForOtherBill)
+            return showSigningError(bill, error, title); // shows nothing if the signature was stored
         isStoringSignature = false;
-        if (!error.isEmpty())
-            return endSigningWithError(error, title);
-        isSigning = false;
-        Q_EMIT signatureStored();
-        if (isBillOnPad)
-            showBillOnPad(signedFileName, SignaturePadOperation::ShowSigned);
+        if (isStored)
+            finishSigning();
+        else
+            endSigningWithError(error, title);
     };
     storeSignature(signatureImage, placeholder, {this, handleResult});
 }
 
-// If the signature was already stored, only its display on the pad has failed. The signing then counts as successful.
+void ESignatureUtil::finishSigning()
+{
+    isSigning = false;
+    Q_EMIT signatureStored();
+    if (isBillOnPad)
+        showBillOnPad(signedFileName, SignaturePadOperation::ShowSigned);
+}
+
 void ESignatureUtil::endSigningWithError(const QString &text, const QString &title)
 {
     showSigningError(billToSign, text, title);
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
-    const bool wasSigning = std::exchange(isSigning, false);
+    const bool wasSigning = isSigning; // false if the pad only can't display the bill that was signed
+    isSigning = false;
     if (wasSigning && isBillOnPad)
-        Q_EMIT signingFailed();
+        Q_EMIT signingFailed(); // the user can then remove the bill from the pad
 }
 
 void ESignatureUtil::closePdfView()
@@ -202,7 +210,8 @@ void ESignatureUtil::closePdfView()
         isSigning = false;
         signingCallbackContext.reset();
     }
-    const bool wasBillOnPad = std::exchange(isBillOnPad, false);
+    const bool wasBillOnPad = isBillOnPad;
+    isBillOnPad = false;
     if (wasBillOnPad && padChannel)
         padChannel->send(
             IntSocketUtil::wacomSignature(SignaturePadOperation::Close, DeskDevices::currentWorkstationAndUser()));
@@ -211,6 +220,7 @@ void ESignatureUtil::closePdfView()
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
 void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &placeholder)
 {
+    // For other bills, the server gets the type of the previous bill.
     if (placeholder.isOnRegistrationForm())
         billType = "register";
     else if (placeholder.isOnAccountBill())

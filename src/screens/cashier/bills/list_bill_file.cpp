@@ -103,7 +103,7 @@ ListBillFile::ListBillFile()
     setRefreshButtonEnabled(true);
 }
 
-ListBillFile::~ListBillFile() { deleteOldPreviews(); }
+ListBillFile::~ListBillFile() { deleteOldPreviews(); } // all of them, because no time is passed
 
 void ListBillFile::opened()
 {

@@ -65,8 +65,10 @@ void SignatureWnd::open(QScreen *receptionScreen)
     const auto guestScreenArea = findGuestFacingMonitor(receptionScreen)->geometry();
     setGeometry({guestScreenArea.topLeft(), guestWindowSize().value_or(guestScreenArea.size())});
     show();
-    reportView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
-                     {PageZoom::WholePage});
+    const auto fetchPages = [bill = bill](const auto &pages, const auto &answer) {
+        fetchBillPages(bill, pages, answer);
+    };
+    reportView->open(fetchPages, {PageZoom::WholePage});
 }
 
 void SignatureWnd::openSignatureFieldOnFirstLoad()
@@ -80,7 +82,8 @@ void SignatureWnd::openSignatureFieldOnFirstLoad()
 
 void SignatureWnd::openSignatureField()
 {
-    const auto placeholder = SignaturePlaceholderParameters::fromXml(reportView->xml(), "MASTER");
+    const QString stayRecord = "MASTER"; // the signature belongs to the guest's stay
+    const auto placeholder = SignaturePlaceholderParameters::fromXml(reportView->xml(), stayRecord);
     if (!placeholder.error.isEmpty())
         return Q_EMIT signatureRequestFailed(placeholder.error);
     signwnd->open(placeholder);

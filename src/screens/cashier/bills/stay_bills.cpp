@@ -51,7 +51,8 @@ void fetchBillHeaderAndPrint(Num stay, Num singleLine,
 void printFolioLines(Num stay, const QString &listCode, const QString &lineCondition, const QString &settlementId = {},
                      bool isAutomatic = false)
 {
-    fetchBillHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
+    const Num noSingleLine;
+    fetchBillHeaderAndPrint(stay, noSingleLine, [=](QVariantMap billHeader) {
         billHeader.insert(folioBillParameters(settlementId));
         if (isAutomatic)
             billHeader["isAutoPrint"] = "T";
@@ -78,7 +79,7 @@ void openSingleRowSelectionDialog(const char *title, const QVariantList &rows,
     dialog->open();
 }
 
-// Fetches the settlements of a stay, latest first. Their codes also mark their lines in the folio.
+// Fetches the settlements of a stay, latest first.
 void fetchSettlementsOfStay(Num stay, const std::function<void(const QVariantList &rows)> &showRows)
 {
     const auto convertToRows = [showRows](const QVariantList &settlements) {
@@ -154,6 +155,27 @@ static int defaultDepositReceiptCount()
     return isOptionOn("account", "print_deposit_in") ? qMax(1, count) : count;
 }
 
+// Returns the values for the receipt's template, which reads some of them under several names.
+static QVariantMap createDepositReceiptParameters(Num stay, Num lineId, const Account &line, QVariantMap billHeader)
+{
+    const auto user = UserManager::getUserCode();
+    billHeader.insert({{"serilNum", lineId.toString()},
+                       {"accnt", stay.toString()},
+                       {"taNo", line.taNo},
+                       {"taCode", line.taDescript},
+                       {"pay", line.pay.toString()},
+                       {"payUpper", ChineseNumberLowerToUpper::conver(line.pay.toDouble())},
+                       {"cashierUser", user},
+                       {"CheckUserCode", user},
+                       {"DepositUserCode", user},
+                       {"CheckUser", UserManager::getUserName()},
+                       {"DepositUserName", UserManager::getUserName()},
+                       {"ksCardNo", billHeader["cardNo"]},
+                       {"remark", billHeader["masterRemark"]},
+                       {"genDatetime", billHeader["genDate"]}});
+    return billHeader;
+}
+
 void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
 {
     const int copies = requestedCopies.value_or(defaultDepositReceiptCount());
@@ -161,28 +183,13 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
         return;
     const bool usesDepositReceipt = optionValue("system", "sys_deposit_type") == u"RM";
     const auto *receiptCode = usesDepositReceipt ? depositReceiptCode : advancePaymentReceiptCode;
-    const auto printLine = [=](const Account &postedLine, QVariantMap billHeader) {
-        const auto user = UserManager::getUserCode();
-        // The template of the receipt reads some values under several names.
-        billHeader.insert({{"serilNum", line.toString()},
-                           {"accnt", stay.toString()},
-                           {"taNo", postedLine.taNo},
-                           {"taCode", postedLine.taDescript},
-                           {"pay", postedLine.pay.toString()},
-                           {"payUpper", ChineseNumberLowerToUpper::conver(postedLine.pay.toDouble())},
-                           {"cashierUser", user},
-                           {"CheckUserCode", user},
-                           {"DepositUserCode", user},
-                           {"CheckUser", UserManager::getUserName()},
-                           {"DepositUserName", UserManager::getUserName()},
-                           {"ksCardNo", billHeader["cardNo"]},
-                           {"remark", billHeader["masterRemark"]},
-                           {"genDatetime", billHeader["genDate"]}});
-        BillUtil::print({.code = receiptCode, .printedRecordId = stay.toString(), .parameters = billHeader}, copies);
-    };
     fetchBillHeaderAndPrint(stay, line, [=](const QVariantMap &billHeader) {
-        const auto handleLine = [=](const Account &postedLine) { printLine(postedLine, billHeader); };
-        AccountFacadeService::findAccountById(line, {UserManager::sessionContext(), handleLine});
+        const auto printLine = [=](const Account &postedLine) {
+            const auto parameters = createDepositReceiptParameters(stay, line, postedLine, billHeader);
+            BillUtil::print({.code = receiptCode, .printedRecordId = stay.toString(), .parameters = parameters},
+                            copies);
+        };
+        AccountFacadeService::findAccountById(line, {UserManager::sessionContext(), printLine});
     });
 }
 
@@ -219,11 +226,11 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
     const auto accountChoices = createAccountChoices(stayId, linkedAccounts, sharerAccounts);
     const auto printChoice = [stay](const QString &choice) { printAccountsOrSettlement(stay, choice); };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
-        const bool hasSingleBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
+        const bool isSettlementWholeBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
         auto choices = accountChoices;
         if (checkOutStatus == CheckOutStatus::CheckedOutTogether)
             choices = settlements + accountChoices;
-        else if (!hasSingleBill)
+        else if (!isSettlementWholeBill) // otherwise, the same bill would be offered twice
             choices += settlements;
         if (choices.size() == 1)
             printChoice(stayId);
