@@ -47,7 +47,11 @@ QString checkOutPermissionKey(const ShownFolio &view)
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-void refreshFolioLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
+// Reloads the folio on the screen, and then selects these lines in it.
+void refreshOpenFolio(const QList<Num> &linesToSelect = {})
+{
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, linesToSelect);
+}
 
 // Reloads the open screens that show a stay or a reservation, after a check-out or its reversal.
 void refreshStayScreens()
@@ -56,42 +60,55 @@ void refreshStayScreens()
         EventLocator::dispatchEvent(event, {});
 }
 
+// Asks whether the guest has returned the borrowed items. If so, marks them as returned.
+void askToReturnRentals(const Rental &openRentals, bool includesLinkedRooms, const CompletionHandler &proceed,
+                        const Callback<Fault> &proceedDespiteFault)
+{
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
+        if (pressed == TheAlert::YES)
+            RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, proceedDespiteFault);
+        else
+            proceed();
+    };
+    // Esc means "No", so the cancel button has this label.
+    TheAlert::ask(Language::text("return_leave_item"), TheAlert::YES | TheAlert::CANCEL,
+                  {sessionContext(), handleAnswer},
+                  {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
+}
+
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
 void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
-    const Callback<Fault> proceedAnyway{sessionContext(), [proceed](const Fault &) { proceed(); }};
-    const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
-            RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, proceedAnyway);
+    const Callback<Fault> proceedDespiteFault{sessionContext(), [proceed](const Fault &) { proceed(); }};
+    const auto askIfAnyAreOpen = [=](Num count) {
+        const bool hasOpenRentals = count.orZero() >= 1;
+        if (hasOpenRentals)
+            askToReturnRentals(openRentals, includesLinkedRooms, proceed, proceedDespiteFault);
         else
             proceed();
     };
-    const auto askIfAnyAreOpen = [=](Num count) {
-        if (count.orZero() < 1)
-            return proceed();
-        // The cancel button is labelled "No": the items aren't returned yet, and the check-out continues.
-        TheAlert::ask(Language::text("return_leave_item"), TheAlert::YES | TheAlert::CANCEL,
-                      {sessionContext(), handleAnswer},
-                      {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
-    };
     RentalFacadeService::countRental(includesLinkedRooms, openRentals, {sessionContext(), askIfAnyAreOpen},
-                                     proceedAnyway);
+                                     proceedDespiteFault);
 }
 
-void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+QList<Num> accountsOfRoomsToSettle(const ShownFolio &view, bool includesLinkedRooms)
 {
     QList<Num> accounts;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
         accounts.append(room.accnt);
-    SettlementDialog::confirmCheckOut(view, accounts, proceed);
+    return accounts;
 }
 
-// Asks about the rentals, then about the check-out. If the user can still select the rooms to check out, only asks
-// about the rentals of this room. The SettlementDialog then asks about the check-out, after the selection.
+void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
+{
+    SettlementDialog::confirmCheckOut(view, accountsOfRoomsToSettle(view, includesLinkedRooms), proceed);
+}
+
 void askAboutRentalsAndCheckOut(const ShownFolio &view, bool includesLinkedRooms, bool canSelectRooms,
                                 const CompletionHandler &proceed)
 {
+    // The user selects the rooms in the SettlementDialog, which then asks about the check-out itself.
     if (canSelectRooms)
         return askIfRentalsWereReturned(view, withoutLinkedRooms, proceed);
     const auto askAboutCheckOut = [=] { confirmCheckOut(view, includesLinkedRooms, proceed); };
@@ -112,7 +129,8 @@ void askQuestionsBeforeSettlement(const ShownFolio &view, bool includesLinkedRoo
         if (pressed == TheAlert::OK)
             askOtherQuestions();
     };
-    TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, nullptr,
+    QWidget *const noParent = nullptr;
+    TheAlert::show(remark, Language::text("remark"), TheAlert::OK | TheAlert::CANCEL, noParent,
                    {sessionContext(), handleAnswer});
 }
 
@@ -135,26 +153,26 @@ void updateNoticesAfterCheckOut(const ShownFolio &view, const QList<Num> &guests
 void openSettlementDialogForKnownPayer(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
     const auto handleSettled = [=](const QList<Num> &departed) {
-        const bool settlesWholeBill = bill.selectedLines.isEmpty();
-        if (settlesWholeBill)
+        const bool hasSettledWholeBill = bill.selectedLines.isEmpty();
+        if (hasSettledWholeBill) // then the guests have usually checked out, too
             refreshStayScreens();
         else
-            refreshFolioLines({});
+            refreshOpenFolio();
         done();
-        const ShownFolio view{bill.stay};
-        updateNoticesAfterCheckOut(view, departed);
+        updateNoticesAfterCheckOut(ShownFolio{bill.stay}, departed);
     };
-    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, {sessionContext(), refreshFolioLines});
+    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, {sessionContext(), refreshOpenFolio});
     dialog->open();
 }
 
 void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
+    const bool settlesWholeBill = bill.selectedLines.isEmpty();
     const auto payer = bill.selectedLines.value(0).accnt;
-    if (bill.selectedLines.isEmpty() || ShownFolio{bill.stay}.findGuestByAccount(payer))
+    const bool isPayerKnown = settlesWholeBill || ShownFolio{bill.stay}.findGuestByAccount(payer).has_value();
+    if (isPayerKnown)
         return openSettlementDialogForKnownPayer(bill, done);
-    // The folio was opened for a guest who shares the room with others, so `bill.stay` contains only this guest. The
-    // selected lines belong to another guest, whose stay is added.
+    // The selected lines belong to another guest of the room. `bill.stay` lacks this guest, whose stay is added.
     const auto addPayer = [=](const std::optional<FMasterDto> &payerStay) {
         if (!payerStay) {
             TheAlert::show(Language::text("stay_gone"));
@@ -179,9 +197,8 @@ ActionFunction<ShownFolio> createSettlementDialogOpener(const char *title, bool 
     };
 }
 
-// Returns the payment code for refunding these lines at the card terminal. Returns nothing unless all lines were paid
-// at the terminal with the same code. If an amount was held on the card first, its line has a code that can't be used
-// for payments. The first payment code of the terminal then replaces it.
+// Returns the payment code for refunding these lines at the card terminal. Returns nothing if one of them wasn't paid
+// there, or if they have different codes.
 QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 {
     auto terminalCodes = LocalDBUtil::getCodeTransactionFilterPay({.includesPreAuthorisations = false});
@@ -192,6 +209,7 @@ QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
             return QString();
         const bool isPaymentCode =
             std::ranges::find(terminalCodes, line.taCode, &CodeTransaction::code) != terminalCodes.end();
+        // If the amount was held on the card first, the line has the code for holds, which can't be used for refunds.
         return isPaymentCode ? line.taCode : terminalCodes.value(0).code;
     };
     const auto refundCode = refundCodeOfLine(lines.value(0));
@@ -221,7 +239,8 @@ void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandle
 {
     // A reservation is paid with all its rooms, even if the folio shows only one of them.
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
-    SettlementDialog::Bill bill{"scan_pay", view.stay, view.roomsToSettle(includesLinkedRooms)};
+    SettlementDialog::Bill bill{
+        .title = "scan_pay", .stay = view.stay, .rooms = view.roomsToSettle(includesLinkedRooms)};
     bill.defaultPayWay = ScanPayUtils::getScanPayCodes().value(0);
     if (hasManuallySelectedLines(view))
         bill.selectedLines = view.selectedLines;
@@ -230,36 +249,43 @@ void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandle
     openSettlementDialog(bill, done);
 }
 
+void sendMarketplaceCheckOut(const ShownFolio &view, const QString &accounts, Num balance,
+                             const CompletionHandler &done)
+{
+    const auto accnt = view.stay.masterBase.id;
+    const auto handleCheckOut = [=] {
+        refreshStayScreens();
+        updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
+    };
+    const QString noRemark = "";
+    FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, accounts, balance, noRemark,
+                                                       done.withReplyHandler(handleCheckOut));
+}
+
+void confirmMarketplaceCheckOut(const ShownFolio &view, const QVariantMap &bill, const CompletionHandler &done)
+{
+    const Num balance = bill["balance"].toDouble();
+    const Money owedToGuest = -balance.orZero(); // the marketplace pays only what the guest owes
+    if (owedToGuest > Money(0)) {
+        TheAlert::show(Language::text("marketplace_not_owed", owedToGuest));
+        return;
+    }
+    const auto checkOut = [=] { sendMarketplaceCheckOut(view, bill["accounts"].toString(), balance, done); };
+    TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())), {sessionContext(), checkOut});
+}
+
 // Checks the guests out. The online marketplace pays the balance.
 void checkOutWithMarketplacePayment(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
-    const auto roomAccounts = view.accountsInRooms({accnt});
-    // These values are used where the server's reply contains none.
-    const QVariantMap defaults{{"balance", view.roomBalance().toDouble()},
-                               {"accounts", FolioOperationParameters::joinIds(roomAccounts)}};
-    const auto confirmAndCheckOut = [=](const QVariantMap &reply) {
-        auto bill = defaults;
-        bill.insert(reply);
-        const Num balance = bill["balance"].toDouble();
-        const Money credit = -balance.orZero();
-        if (credit > Money(0)) {
-            TheAlert::show(Language::text("marketplace_not_owed", credit));
-            return;
-        }
-        const auto handleCheckOut = [=] {
-            refreshStayScreens();
-            updateNoticesAfterCheckOut(view, roomAccounts);
-        };
-        const auto sendCheckOut = [=] {
-            const QString noRemark = "";
-            FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, bill["accounts"].toString(), balance, noRemark,
-                                                               done.withReplyHandler(handleCheckOut));
-        };
-        TheAlert::confirm(Language::text("marketplace_pays", Money(balance.toDouble())),
-                          {sessionContext(), sendCheckOut});
+    const QVariantMap billOnScreen{{"balance", view.roomBalance().toDouble()},
+                                   {"accounts", FolioOperationParameters::joinIds(view.accountsInRooms({accnt}))}};
+    const auto confirmCurrentBill = [=](const QVariantMap &reply) {
+        auto bill = billOnScreen;
+        bill.insert(reply); // the server's values replace those on the screen
+        confirmMarketplaceCheckOut(view, bill, done);
     };
-    FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(accnt, {sessionContext(), confirmAndCheckOut});
+    FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(accnt, {sessionContext(), confirmCurrentBill});
 }
 
 ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog::Kind kind)
@@ -269,7 +295,7 @@ ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog
                                   kind == FolioOperationDialog::Transfer;
         const auto lines = changesLines ? view.selectedLines : QList<AccountTransRmDto>();
         const auto handleDone = [done](const QList<Num> &changedLines) {
-            refreshFolioLines(changedLines);
+            refreshOpenFolio(changedLines);
             done();
         };
         auto *dialog = new FolioOperationDialog(kind, view.stay, lines, {sessionContext(), handleDone});
@@ -282,9 +308,11 @@ QString checkOutWithoutSettlementErrorKey(const ShownFolio &view)
     if (view.stay.masterBase.isPermanent == u"T")
         return "suspend_permanent";
     const bool mustPayFirst = optionValue("account", "account_losses_f") == u"F" && !view.isPaidByMarketplace();
-    return mustPayFirst && view.roomBalance() > Money(0) ? "account_losses_info" : "";
+    const bool owesMoney = view.roomBalance() > Money(0);
+    return mustPayFirst && owesMoney ? "account_losses_info" : "";
 }
 
+// Checks the guests out and leaves their bill open, so that it can be paid later.
 void checkOutWithoutSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
     const QList<Num> rooms{view.stay.masterBase.id};
@@ -296,13 +324,17 @@ void checkOutWithoutSettlement(const ShownFolio &view, const CompletionHandler &
                                                      done.withReplyHandler(handleCheckOut));
 }
 
+// Returns how many guests have checked out with the settlement. Its reversal checks them in again.
+int checkedOutGuestCount(const QVariant &settlement) { return value(settlement, "guests").toInt(); }
+
 // Whether reversing the settlement also checks in guests of other rooms, who left with it.
 bool doesReversalAffectOtherRooms(const ShownFolio &view, const QVariant &settlement)
 {
-    const auto guestCount = value(settlement, "guests");
-    if (!guestCount.isValid()) // some servers don't return it, so any linked room counts as affected
+    const bool isGuestCountKnown = value(settlement, "guests").isValid(); // some servers don't return it
+    if (!isGuestCountKnown)
         return !view.stay.masterLinkList.isEmpty();
-    return guestCount.toInt() > view.accountsInRooms({view.stay.masterBase.id}).size();
+    const auto guestsOfThisRoom = view.accountsInRooms({view.stay.masterBase.id});
+    return checkedOutGuestCount(settlement) > guestsOfThisRoom.size();
 }
 
 // Returns the question with the settlement's number, time and amount, and with the consequences of its reversal.
@@ -310,7 +342,7 @@ QString reversalQuestion(const ShownFolio &view, const QVariant &settlement)
 {
     const auto &stay = view.stay.masterBase;
     const Num number = value(settlement, "closeId").toDouble();
-    const int guestCount = value(settlement, "guests").toInt();
+    const int guestCount = checkedOutGuestCount(settlement);
     const auto settledAt = value(settlement, "genDate").toDateTime(); // invalid if the bill was empty
     QStringList lines{Language::text("settle_back_sure", number, settlementTimeAndAmount(settlement))};
     if (guestCount > 0)
@@ -322,37 +354,45 @@ QString reversalQuestion(const ShownFolio &view, const QVariant &settlement)
     return lines.join(u'\n');
 }
 
+void confirmAndReverseSettlement(const ShownFolio &view, Num account, const QVariant &settlement,
+                                 const CompletionHandler &done)
+{
+    const Num number = value(settlement, "closeId").toDouble();
+    const bool checksInGuests = checkedOutGuestCount(settlement) > 0;
+    const auto refreshAfterReversal = [=] {
+        refreshStayScreens();
+        if (checksInGuests)
+            CardHolds::dismissNotices(view.stay);
+    };
+    const auto reverse = [=] {
+        FolioChanges::reverseSettlement(account, number, createUniqueTimestamp(),
+                                        done.withReplyHandler(refreshAfterReversal), done.failureCallback());
+    };
+    const auto question = reversalQuestion(view, settlement);
+    if (doesReversalAffectOtherRooms(view, settlement))
+        TheAlert::confirmDefaultNo(question, {sessionContext(), reverse});
+    else
+        TheAlert::confirm(question, {sessionContext(), reverse});
+}
+
 // Reverses the settlement of the selected lines, after a confirmation by the user. If no settled lines are selected,
 // reverses the latest settlement.
 void reverseSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
-    const auto confirmReversal = [=](const QVariantList &settlements) {
+    const auto findAndReverse = [=](const QVariantList &settlements) { // the latest one comes first
         const auto isChosen = [&](const QVariant &settlement) {
-            return lines.isEmpty() || Num(value(settlement, "closeId").toDouble()) == lines[0].closeId;
+            const Num number = value(settlement, "closeId").toDouble();
+            return lines.isEmpty() || number == lines[0].closeId;
         };
         const auto settlement = std::ranges::find_if(settlements, isChosen);
         if (settlement == settlements.end())
-            return refreshStayScreens(); // a colleague has already reversed it
-        const Num number = value(*settlement, "closeId").toDouble();
-        const bool checksInGuests = value(*settlement, "guests").toInt() > 0;
-        const auto refreshAfterReversal = [=] {
-            refreshStayScreens();
-            if (checksInGuests)
-                CardHolds::dismissNotices(view.stay);
-        };
-        const auto reverse = [=] {
-            FolioChanges::reverseSettlement(account, number, createUniqueTimestamp(),
-                                            done.withReplyHandler(refreshAfterReversal), done);
-        };
-        const auto question = reversalQuestion(view, *settlement);
-        if (doesReversalAffectOtherRooms(view, *settlement))
-            TheAlert::confirmDefaultNo(question, {sessionContext(), reverse});
+            refreshStayScreens(); // a colleague has already reversed it
         else
-            TheAlert::confirm(question, {sessionContext(), reverse});
+            confirmAndReverseSettlement(view, account, *settlement, done);
     };
-    FolioChanges::fetchSettlements(account, {sessionContext(), confirmReversal});
+    FolioChanges::fetchSettlements(account, {sessionContext(), findAndReverse});
 }
 
 // AccountFacadeService::listGroupAccnts() returns two lists of linked accounts, such as "10001,10002|10001,10002".
@@ -362,13 +402,13 @@ QString linkedAccountsForRoomCharges(const QString &listsOfAccounts) { return li
 
 void postRoomCharge(const ShownFolio &view, const AccountDto &request, const CompletionHandler &done)
 {
-    const auto days = request.fixedCharge->amount;
+    const auto days = request.fixedCharge->amount; // one of PreviewRoomCharge::Days, not money
     if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay)) {
         TheAlert::show(Language::text("room_charge_wrong"));
         return;
     }
     FolioChanges::addRoomCharge(request, view.stay.masterBase.rmno, createUniqueTimestamp(),
-                                done.withReplyHandler([] { refreshFolioLines({}); }), done);
+                                done.withReplyHandler([] { refreshOpenFolio(); }), done.failureCallback());
 }
 
 // Charges this room, or all rooms of the list `linkedAccounts`.
@@ -390,23 +430,27 @@ void previewOrPostRoomCharge(const ShownFolio &view, const QString &linkedAccoun
         postRoomCharge(view, request, done);
 }
 
+void chargeShownRooms(const ShownFolio &view, PreviewRoomCharge::Days days, const CompletionHandler &done)
+{
+    const QString noLinkedAccounts;
+    if (view.onlyThisRoom)
+        return previewOrPostRoomCharge(view, noLinkedAccounts, days, done);
+    const auto chargeLinkedRooms = [=](const QString &listsOfAccounts) {
+        previewOrPostRoomCharge(view, linkedAccountsForRoomCharges(listsOfAccounts), days, done);
+    };
+    AccountFacadeService::listGroupAccnts(view.stay.masterBase.id, {sessionContext(), chargeLinkedRooms});
+}
+
 // Charges a whole or half a day for the room or for all linked rooms.
 void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::CANCEL)
-            return;
-        auto days = PreviewRoomCharge::SelectedInPreview;
         if (pressed == TheAlert::YES)
-            days = PreviewRoomCharge::WholeDay;
+            chargeShownRooms(view, PreviewRoomCharge::WholeDay, done);
         else if (pressed == TheAlert::NO)
-            days = PreviewRoomCharge::HalfDay;
-        if (view.onlyThisRoom)
-            return previewOrPostRoomCharge(view, {}, days, done);
-        const auto chargeLinkedRooms = [=](const QString &listsOfAccounts) {
-            previewOrPostRoomCharge(view, linkedAccountsForRoomCharges(listsOfAccounts), days, done);
-        };
-        AccountFacadeService::listGroupAccnts(view.stay.masterBase.id, {sessionContext(), chargeLinkedRooms});
+            chargeShownRooms(view, PreviewRoomCharge::HalfDay, done);
+        else if (pressed == TheAlert::OK)
+            chargeShownRooms(view, PreviewRoomCharge::SelectedInPreview, done);
     };
     TheAlert::ask(Language::text("choise_add_way"), TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL,
                   {sessionContext(), handleAnswer},
@@ -442,10 +486,9 @@ void promptAndPrintStayBill(const ShownFolio &view)
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    // A reservation doesn't get the status CHECKED_OUT while other guests are still expected. So its guests also count
-    // as checked out if nothing is left to settle.
-    const bool hasLeft =
-        view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.needsSettlementOrCheckOut(withoutLinkedRooms);
+    // A reservation that still expects other guests isn't CHECKED_OUT, even if nothing is left to settle.
+    const bool isSettled = !view.needsSettlementOrCheckOut(withoutLinkedRooms);
+    const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || isSettled;
     const bool isAlone = !hasLinkedStays(view) && sharers.isEmpty();
     auto checkOutStatus = CheckOutStatus::InHouse;
     if (hasLeft)
@@ -503,7 +546,7 @@ QString linkedRoomsNotShownErrorKey(const ShownFolio &view)
     return view.onlyThisRoom && !view.stay.isWholeReservation() ? "settle_all_linked" : "";
 }
 
-// Lines can be changed only if the folio shows nothing but open lines.
+// If the folio also shows settled lines, some of the selected ones may be settled.
 bool hasSelectedOpenLines(const ShownFolio &view)
 {
     return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
@@ -512,6 +555,7 @@ bool canPostCharges(const ShownFolio &view) { return view.isOpen() && view.onlyT
 bool isSavedStay(const ShownFolio &view) { return !view.stay.isNew(); }
 bool belongsToSingleStay(const ShownFolio &view) { return !view.stay.isWholeReservation(); }
 bool isStayPaidByMarketplace(const ShownFolio &view) { return view.isPaidByMarketplace(); }
+bool areLinkedRoomsShown(const ShownFolio &view) { return !view.onlyThisRoom; }
 
 } // namespace
 
@@ -598,9 +642,9 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'Q',
          .isEnabled =
              [](const ShownFolio &view) {
-                 const bool maySettledLinesBeSelected = !view.onlyOpenLines && !view.selectedLines.isEmpty();
-                 return view.isOpen() && !maySettledLinesBeSelected &&
-                        view.needsSettlementOrCheckOut(!view.onlyThisRoom);
+                 const bool maySelectionBeSettled = !view.onlyOpenLines && !view.selectedLines.isEmpty();
+                 return view.isOpen() && !maySelectionBeSettled &&
+                        view.needsSettlementOrCheckOut(areLinkedRoomsShown(view));
              },
          .permission =
              [](const ShownFolio &view) {
@@ -611,7 +655,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
                  if (hasManuallySelectedLines(view))
                      ensureNoPendingLineChanges(view, proceed);
                  else
-                     askQuestionsBeforeSettlement(view, !view.onlyThisRoom, proceed);
+                     askQuestionsBeforeSettlement(view, areLinkedRoomsShown(view), proceed);
              },
          .execute = openSettlementByPhonePayment,
          .isInMoreMenu = true},
@@ -712,10 +756,8 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = "act!accredit",
          .execute =
              [](const ShownFolio &view, const CompletionHandler &done) {
-                 QList<Num> accounts;
-                 for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
-                     accounts.append(room.accnt);
-                 CardHolds::confirmAndReleaseHolds(view, view.accountsInRooms(accounts),
+                 const auto rooms = accountsOfRoomsToSettle(view, areLinkedRoomsShown(view));
+                 CardHolds::confirmAndReleaseHolds(view, view.accountsInRooms(rooms),
                                                    done.withReplyHandler(refreshStayScreens));
              },
          .isInMoreMenu = true},
@@ -735,7 +777,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .isEnabled = isSavedStay,
          .execute = showMarketplaceGuaranteeOfStay,
          .isInMoreMenu = true},
-        // The folio step handles this action.
+        // Returns to the previous step: the folio's screen does this after the action.
         {.caption = "folio_back",
          .shortcut = 'Z',
          .isEnabledInHistory = true,

@@ -89,14 +89,15 @@ void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOp
         const auto remark = articleName + " × " + entry.quantity.toString() + ' ' + entry.remark;
         line.taRemark = remark.trimmed();
     }
-    Deposits::postPaymentOrCharge(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
+    const auto reportPostedLine = [done](Num lineId) { done({lineId}); };
+    Deposits::postPaymentOrCharge(line, {UserManager::sessionContext(), reportPostedLine}, failed);
 }
 
 struct FolioLineChange
 {
     FolioChanges::SendRequest send;
-    // Makes the same change in a copy of a line. After a failure, the copy is compared with the server's line, so that
-    // the change isn't made twice.
+    // Makes the same change in a copy of a line. If the reply gets lost and the server's line equals the copy, the
+    // change has arrived.
     std::function<void(Account &line)> applyToCopy;
     QList<Num> resultLines{}; // passed to the callback of the dialog
 };
@@ -183,7 +184,8 @@ constexpr FolioOperationFormDefinition formDefinitions[] = {
     {"folio_split", Amount, splitFolioLine},
     {"folio_transfer", TargetAccount | Reason | Remark, transferLines}};
 
-// Returns the SQL condition for guests with this room or name. Nobody matches an empty text.
+// Returns the SQL condition for guests with this room or name. Spaces in Latin names are ignored. Nobody matches an
+// empty text.
 QString guestSearchCondition(const QString &typed)
 {
     const auto pattern = '%' + typed + '%';
@@ -243,7 +245,7 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
     , errorLabel(new QLabel)
 {
     for (auto *field : {code, article})
-        field->holdsFocusUntilLoaded = true; // otherwise, the previous code would be charged
+        field->holdsFocusUntilLoaded = true; // until then, the field still has the previous code
     if (kind == PostAdjustment)
         setPlaceholder(amount, "adjust_example");
     createFields();
@@ -335,30 +337,42 @@ void FolioOperationDialog::handleFault(const Fault &fault)
 {
     defaultButton()->setEnabled(true);
     const bool canUserRetry = bool(fault.retry);
-    const bool hasOwnMessage = canUserRetry || PendingRequest::isAlreadyProcessedFault(fault); // in a message box
-    const bool hasButtonLostFocus = window()->focusWidget() == this; // because it was disabled
-    if (hasButtonLostFocus && hasOwnMessage)
-        defaultButton()->setFocus(Qt::PopupFocusReason);
-    else if (hasButtonLostFocus)
-        setInitialFocus();
-    else if (auto *focusedAmount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
-        focusedAmount->selectAll(); // so that the next key press replaces the amount
-    // Reloads the lines, because the server may have processed the request, or a colleague may have changed them.
-    if (fault.kind != Fault::NoSession) {
-        QList<Num> lineIds;
-        for (const auto &line : lines)
-            lineIds.append(line.id);
-        EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lineIds);
-    }
+    const bool opensMessageBox = canUserRetry || PendingRequest::isAlreadyProcessedFault(fault);
+    restoreFocusAfterFault(opensMessageBox);
+    const bool isSessionLost = fault.kind == Fault::NoSession; // the lock window already tells the user
+    if (!isSessionLost)
+        refreshLinesOnScreen();
     if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
         dismiss();
-        onDone({});
+        const QList<Num> unknownLines;
+        onDone(unknownLines);
     }
-    if (hasOwnMessage) {
+    if (opensMessageBox) {
         MivoUtil::showFaultMessage(fault);
         return;
     }
     errorLabel->setText(faultText(fault));
-    // If the session was lost, the lock window already tells the user.
-    errorLabel->setHidden(fault.kind == Fault::NoSession);
+    errorLabel->setHidden(isSessionLost);
+}
+
+// The default button was disabled during the request. If it had the focus, the dialog itself has it now.
+void FolioOperationDialog::restoreFocusAfterFault(bool opensMessageBox)
+{
+    auto *focused = window()->focusWidget();
+    const bool hasButtonLostFocus = focused == this;
+    if (hasButtonLostFocus && opensMessageBox)
+        defaultButton()->setFocus(Qt::PopupFocusReason);
+    else if (hasButtonLostFocus)
+        setInitialFocus();
+    else if (auto *focusedAmount = qobject_cast<SelectAllInput *>(focused))
+        focusedAmount->selectAll(); // so that the next key press replaces the amount
+}
+
+// The server may have processed the request although it has failed, or a colleague may have changed the lines.
+void FolioOperationDialog::refreshLinesOnScreen()
+{
+    QList<Num> lineIds;
+    for (const auto &line : lines)
+        lineIds.append(line.id);
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lineIds);
 }

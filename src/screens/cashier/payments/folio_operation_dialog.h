@@ -29,6 +29,8 @@ private:
     QString selectedTargetAccount() const;
     void send();
     void handleFault(const Fault &fault);
+    void restoreFocusAfterFault(bool opensMessageBox);
+    void refreshLinesOnScreen();
 
     const Kind kind;
     const FMasterDto stay;

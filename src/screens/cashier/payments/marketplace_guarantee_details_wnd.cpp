@@ -23,7 +23,7 @@ void openCreditGuaranteeChangeForm(const char *title, const Request &request, co
             done();
             TheAlert::show(Language::text("credit_done"));
         };
-        Request::send(entered, {UserManager::sessionContext(), closeAndConfirm}, done);
+        Request::send(entered, {UserManager::sessionContext(), closeAndConfirm}, done.failureCallback());
     };
     auto *form = new FormDialog(title, request, fields, send);
     form->open();
