@@ -57,6 +57,27 @@ bool hasAutoVoucherNumber(const CodeTransaction &way)
     return isAllowedBeforeCheckOut && doesHotelNumberVouchers() && isCash;
 }
 
+bool needsAutoVoucherNumber(const CardPayment &payment)
+{
+    const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
+    return way && hasAutoVoucherNumber(*way);
+}
+
+// Returns how many receipts the hotel's options ask for, or nothing if they don't contain a number.
+std::optional<int> receiptCountFromOptions()
+{
+    const auto option = saleSetting("payclient_print_num");
+    const bool isMissing = option.isNull();
+    if (option.isEmpty() && !isMissing)
+        return 0;
+    bool isNumber = false;
+    const int count = option.toInt(&isNumber);
+    return isNumber ? std::optional(count) : std::nullopt;
+}
+
+// Reasons for which fields are locked.
+constexpr auto noSaleBeingEnteredLock = "idle", generatedVoucherNumberLock = "numbered";
+
 // Returns "77" for the settlement "B77". The list of sales contains the "B", requests to the server don't.
 QString settlementNumber(const QString &closeId) { return closeId.mid(1); }
 
@@ -134,16 +155,26 @@ void ensureNoSalePaymentPending(const Callback<> &proceed)
     CardEntry::ensureNoCardPaymentPending({ArticleSale::salesAccount()}, proceed);
 }
 
+// Deletes the request for posting a sale that the user has cancelled, so that it isn't sent later.
+void deletePostingRequestOfCancelledSale(const Fault &fault)
+{
+    const bool isRequestOfOtherSale = PendingRequest::isFaultAboutEarlierRequest(fault);
+    if (isRequestOfOtherSale)
+        return;
+    for (const auto &request : PendingRequest::find(fault))
+        request.deleteFromStore();
+}
+
 } // namespace
 
 PayClient::PayClient()
-    : businessPro(new SuggestDataInput(SuggestCodeDescript, createServerListSource("business_f")))
+    : businessPro(new SuggestDataInput(SuggestCodeDescript, createServerListSource("business_f"))) // the outlet
     , article(new SuggestDataInput(articleListDefinition,
                                    [this] { return LocalDBUtil::getCodeArticleFuzzyQuery(businessPro->text()); }))
     , quantity(new NumericTextinput(wholeNumberFormat))
-    , dg(new Grid)
+    , dg(new Grid) // the articles of the sale
     , payment(new PaymentForm(saleFormMeasures))
-    , sumEditDg(new QLabel)
+    , sumEditDg(new QLabel) // the total
     , paidLabel(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
@@ -183,7 +214,8 @@ void PayClient::createActions()
     const auto reversalError = [](const SaleActionContext &state) {
         if (state.selectedSale.closeId.isEmpty())
             return "select_one_record";
-        return doesHotelNumberVouchers() ? "now_pay_acc_pro_bill_no" : ""; // has to be reversed in the folio instead
+        const bool mustReverseInFolio = doesHotelNumberVouchers();
+        return mustReverseInFolio ? "now_pay_acc_pro_bill_no" : "";
     };
     const auto reversalQuestion = [](const SaleActionContext &state) {
         const auto &sale = state.selectedSale;
@@ -235,9 +267,10 @@ QWidget *PayClient::createSaleForm()
     connect(dg, &Grid::edited, this, &PayClient::applyArticleGridEdit);
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
-    fields = new FieldTable(this, {{"taNo", noCaption, taNo, {.possibleLockReasons = {"numbered", "idle"}}},
-                                   {"copies", noCaption, copies},
-                                   {"remark", noCaption, remark, {.possibleLockReasons = {"idle"}}}});
+    fields = new FieldTable(
+        this, {{"taNo", noCaption, taNo, {.possibleLockReasons = {generatedVoucherNumberLock, noSaleBeingEnteredLock}}},
+               {"copies", noCaption, copies},
+               {"remark", noCaption, remark, {.possibleLockReasons = {noSaleBeingEnteredLock}}}});
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
     setStyleClass(sumEditDg, "title");
@@ -250,7 +283,7 @@ QWidget *PayClient::createSaleForm()
         FieldTable::finishEdits(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
-    // During a sale, the action with this shortcut is hidden. The shortcut then discards the input and starts again.
+    // During a sale, Alt+N discards the input and starts again. The button with this shortcut is hidden then.
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); });
     connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateVoucherNumberForPayWay);
     // The article field is below the lines and their total, so that its drop-down list doesn't cover them.
@@ -277,15 +310,14 @@ void PayClient::createOutletInputRow()
             showEnteredOrSelectedSale();
         }
     });
-    // The focus skips the grid between outlet and article. An outlet is required.
-    connect(businessPro, &DropField::editingFinished, this, [this] {
-        moveFocusAfterFocusChange(article, [this] {
-            if (businessPro->text().isEmpty() && article->textInput->hasFocus())
-                rejectField(businessPro, "select_operating_item");
-            else if (dg->hasFocus())
-                article->setFocus(Qt::TabFocusReason);
-        });
-    });
+    const auto requireOutletAndSkipGrid = [this] {
+        if (businessPro->text().isEmpty() && article->textInput->hasFocus())
+            rejectField(businessPro, "select_operating_item");
+        else if (dg->hasFocus())
+            article->setFocus(Qt::TabFocusReason);
+    };
+    connect(businessPro, &DropField::editingFinished, this,
+            [=, this] { moveFocusAfterFocusChange(article, requireOutletAndSkipGrid); });
     outletInputRow = new QWidget;
     createAlignedForm({"sale_project", businessPro}).attachTo(outletInputRow);
     auto policy = outletInputRow->sizePolicy();
@@ -298,8 +330,9 @@ void PayClient::createArticleInputRow()
 {
     auto *row = new OCContainer;
     articleInputRow = row;
-    auto *addButton = new QPushButton(icon("add"), {});
-    auto *removeButton = new QPushButton(icon("delete"), {});
+    const QString noText;
+    auto *addButton = new QPushButton(icon("add"), noText);
+    auto *removeButton = new QPushButton(icon("delete"), noText);
     setTip(addButton, "sale_add_line");
     setTip(removeButton, "delete_label");
     removeButton->setFocusPolicy(Qt::ClickFocus);
@@ -326,12 +359,8 @@ void PayClient::createArticleInputRow()
 void PayClient::opened()
 {
     dg->setColumns(articleColumns());
-    const auto copiesOption = saleSetting("payclient_print_num"); // null if there is no such option
-    const bool isOptionEmpty = copiesOption.isEmpty() && !copiesOption.isNull();
-    bool isNumber = false;
-    const int copies = copiesOption.toInt(&isNumber); // 0 for an empty option
-    if (isNumber || isOptionEmpty)
-        fields->set("copies", copies);
+    if (const auto copies = receiptCountFromOptions())
+        fields->set("copies", *copies);
     if (ArticleSale::salesAccount().hasValue())
         closedSaleList->search();
     else
@@ -384,7 +413,7 @@ void PayClient::setEnteringSale(bool on)
     isEnteringSale = on;
     for (auto *widget : std::initializer_list<QWidget *>{outletInputRow, articleInputRow, payment, okBtn, cancelBtn})
         widget->setVisible(on);
-    fields->lock("idle", !on);
+    fields->lock(noSaleBeingEnteredLock, !on);
     actions->refresh();
     if (on)
         return;
@@ -397,13 +426,11 @@ void PayClient::tryStartNewSale()
 {
     const Callback<> startNextSale{this, [this] { startNewSale(); }};
     const bool isCharged = !enteredOrSelectedSale.chargedPayments().isEmpty();
-    // If the sale was posted but its reply was lost, the outcome is unknown. If a card was charged for the sale, it is
-    // posted again. Otherwise, the user can start the next sale, and the outcome is resolved in the background.
-    const bool isOutcomeUnknown = postingStartedAt.isValid() && !isAwaitingReply;
-    if (isOutcomeUnknown && isCharged)
-        return postSale();
-    if (isOutcomeUnknown)
-        return confirmLeave(startNextSale);
+    const bool isPostingReplyLost = postingStartedAt.isValid() && !isAwaitingReply;
+    if (isPostingReplyLost && isCharged)
+        return postSale(); // posts it again, because a card was charged for it
+    if (isPostingReplyLost)
+        return confirmLeave(startNextSale); // the outcome is resolved in the background
     if (isAwaitingReply || isCharged) {
         TheAlert::show(Language::text("sale_card_charged"));
         return;
@@ -440,10 +467,12 @@ void PayClient::handleLatePayment(const CardPayment &latePayment)
     const auto lateAmount = latePayment.line->pay;
     const bool isRefund = lateAmount < Money(0);
     auto &payments = enteredOrSelectedSale.payments;
-    const auto refunded = std::ranges::find_if(
-        payments, [&](const CardPayment &payment) { return payment.charged && payment.line->pay == -lateAmount; });
+    const auto hasOppositeAmount = [&](const CardPayment &payment) {
+        return payment.charged && payment.line->pay == -lateAmount;
+    };
+    const auto refunded = std::ranges::find_if(payments, hasOppositeAmount);
     if (isRefund && refunded != payments.end()) {
-        CardPayments::instance()->deleteStoredPayments({*refunded, latePayment});
+        CardPayments::instance()->deleteStoredPayments({*refunded, latePayment}); // neither is posted with the sale
         payments.erase(refunded);
         return showEnteredOrSelectedSale();
     }
@@ -473,22 +502,27 @@ void PayClient::refundAndDiscardEnteredSale()
     // If the sale was posted but its reply was lost, its outcome has to be known first.
     if (postingStartedAt.isValid())
         return postSale(CancelSale);
-    const auto endSale = [this] {
-        setEnteringSale(false);
-        showSelectedSale();
-    };
     if (enteredOrSelectedSale.chargedPayments().isEmpty())
-        return ensureNoSalePaymentPending({this, endSale});
+        ensureNoSalePaymentPending({this, &PayClient::discardEnteredSale});
+    else
+        TheAlert::confirm(Language::text("sale_return_card"), {this, &PayClient::refundCardsAndDiscardSale});
+}
+
+void PayClient::refundCardsAndDiscardSale()
+{
     const auto removeRefundedPayment = [this](const CardPayment &refunded) {
         enteredOrSelectedSale.payments.removeIf(
             [&](const CardPayment &payment) { return payment.charged && payment.number() == refunded.number(); });
         showEnteredOrSelectedSale();
     };
-    const auto refundCards = [=, this] {
-        const auto charged = enteredOrSelectedSale.chargedPayments(); // without those that were refunded meanwhile
-        refundUnpostedPayments(charged, {this, removeRefundedPayment}, {this, endSale});
-    };
-    TheAlert::confirm(Language::text("sale_return_card"), {this, refundCards});
+    refundUnpostedPayments(enteredOrSelectedSale.chargedPayments(), {this, removeRefundedPayment},
+                           {this, &PayClient::discardEnteredSale});
+}
+
+void PayClient::discardEnteredSale()
+{
+    setEnteringSale(false);
+    showSelectedSale();
 }
 
 void PayClient::addArticle()
@@ -605,7 +639,7 @@ void PayClient::updateVoucherNumberForPayWay()
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     enteredOrSelectedSale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(way);
     latestVoucherNumberRequest.discardPending();
-    fields->lock("numbered", enteredOrSelectedSale.hasGeneratedVoucherNumber);
+    fields->lock(generatedVoucherNumberLock, enteredOrSelectedSale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
     if (!enteredOrSelectedSale.hasGeneratedVoucherNumber)
         return;
@@ -625,7 +659,7 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
     const bool hasPayments = !enteredOrSelectedSale.payments.isEmpty();
     enteredOrSelectedSale.taNo = fields->text("taNo");
     enteredOrSelectedSale.remark = fields->text("remark");
-    // First shows the error if the payment method is missing. The other payment fields are checked after the articles.
+    // Only a missing payment method is shown before the errors of the articles.
     const bool hasPaymentMethod = !payment->paymentCode().code.isEmpty();
     if (!hasPaymentMethod && !payment->validate())
         return;
@@ -646,16 +680,16 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
         return postSale();
     const bool isRefund = due < Money(0);
     if (isRefund && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
+        QWidget *const noParent = nullptr;
         TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr,
+                       TheAlert::OK | TheAlert::CANCEL, noParent,
                        {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});
         return;
     }
     const auto maxAmount = Money::ofCents(std::abs(due.cents()));
     if (payment->amount() > maxAmount)
         return payment->rejectAmount(Language::text("sale_too_much", due));
-    // If a card was already charged with this amount, for example before the program was interrupted, asks the user
-    // first.
+    // Asks first if a card was already charged with this amount, for example before the program was interrupted.
     const auto signedAmount = isRefund ? -payment->amount() : payment->amount();
     const auto duplicateQuestion =
         CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), signedAmount);
@@ -669,10 +703,9 @@ void PayClient::startPayment()
 {
     if (paymentKindOf(payment->paymentCode()) != PaymentKind::CardTerminal)
         return collectPayment();
-    // Called if it is unknown whether an earlier sale of the same amount was posted. Reloads the list, because it may
-    // contain that sale now. The current sale isn't paid yet.
+    // An earlier sale of the same amount got no reply, so this may be the same sale.
     const auto showPendingSaleError = [this](const Fault &fault) {
-        closedSaleList->reload();
+        closedSaleList->reload(); // the earlier sale may be in the list now
         if (fault.isUserInformed)
             TheAlert::show(fault.faultString);
         else
@@ -702,19 +735,22 @@ void PayClient::collectPayment()
 void PayClient::postSale(PostingPurpose purpose)
 {
     isAwaitingReply = true;
-    const auto needsVoucherNumber = [](const CardPayment &payment) {
-        const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
-        return way && hasAutoVoucherNumber(*way);
-    };
     const bool isFirstAttempt = !postingStartedAt.isValid();
     if (isFirstAttempt)
         postingStartedAt = createUniqueTimestamp();
-    if (!isFirstAttempt || std::ranges::none_of(enteredOrSelectedSale.payments, needsVoucherNumber))
-        return sendSalePostingRequest(purpose);
-    // A colleague may have used the displayed number meanwhile.
+    const bool needsVoucherNumber = std::ranges::any_of(enteredOrSelectedSale.payments, needsAutoVoucherNumber);
+    if (isFirstAttempt && needsVoucherNumber)
+        assignVoucherNumbersAndPost(purpose);
+    else
+        sendSalePostingRequest(purpose);
+}
+
+// Fetches the number again, because a colleague may have used the displayed one meanwhile.
+void PayClient::assignVoucherNumbersAndPost(PostingPurpose purpose)
+{
     const auto assignNumbersAndPost = [=, this](const std::optional<SysExtraId> &sequence) {
         for (auto &payment : enteredOrSelectedSale.payments)
-            if (sequence && needsVoucherNumber(payment))
+            if (sequence && needsAutoVoucherNumber(payment))
                 payment.line->taNo = SystemFacadeService::formatNextNumber(*sequence);
         sendSalePostingRequest(purpose);
     };
@@ -748,12 +784,10 @@ void PayClient::handleSalePosted(const QString &settlement)
 void PayClient::handlePostingFault(Fault fault, PostingPurpose purpose)
 {
     isAwaitingReply = false;
-    // The user cancels the sale, and its request hasn't reached the server. So the request is deleted, unless the fault
-    // is about an earlier sale.
-    const bool isCancelledBeforePosting = purpose == CancelSale && PendingRequest::isSafeToResend(fault);
-    if (isCancelledBeforePosting && !PendingRequest::isFaultAboutEarlierRequest(fault))
-        for (const auto &request : PendingRequest::find(fault))
-            request.deleteFromStore();
+    const bool hasReachedServer = !PendingRequest::isSafeToResend(fault);
+    const bool isCancelledBeforePosting = purpose == CancelSale && !hasReachedServer;
+    if (isCancelledBeforePosting)
+        deletePostingRequestOfCancelledSale(fault);
     const bool isOutcomeUnknown = !isCancelledBeforePosting && PendingRequest::isPendingFault(fault);
     if (isOutcomeUnknown) {
         MivoUtil::showFaultMessage(fault);
@@ -797,6 +831,12 @@ void PayClient::printSaleReceipt(const QString &settlement)
 void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &done)
 {
     const auto number = settlementNumber(closedSale.closeId);
+    const auto reverse = [=, this] { sendSaleReversal(number, done); };
+    refundCardPaymentsOfSettlement(number, {this, reverse});
+}
+
+void PayClient::sendSaleReversal(const QString &settlement, const Callback<> &done)
+{
     const auto finish = [=, this] {
         enteredOrSelectedSale = {};
         showEnteredOrSelectedSale();
@@ -807,10 +847,7 @@ void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &don
     const auto handleFault = [this](const Fault &fault) {
         showFault(fault, {closedSaleList, [this] { closedSaleList->reload(); }});
     };
-    const auto reverse = [=, this] {
-        AccountDto request;
-        request.accnt = number; // the server expects the settlement's number here
-        AccountSubFacadeService::revocationCheckOutPayClient(request, {this, finish}, {this, handleFault});
-    };
-    refundCardPaymentsOfSettlement(number, {this, reverse});
+    AccountDto request;
+    request.accnt = settlement; // the server expects the settlement's number here
+    AccountSubFacadeService::revocationCheckOutPayClient(request, {this, finish}, {this, handleFault});
 }

@@ -36,6 +36,8 @@ private:
     void tryStartNewSale();
     void startNewSale();
     void refundAndDiscardEnteredSale();
+    void refundCardsAndDiscardSale();
+    void discardEnteredSale();
     void addPaymentsAndPostIfPaid(const QList<CardPayment> &payments);
     void handleLatePayment(const CardPayment &latePayment);
     void addArticle();
@@ -48,15 +50,18 @@ private:
     void collectPaymentOrPostFullyPaidSale();
     void startPayment();
     void collectPayment();
-    // CancelSale: the user cancels a sale whose posting request got no reply. The request is repeated to find out its
-    // outcome. If the sale wasn't posted, its payments are refunded.
-    enum PostingPurpose { CompleteSale, CancelSale };
+    enum PostingPurpose {
+        CompleteSale,
+        CancelSale // repeats a request that got no reply. If the sale wasn't posted, its payments are then refunded.
+    };
     void postSale(PostingPurpose purpose = CompleteSale);
+    void assignVoucherNumbersAndPost(PostingPurpose purpose);
     void sendSalePostingRequest(PostingPurpose purpose);
     void handleSalePosted(const QString &settlement);
     void handlePostingFault(Fault fault, PostingPurpose purpose);
     void printSaleReceipt(const QString &settlement);
     void reverseSale(const ArticleSale &closedSale, const Callback<> &done);
+    void sendSaleReversal(const QString &settlement, const Callback<> &done);
 
     bool isEnteringSale = false;
     bool isAwaitingReply = false;      // from the card terminal, or from the server that posts the sale
