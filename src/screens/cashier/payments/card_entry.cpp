@@ -15,6 +15,7 @@
 
 using EntryMode = CardPaymentEntryMethod::Mode;
 
+// Asks the user for the data of a payment that was already made at the terminal.
 static void openCardPaymentDataEntryForm(EntryMode mode, const Callback<CardPaymentEntryMethod> &proceed,
                                          const Callback<> &cancelled)
 {
@@ -26,7 +27,7 @@ static void openCardPaymentDataEntryForm(EntryMode mode, const Callback<CardPaym
     const FieldRules requiredRule{.check = required("card_number_missing")};
     const auto *title = "card_by_hand";
     QList<FormField> fields;
-    if (mode == EntryMode::QueryStatus) {
+    if (mode == EntryMode::QueryStatus) { // the terminal finds the other data by this number
         title = "card_find";
         fields << numberField("creditNo", "card_trace", requiredRule);
     } else
@@ -50,9 +51,10 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskCardAndIdNumbers(payment.st->cardNo);
+    const CardPaymentEntryMethod chargeAtTerminal;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::OK)
-            proceed({}); // charges the card at the terminal
+            proceed(chargeAtTerminal);
         else if (pressed == TheAlert::YES)
             openCardPaymentDataEntryForm(EntryMode::QueryStatus, proceed, cancelled);
         else if (pressed == TheAlert::NO)
@@ -60,8 +62,9 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
         else
             cancelled();
     };
+    QWidget *const noParent = nullptr;
     TheAlert::show(text, Language::text("card_how_title"),
-                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, noParent,
                    {CardPayments::instance(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::OK,
                     .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
@@ -70,16 +73,18 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
                     .noLabel = Language::text("card_by_hand")});
 }
 
-// Starts the payment at the terminal. If an earlier payment of another kind is still pending, shows this to the user
-// instead.
+// Starts the payment at the terminal. If an earlier payment without a card is still pending, tells the user instead.
 static void startTerminalPayment(const CardPayment &payment, const CardPaymentEntryMethod &entry,
                                  const Callback<CardPayment> &done, const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
-        if (!PendingRequest::isPendingFault(error.pendingNonCardPaymentFault))
+        const auto &earlierPaymentFault = error.pendingNonCardPaymentFault;
+        const bool isEarlierPaymentPending = PendingRequest::isPendingFault(earlierPaymentFault);
+        if (!isEarlierPaymentPending)
             return failed(error);
-        MivoUtil::showFaultMessage(error.pendingNonCardPaymentFault, nullptr,
+        QWidget *const noParent = nullptr;
+        MivoUtil::showFaultMessage(earlierPaymentFault, noParent,
                                    {cardPayments, [=](TheAlert::Button) { failed(error); }});
     };
     cardPayments->executeAndPostPayment(payment, done, {cardPayments, handleError}, entry);
@@ -93,24 +98,30 @@ Callback<QString> CardEntry::createErrorAlertHandler()
             }};
 }
 
+// Whether the payment takes money from a guest's card, or holds an amount on it, for the guest's folio.
+static bool chargesGuestOfStay(const CardPayment &payment)
+{
+    const bool isForReceivableAccount = payment.line && payment.line->isReceivableLine();
+    if (payment.isSale || isForReceivableAccount)
+        return false;
+    const bool isPayment = payment.line && payment.line->pay > Money(0); // otherwise a refund
+    return isPayment || payment.isNewHold();
+}
+
 // Calls `proceed` only if the guest hasn't checked out. A colleague may have checked the guest out meanwhile, and then
 // the card must not be charged.
 static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &proceed,
                                   const Callback<QString> &failed)
 {
-    const bool isPayment = payment.line && payment.line->pay > Money(0);
-    const bool isNewHold = !payment.line && payment.hold && payment.hold->isNew();
-    const bool isForReceivableAccount = payment.line && payment.line->isReceivableLine();
-    const bool isForGuestFolio = !payment.isSale && !isForReceivableAccount;
-    const bool chargesGuest = isForGuestFolio && (isPayment || isNewHold);
-    if (!chargesGuest)
+    if (!chargesGuestOfStay(payment))
         return proceed();
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
-        if (openLines.isEmpty()) // otherwise, something was charged after the check-out, and has to be paid
-            failed(Language::text("card_guest_left"));
-        else
+        const bool hasChargesAfterCheckOut = !openLines.isEmpty();
+        if (hasChargesAfterCheckOut) // the guest can still pay them
             proceed();
+        else
+            failed(Language::text("card_guest_left"));
     };
     const auto checkStay = [=](const std::optional<FMasterDto> &stay) {
         const QStringList payingStatuses{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::LEFT_ACCOUNT_OPEN};
@@ -123,39 +134,54 @@ static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &
     StayDesk::load(payment.accnt(), {proceed, checkStay}, reportFault);
 }
 
+static CardPaymentError createErrorBeforePayment(const QString &text)
+{
+    return {.text = text, .code = CardPaymentError::ProgramError};
+}
+
+static void payWithEntryMethod(const CardPayment &payment, const CardPaymentEntryMethod &entry,
+                               const Callback<CardPayment> &done, const Callback<CardPaymentError> &failed)
+{
+    const auto pay = [=] { startTerminalPayment(payment, entry, done, failed); };
+    const bool isAlreadyCharged = entry.mode != EntryMode::ChargeAtTerminal;
+    if (isAlreadyCharged)
+        return pay();
+    auto *cardPayments = CardPayments::instance();
+    const auto reportError = [failed](const QString &error) { failed(createErrorBeforePayment(error)); };
+    ensureGuestHasNotLeft(payment, {cardPayments, pay}, {cardPayments, reportError});
+}
+
 static void promptEntryModeAndPay(const CardPayment &payment, const Callback<CardPayment> &done,
                                   const Callback<CardPaymentError> &failed)
 {
     auto *cardPayments = CardPayments::instance();
-    const auto reportError = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
-    const auto start = [=](const CardPaymentEntryMethod &entry) {
-        const auto pay = [=] { startTerminalPayment(payment, entry, done, failed); };
-        if (entry.mode == EntryMode::ChargeAtTerminal)
-            ensureGuestHasNotLeft(payment, {cardPayments, pay}, {cardPayments, reportError});
-        else
-            pay();
+    const auto pay = [=](const CardPaymentEntryMethod &entry) { payWithEntryMethod(payment, entry, done, failed); };
+    const auto handleCancelled = [failed] { failed(createErrorBeforePayment(Language::text("card_given_up"))); };
+    CardEntry::promptEntryMode(payment, {cardPayments, pay}, {cardPayments, handleCancelled});
+}
+
+static void resolvePendingPaymentsAndPay(const CardPayment &payment, const Callback<CardPayment> &done,
+                                         const Callback<CardPaymentError> &failed)
+{
+    auto *cardPayments = CardPayments::instance();
+    const auto pay = [=] { promptEntryModeAndPay(payment, done, failed); };
+    const auto reportPending = [failed](const QString &error) {
+        failed({.text = error, .mayHaveChangedAmountDue = true});
     };
-    const auto handleCancelled = [=] { reportError(Language::text("card_given_up")); };
-    CardEntry::promptEntryMode(payment, {cardPayments, start}, {cardPayments, handleCancelled});
+    CardEntry::ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
 }
 
 void CardEntry::makePayment(const CardPayment &payment, const Callback<CardPayment> &done,
                             const Callback<CardPaymentError> &failed)
 {
-    auto *cardPayments = CardPayments::instance();
-    const auto resolvePendingAndPay = [=] {
-        const auto pay = [=] { promptEntryModeAndPay(payment, done, failed); };
-        const auto reportPending = [=](const QString &error) {
-            failed({.text = error, .mayHaveChangedAmountDue = true});
-        };
-        ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
-    };
+    const auto pay = [=] { resolvePendingPaymentsAndPay(payment, done, failed); };
     // The cashier's books only have to be open if a folio line is posted. Held amounts have no line, and neither have
     // the refunds of a reversed settlement.
     if (!payment.line)
-        return resolvePendingAndPay();
-    const auto reportBooksClosed = [=](const QString &error) { failed({error, CardPaymentError::ProgramError}); };
-    checkCashierBooksAreOpen({cardPayments, resolvePendingAndPay}, {cardPayments, reportBooksClosed});
+        return pay();
+    auto *cardPayments = CardPayments::instance();
+    const auto reportBooksClosed = [failed](const QString &error) { failed(createErrorBeforePayment(error)); };
+    checkCashierBooksAreOpen({cardPayments, pay}, {cardPayments, reportBooksClosed});
 }
 
 // Asks the user to find out from the terminal's receipts whether the card was charged. Passes the answer to `answered`,
@@ -169,8 +195,9 @@ static void askIfCardWasCharged(const QString &error, const std::function<void(b
         else
             answered(pressed == TheAlert::YES);
     };
+    QWidget *const noParent = nullptr;
     TheAlert::show(error + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {CardPayments::instance(), handleAnswer},
+                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, noParent, {CardPayments::instance(), handleAnswer},
                    {.defaultButtonFlag = TheAlert::CANCEL,
                     .cancelLabel = Language::text("card_unknown_wait"),
                     .yesLabel = Language::text("card_was_charged"),
@@ -183,15 +210,21 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
     auto *cardPayments = CardPayments::instance();
     const auto handlePending = [=](const CardPaymentError &error) {
         const auto paymentNumber = error.unresolvedPaymentNumber;
-        if (paymentNumber.isEmpty())
+        const bool canUserResolvePayment = !paymentNumber.isEmpty();
+        if (!canUserResolvePayment)
             return failed(error.text);
-        const auto stop = [failed] { failed({}); };
+        const auto stop = [failed] {
+            const QString errorAlreadyShown;
+            failed(errorAlreadyShown);
+        };
         const auto storeOutcome = [=](bool wasCharged) {
-            const bool wasUnresolved = cardPayments->setOutcomeReportedByUser(paymentNumber, wasCharged);
-            if (wasUnresolved && !wasCharged)
-                ensureNoCardPaymentPending(accounts, proceed, failed);
-            else // a payment that arrived during the question has changed the balance
+            // The answer isn't accepted if the outcome has become known during the question.
+            const bool isAnswerAccepted = cardPayments->setOutcomeReportedByUser(paymentNumber, wasCharged);
+            const bool mayBalanceHaveChanged = wasCharged || !isAnswerAccepted;
+            if (mayBalanceHaveChanged)
                 stop();
+            else
+                ensureNoCardPaymentPending(accounts, proceed, failed);
         };
         askIfCardWasCharged(error.text, storeOutcome, stop);
     };
@@ -205,8 +238,9 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
     const auto handlePending = [=](const Fault &fault) {
         const auto reportError = [=] { failed(faultText(fault)); };
         const bool canUserRetry = bool(fault.retry);
+        QWidget *const noParent = nullptr;
         if (canUserRetry) // only this message has a button for it
-            MivoUtil::showFaultMessage(fault, nullptr, {cardPayments, [=](TheAlert::Button) { reportError(); }});
+            MivoUtil::showFaultMessage(fault, noParent, {cardPayments, [=](TheAlert::Button) { reportError(); }});
         else
             reportError();
     };
@@ -230,12 +264,14 @@ static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPos
 {
     if (!isPosted)
         return "card_never_charged";
-    const bool isReversal = !payment.undone.isEmpty();
+    const bool isReversal = !payment.undone.isEmpty(); // the id of the reversed payment
     if (isReversal)
         return "card_sale_stands";
     const bool isSalePayment = payment.isSale && payment.line->pay > Money(0);
-    const bool isSalePosted = isSalePayment && payment.line->closeId > 0;
-    return isSalePayment && !isSalePosted ? "card_unsold" : "card_settled";
+    if (!isSalePayment)
+        return "card_settled";
+    const bool isSalePosted = payment.line->closeId > 0;
+    return isSalePosted ? "card_settled" : "card_unsold";
 }
 
 static QString cardNoticeId(const CardPayment &payment) { return "card " + payment.st->creditNo; }
@@ -250,9 +286,10 @@ static void showCardPaymentNotice(const CardPayment &payment, const char *text, 
 static void showResolvedCardPayment(const CardPayment &payment, bool isPosted)
 {
     auto *cardPayments = CardPayments::instance();
-    NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt()));
+    NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt())); // the new notice replaces it
     const Callback<> markAsSeen{cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }};
-    showCardPaymentNotice(payment, resolvedPaymentTextKey(payment, isPosted), {}, {{"okLabel", markAsSeen}});
+    const QString noError;
+    showCardPaymentNotice(payment, resolvedPaymentTextKey(payment, isPosted), noError, {{"okLabel", markAsSeen}});
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
 }
 

@@ -18,7 +18,7 @@ namespace {
 
 QString holdNoticeId(Num accnt) { return "held " + accnt.toString(); }
 
-// Shows a notice about the amounts that are still held for this account, or removes it if there are none.
+// Shows a notice about the amounts that are still held for this account. If there are none, removes the notice.
 void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
@@ -30,8 +30,7 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     const bool hasReleasableHold = !std::all_of(held.begin(), held.end(), isPhonePaymentHold);
     if (hasReleasableHold && UserManager::hasRights("act!accredit")) {
         const auto release = [=] {
-            // The user's click has closed the notice. Shows it again until the release succeeds.
-            updateHoldNotice(view, accnt, held);
+            updateHoldNotice(view, accnt, held); // the click has closed it, but the amounts are still held
             CardHolds::confirmAndReleaseHolds(view, {accnt});
         };
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
@@ -40,21 +39,43 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
-// Stops after an error, which is shown to the user.
+// Removes a released amount from the guest's notice, if there is one. `remaining` may include holds of other guests.
+void updateNoticeAfterRelease(const ShownFolio &view, Num accnt, QList<Accredit> remaining)
+{
+    remaining.removeIf([accnt](const Accredit &hold) { return hold.accnt != accnt; });
+    if (NoticeBar::hasNotice(holdNoticeId(accnt)))
+        updateHoldNotice(view, accnt, remaining);
+}
+
+// If a release fails, the user sees the error, and the next amounts remain held.
 void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Callback<> &done)
 {
     if (held.isEmpty())
         return done();
     const auto hold = held.takeFirst();
     const Callback<> releaseNextHold(UserManager::sessionContext(), [=] {
-        auto otherHoldsOfGuest = held;
-        otherHoldsOfGuest.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
-        if (NoticeBar::hasNotice(holdNoticeId(hold.accnt)))
-            updateHoldNotice(view, hold.accnt, otherHoldsOfGuest);
+        updateNoticeAfterRelease(view, hold.accnt, held);
         releaseHoldsOneByOne(view, held, done);
     });
     const Callback<Fault> showDefaultError;
     CardHolds::releaseHold(hold, view.guestName(hold.accnt), releaseNextHold, showDefaultError);
+}
+
+// Asks the user whether to release these amounts.
+void confirmRelease(const ShownFolio &view, const QList<Num> &accounts, const QList<Accredit> &held,
+                    const Callback<> &release)
+{
+    const auto isForFirstAccount = [&](const Accredit &hold) { return hold.accnt == accounts[0]; };
+    const bool hasSeveralGuests = !std::ranges::all_of(held, isForFirstAccount);
+    QStringList texts{Language::text("card_release_sure")};
+    for (const auto &hold : held) {
+        const auto guestPrefix = hasSeveralGuests ? view.guestName(hold.accnt) + ": " : QString();
+        texts.append(guestPrefix + hold.description());
+    }
+    if (hasSeveralGuests) // some of them may still be staying
+        TheAlert::confirmDefaultNo(texts.join(u'\n'), release);
+    else
+        TheAlert::confirm(texts.join(u'\n'), release);
 }
 
 } // namespace
@@ -75,13 +96,14 @@ void CardHolds::releaseHold(Accredit hold, const QString &payer, const Callback<
         return;
     }
     auto payment = CardPayment::makeHoldRelease(hold);
-    payment.room = payer; // only shown in notices
+    payment.room = payer; // names the payer in notices
     const auto handleReleased = [done](const CardPayment &) { done(); };
     const auto showError = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
     const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
         CardPayments::instance()->executeAndPostPayment(payment, {login, handleReleased}, {login, showError}, entry);
     };
-    CardEntry::promptEntryMode(payment, {login, releaseAtTerminal}, {});
+    const Callback<> doNothingIfCancelled;
+    CardEntry::promptEntryMode(payment, {login, releaseAtTerminal}, doNothingIfCancelled);
 }
 
 void CardHolds::confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done)
@@ -91,7 +113,7 @@ void CardHolds::confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> 
         showToast(Language::text("card_released"));
         done();
     };
-    const auto confirmRelease = [=](QList<Accredit> held) {
+    const auto confirmAndRelease = [=](QList<Accredit> held) {
         held.removeIf(isPhonePaymentHold);
         if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
@@ -99,21 +121,10 @@ void CardHolds::confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> 
             TheAlert::show(Language::text("card_held_none"));
             return;
         }
-        // The list may include amounts of other guests who are still staying. In this case, the default answer is No.
-        const bool isSingleAccount =
-            std::ranges::all_of(held, [&](const auto &hold) { return hold.accnt == accounts[0]; });
-        QStringList texts{Language::text("card_release_sure")};
-        for (const auto &hold : held) {
-            const auto prefix = isSingleAccount ? QString() : view.guestName(hold.accnt) + ": ";
-            texts.append(prefix + hold.description());
-        }
-        const Callback<> releaseAll{login, [=] { releaseHoldsOneByOne(view, held, {login, finish}); }};
-        if (isSingleAccount)
-            TheAlert::confirm(texts.join(u'\n'), releaseAll);
-        else
-            TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseAll);
+        const auto releaseAll = [=] { releaseHoldsOneByOne(view, held, {login, finish}); };
+        confirmRelease(view, accounts, held, {login, releaseAll});
     };
-    const auto fetchHolds = [=] { Deposits::fetchHolds(accounts, {login, confirmRelease}); };
+    const auto fetchHolds = [=] { Deposits::fetchHolds(accounts, {login, confirmAndRelease}); };
     CardEntry::ensureNoCardPaymentPending(accounts, {login, fetchHolds});
 }
 
@@ -126,8 +137,8 @@ void CardHolds::showOpenHoldNotices(const ShownFolio &view, const QList<Num> &ac
     }
 }
 
-// Returns the accounts of the guests who have the same status as the stay, such as cancelled. For a reservation, these
-// are guests of all its rooms. Its other guests may already have arrived or left.
+// Returns the accounts of the guests who have the same status as the stay, such as cancelled. Other guests of a
+// reservation may already have arrived or left.
 static QList<Num> findStayAccountsWithSameStatus(const FMasterDto &stay)
 {
     const ShownFolio view{stay};

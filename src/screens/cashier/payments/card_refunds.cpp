@@ -12,10 +12,12 @@ namespace {
 Callback<CardPaymentError> createCardErrorAlertHandler()
 {
     const auto showError = [](const CardPaymentError &fault) {
-        if (fault.text.isEmpty())
+        const bool isAlreadyShown = fault.text.isEmpty();
+        if (isAlreadyShown)
             return;
         auto title = Language::infoAlert();
-        if (!fault.mayHaveChangedAmountDue)
+        const bool hasCertainlyFailed = !fault.mayHaveChangedAmountDue;
+        if (hasCertainlyFailed)
             title = fault.titleWithCode(Language::text("vuz_trade_failure"));
         TheAlert::show(fault.text, title);
     };
@@ -49,8 +51,10 @@ void refundTransactionsIfPossible(const RequiredCardReversals &cardReversal, Num
     }
     if (!cardReversal.needsManualReversal)
         return confirmAndRefundTransactions(cardReversal, closeId, done);
+    // The message says that the user has to refund some payments by hand.
     const auto refundOthers = [=](TheAlert::Button) { confirmAndRefundTransactions(cardReversal, closeId, done); };
-    TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
+    QWidget *const noParent = nullptr;
+    TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, noParent,
                    {UserManager::sessionContext(), refundOthers});
 }
 

@@ -34,7 +34,8 @@ QVariantList createDisplayedStayGuestRows()
     QVariantList rows;
     const auto addGuestRow = [&rows](const FMasterDto &stay) {
         const auto &guest = stay.masterGuest;
-        const bool hasIdCard = guest.idCode == u"01";
+        constexpr auto chineseIdCard = u"01";
+        const bool hasIdCard = guest.idCode == chineseIdCard;
         rows.append(QVariantMap{{"id", rows.size()},
                                 {"name", guest.name},
                                 {"idno", hasIdCard ? guest.idNo : QString()},
@@ -55,7 +56,8 @@ void CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(const CardPaymentReques
 {
     if (bill.line.pay == Money(0))
         return paid({});
-    if (bill.line.taCode.isEmpty())
+    const bool isPaymentMethodMissing = bill.line.taCode.isEmpty();
+    if (isPaymentMethodMissing)
         return;
     auto *dialog = new CheckOutAccreditOnlineWnd(bill, paid, failed);
     dialog->open();
@@ -69,17 +71,18 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     , onPaid(paid)
     , onPaymentFailed(failed)
     , remainingDue(bill.line.pay)
-    , dg(new Grid(
+    , dg(new Grid( // the held amounts
           {{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
            {"authNo", "simple_m_creditNo", 90},
            {.field = "createDatetime", .title = "datetime", .width = 125, .format = DateUtils::shortDateAndTimeMask},
            {"amount", "amount", 80},
            {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = remainingHoldAmount}}))
-    , dg1(new Grid({{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
-    , authAmountLB(new QLabel)
-    , unDealAmount(new QLabel)
+    , dg1(new Grid( // the guests who may own the card
+          {{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
+    , authAmountLB(new QLabel) // the sum of the held amounts
+    , unDealAmount(new QLabel) // the amount that is still due
     , busyLabel(new QLabel)
-    , useCreditFinishFirst(new QCheckBox)
+    , useCreditFinishFirst(new QCheckBox) // "first use the held amounts"
     , offBtn(createPushButton("card_offline", this, [this] { recordOfflinePayment(); }))
     , oneKeyBtn(createPushButton("settle_take", this, [this] { payWithNextHoldOrCard(); }))
     , cancelBtn(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
@@ -96,7 +99,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     showHolds({});
     showRemainingDue();
     const bool isMemberCard = bill.accntType.trimmed() == CardPaymentRequest::MemberCard;
-    if (!isMemberCard) // a member card has no held amounts
+    if (!isMemberCard) // no amounts are held for a member card, and the user starts its payment with the button
         fetchHoldsAndStart();
 }
 
@@ -126,14 +129,16 @@ void CheckOutAccreditOnlineWnd::createLayout()
 void CheckOutAccreditOnlineWnd::fetchHoldsAndStart()
 {
     oneKeyBtn->setEnabled(false);
+    const auto ownAccount = bill.line.accnt;
     auto accounts = bill.holdAccounts;
-    accounts.removeAll(bill.line.accnt);
-    accounts.prepend(bill.line.accnt);
+    accounts.removeAll(ownAccount);
+    accounts.prepend(ownAccount);
     const auto showHoldsAndStart = [this](const QList<Accredit> &fetchedHolds) {
         showHolds(fetchedHolds);
         oneKeyBtn->setEnabled(true);
         oneKeyBtn->setFocus(Qt::TabFocusReason);
-        const bool canUserChoose = !holds.isEmpty() || !offBtn->isHidden();
+        const bool canRecordOfflinePayment = !offBtn->isHidden();
+        const bool canUserChoose = !holds.isEmpty() || canRecordOfflinePayment;
         if (canUserChoose)
             TypeAhead::requireReading(this);
         else
@@ -166,7 +171,7 @@ void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &newHolds)
         if (hold.uncapturedAmount() <= Money(0))
             continue;
         holds.append(hold);
-        sum += hold.amount;
+        sum += hold.amount; // the whole amount, like in the list
     }
     dg->setRows(holds);
     authAmountLB->setText(sum.toString());
@@ -237,8 +242,8 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
         handlePaymentSuccess(postedPayment);
     };
     const auto handleFault = [this](const Fault &fault) {
-        handlePaymentFailure(
-            {.text = faultText(fault), .mayHaveChangedAmountDue = true}); // the server may have posted it
+        const bool mayBePosted = true; // the server's reply may be lost
+        handlePaymentFailure({.text = faultText(fault), .mayHaveChangedAmountDue = mayBePosted});
     };
     const QString noPhoneCode;
     Deposits::postPaymentOrCharge(*payment.line, {this, handlePosted}, {this, handleFault}, noPhoneCode,
@@ -294,8 +299,10 @@ void CheckOutAccreditOnlineWnd::handleCloseRequest()
 void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
 {
     dismiss();
-    if (!collectedPayments.isEmpty())
+    const bool hasPayments = !collectedPayments.isEmpty();
+    if (hasPayments)
         onPaid(collectedPayments);
-    if (collectedPayments.isEmpty() || !error.isEmpty())
+    const bool hasFailedAfterPayments = hasPayments && !error.isEmpty();
+    if (!hasPayments || hasFailedAfterPayments)
         onPaymentFailed(error);
 }

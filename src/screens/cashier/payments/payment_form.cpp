@@ -40,19 +40,20 @@
 
 static constexpr int depositButtonIndex = 0, holdButtonIndex = 1; // in PaymentForm::payGroup
 static constexpr auto noFieldName = "", noFieldCaption = "";
+static constexpr auto numberedByServerLock = "numbered"; // the reason for which the voucher number is locked
 
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layout)
     : hasVoucherFields(layout == WithVoucher)
     , isAtCheckIn(layout != TwoColumnsWithRemark)
-    , codeTransactionInput(new SuggestDataInput(SuggestAdvancedPayMent,
-                                                [this](const QString &typed) { return availablePayWays(typed); }))
-    , monTI(new NumericTextinput)
+    , codeTransactionInput(new SuggestDataInput( // the payment method
+          SuggestAdvancedPayMent, [this](const QString &typed) { return availablePayWays(typed); }))
+    , monTI(new NumericTextinput) // the amount
     , phoneCode(new QLineEdit)
     , memberCardInput(new MemberCardInput)
     , cardCaption(new ElidedLabel)
     , payer(createReceivableAccountField())
 {
-    codeTransactionInput->holdsFocusUntilLoaded = true; // otherwise, the previous payment method would be used
+    codeTransactionInput->holdsFocusUntilLoaded = true; // until then, the field still has the previous method
     auto fieldDefinitions = createFieldDefinitions();
     if (hasVoucherFields)
         fieldDefinitions.prepend({noFieldName, noFieldCaption, createHoldOrDepositModeButtons()});
@@ -68,7 +69,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layou
     TypeAhead::registerScannedCodeField(phoneCode, fields->control("copies"));
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this,
             &PaymentForm::updateFieldsForPaymentMethod);
-    // After an edit, this is a new payment, even if the amount is the same: another guest may be paying.
+    // An edit starts a new payment, even if the amount is the same again: another guest may be paying.
     connect(monTI, &QLineEdit::textEdited, this, [this] {
         paymentStartedAt = {};
         mayStillSucceed = false;
@@ -78,7 +79,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layou
                 if (!isPosted || !card.line)
                     return;
                 lateCardPaymentFolioLine = *card.line;
-                lateCardPaymentFolioLine.createUser = card.user; // submitPayment() looks for the user's own payment
+                lateCardPaymentFolioLine.createUser = card.user; // tells the user's own payment from a colleague's
             });
 }
 
@@ -114,7 +115,7 @@ QList<FormField> PaymentForm::createFieldDefinitions()
         {"taNo",
          "simple_m_taNo",
          new QLineEdit,
-         {.possibleLockReasons = {"numbered"}, .isShown = isVoucherNumberShown}},
+         {.possibleLockReasons = {numberedByServerLock}, .isShown = isVoucherNumberShown}},
         {"copies", "sale_prints", new CusNumericStepper, {.isShown = isReceiptCountShown}},
         {"cardNo", noFieldCaption, cardNo, {.isShown = isCardNumberShown, .captionWidget = cardCaption}},
         {noFieldName,
@@ -177,13 +178,14 @@ QString PaymentForm::memberCardError() const
     return {};
 }
 
-// The server refuses payments while the books are closed. The form checks this before the guest pays.
 QString PaymentForm::amountError()
 {
     const bool isPositive = amount() > Money(0);
     if (!isPositive && !areAllArticlesFree)
         return "above_zero";
-    if (!areCashierBooksClosed || purpose == Hold)
+    // The server posts no payments while the books are closed. So the guest must not pay yet.
+    const bool isPostingRefused = areCashierBooksClosed && purpose != Hold;
+    if (!isPostingRefused)
         return {};
     fetchCashierBooksStatus(); // they may be open at the next attempt
     return "books_are_closed";
@@ -235,25 +237,28 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
 {
     purpose = newPurpose;
     paymentStartedAt = {};
-    isRefund = amount < Money(0); // offers the codes for refunds
+    isRefund = amount < Money(0); // determines which fields the next line shows
     fields->show(QVariantMap{{"copies", initialReceiptCount()}});
     setDueAndEnteredAmount(amount);
     codeTransactionInput->setSuggestedRecords(availablePayWays());
-    const bool isRefundToPhone = isRefund && ScanPayUtils::isScanPay(way); // not possible
-    codeTransactionInput->setText(way.isEmpty() || isRefundToPhone ? defaultPayWay() : way);
-    if (paymentCode().code.isEmpty()) // not available in this form
+    const bool isRefundToPhone = isRefund && ScanPayUtils::isScanPay(way);
+    const bool canUseRequestedWay = !way.isEmpty() && !isRefundToPhone; // phone payments have no refunds
+    codeTransactionInput->setText(canUseRequestedWay ? way : defaultPayWay());
+    const bool isWayAvailable = !paymentCode().code.isEmpty();
+    if (!isWayAvailable)
         codeTransactionInput->setText({});
     updateFieldsForPaymentMethod();
 }
 
-// Returns the hotel's code for cash. For a held amount, returns its default code for card holds.
+// Guests mostly pay in cash, but an amount can only be held on a card.
 QString PaymentForm::defaultPayWay() const
 {
     if (purpose == Hold)
         return LocalDBUtil::getCreditWayItem();
+    constexpr auto beforeArrival = "Pre", duringStay = "In", atDeparture = "Out"; // cash has a code for each stage
     if (isPaidBeforeArrival())
-        return LocalDBUtil::getRMBWayItem("Pre");
-    return LocalDBUtil::getRMBWayItem(reducesDueAmount() ? "Out" : "In");
+        return LocalDBUtil::getRMBWayItem(beforeArrival);
+    return LocalDBUtil::getRMBWayItem(reducesDueAmount() ? atDeparture : duringStay);
 }
 
 void PaymentForm::setIsBeforeArrival(bool beforeArrival)
@@ -299,8 +304,8 @@ static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose pu
 QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 {
     const bool listsAllPayWays = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
-    auto ways =
-        LocalDBUtil::suggestPayWays(listsAllPayWays ? QString() : typed, payWayFilterForPurpose(purpose, isAtCheckIn));
+    const auto searchText = listsAllPayWays ? QString() : typed;
+    auto ways = LocalDBUtil::suggestPayWays(searchText, payWayFilterForPurpose(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
         if (ScanPayUtils::isScanPay(way.code))
             return isRefund; // refunds aren't possible in this way
@@ -382,20 +387,21 @@ bool PaymentForm::validate() const
 
 CodeTransaction PaymentForm::paymentCode() const { return codeForPayWay(codeTransactionInput->selectedItem()); }
 
-// A payment method can have different codes before the arrival, during the stay and at the departure. The code for the
-// departure may be for refunds only.
+// A payment method can have different codes before the arrival, during the stay and at the departure.
 CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
 {
+    constexpr auto beforeArrival = "preTa", duringStay = "inTa", atDeparture = "outTa";
     const auto codeAt = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
     if (purpose == Hold || isPaidBeforeArrival())
-        return codeAt("preTa");
-    const bool hasDeparture = purpose != Sale;
-    if (isRefund)
-        return codeAt(hasDeparture ? "outTa" : "inTa");
-    const auto departureCode = isCheckOut ? codeAt("outTa") : CodeTransaction();
-    if (departureCode.code.isEmpty() || paymentKindOf(departureCode) == PaymentKind::Refund)
-        return codeAt("inTa");
-    return departureCode;
+        return codeAt(beforeArrival);
+    if (isRefund && purpose != Sale)
+        return codeAt(atDeparture);
+    if (isRefund || !isCheckOut)
+        return codeAt(duringStay);
+    const auto departureCode = codeAt(atDeparture);
+    const bool isOnlyForRefunds = paymentKindOf(departureCode) == PaymentKind::Refund;
+    const bool acceptsPayments = !departureCode.code.isEmpty() && !isOnlyForRefunds;
+    return acceptsPayments ? departureCode : codeAt(duringStay);
 }
 
 PaymentKind PaymentForm::paymentKind() const { return paymentKindOf(paymentCode()); }
@@ -446,7 +452,7 @@ void PaymentForm::suggestCompanyAsPayer()
 void PaymentForm::showNextVoucherNumber()
 {
     const bool isNumberAssignedByServer = purpose == Deposit && Deposits::usesServerVoucherNumbers(paymentCode());
-    fields->lock("numbered", isNumberAssignedByServer);
+    fields->lock(numberedByServerLock, isNumberAssignedByServer);
     fields->set("taNo", QString());
     latestVoucherNumberRequest.discardPending();
     if (!isNumberAssignedByServer)
@@ -462,10 +468,9 @@ void PaymentForm::showNextVoucherNumber()
 
 Deposits::EnteredPayment PaymentForm::enteredPayment() const
 {
-    // A sale gets the data of the member's card later: see collectSalePayment().
-    const bool includesMemberCard = purpose != Sale && isMemberPayment();
+    const bool includesMemberCard = purpose != Sale && isMemberPayment(); // a sale adds the card to its folio line
     const auto card = includesMemberCard ? memberCardInput->member().cardInfoDto.cardBase : CardBase();
-    const bool isVoucherNumberPreview = isLocked(fields->control("taNo")); // see showNextVoucherNumber()
+    const bool isVoucherNumberPreview = isLocked(fields->control("taNo")); // the server assigns the real number
     return {
         .code = paymentCode(),
         .amount = amount(),
@@ -557,7 +562,7 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
         done(hasSucceeded, lines);
     };
     const auto handleFailure = [=, this](const QString &error) {
-        mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum);
+        mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum); // the card may still be charged
         done(hasFailed, {});
         if (!error.isEmpty())
             showFailureNotice(error);
@@ -636,17 +641,20 @@ void PaymentForm::submitHold(const FMasterDto &stay, const Deposits::EnteredPaym
                              const QString &guestName)
 {
     const auto hold = Deposits::toHoldRecord(stay, payment);
+    const auto reportHeld = [answers](const auto &...) { // ignores the reply
+        const QList<Num> noFolioLines;
+        answers.onPaid(noFolioLines);
+    };
     if (paymentKind() == PaymentKind::CardTerminal) {
         auto terminalRequest = CardPayment::makeHold(hold);
-        terminalRequest.room = stay.roomAndGuestName();
-        sendToTerminal(terminalRequest, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, terminalFailed);
+        terminalRequest.room = stay.roomAndGuestName(); // names the payer in notices
+        sendToTerminal(terminalRequest, {this, reportHeld}, terminalFailed);
         return;
     }
     const auto saveHold = [=, this](const Callback<Fault> &failed) {
-        Deposits::saveHoldOnServer(hold, {this, [answers] { answers.onPaid({}); }}, failed);
+        Deposits::saveHoldOnServer(hold, {this, reportHeld}, failed);
     };
-    const Callback<QList<Num>> reportHeld{this, [answers](const QList<Num> &) { answers.onPaid({}); }};
-    sendPayment(saveHold, {reportHeld, answers.onFailed}, guestName);
+    sendPayment(saveHold, {{this, reportHeld}, answers.onFailed}, guestName);
 }
 
 void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
@@ -730,15 +738,14 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
 void PaymentForm::handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
                                      const QString &guestName)
 {
-    // After a lost payment of the same amount, the message offers to send both payments. If both together would exceed
-    // the amount due, the guest can't mean to pay twice, so only one is offered. This doesn't apply to receivable
-    // accounts, because a company may pay the same amount for other entries.
+    const bool hasSameAmountAsLostPayment = PendingRequest::isDuplicateOfEarlierRequest(fault);
     const bool wouldTwoPaymentsExceedDueAmount = lastSubmittedAmount + lastSubmittedAmount > dueAmount;
-    if (purpose == Settlement && PendingRequest::isDuplicateOfEarlierRequest(fault) && wouldTwoPaymentsExceedDueAmount)
-        fault.resendEarlierRequestAndRetry = {};
+    // A guest doesn't pay more than the bill. But a company may pay the same amount twice, for different entries.
+    const bool canGuestMeanBothPayments = purpose != Settlement || !wouldTwoPaymentsExceedDueAmount;
+    if (hasSameAmountAsLostPayment && !canGuestMeanBothPayments)
+        fault.resendEarlierRequestAndRetry = {}; // the message no longer offers to send both
     mayStillSucceed = PendingRequest::isPendingFault(fault);
-    isBlockedByEarlierPayment =
-        PendingRequest::isFaultAboutEarlierRequest(fault) && !PendingRequest::isDuplicateOfEarlierRequest(fault);
+    isBlockedByEarlierPayment = PendingRequest::isFaultAboutEarlierRequest(fault) && !hasSameAmountAsLostPayment;
     if (fault.kind == Fault::Business)
         paymentStartedAt = {}; // the next submit is a new payment
     if (mayStillSucceed || PendingRequest::isAlreadyProcessedFault(fault))
@@ -770,21 +777,22 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     payment.remark = remark;
-    if (!payment.cardNo.isEmpty())
+    if (!payment.cardNo.isEmpty()) // a sale stores the card number in the remark
         payment.remark += Language::text("cardNo") + payment.cardNo;
     payment.cardNo.clear();
     FMasterDto buyer;
     buyer.masterBase.id = account;
     auto line = Deposits::toFolioLine(buyer, payment);
     line.pay = isRefund ? -payment.amount : payment.amount;
-    line.acceptBank = ""; // a sale's payment isn't linked to the bank that toFolioLine() has added
+    // Unlike a deposit, the payment of a sale isn't linked with a bank and its account.
+    line.acceptBank = "";
     line.cardNo = QString();
     const bool isPaidAtTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
         addMemberCardToPayment(line, paymentKind(), memberCardInput->member().cardInfoDto.cardBase);
     CardPayment unpostedPayment;
     unpostedPayment.line = line;
-    const auto hasCalledBack = std::make_shared<bool>(false);
+    const auto hasCalledBack = std::make_shared<bool>(false); // the callbacks may run after this function
     const auto pay = [=, this] {
         if (isPaidAtTerminal)
             return payOrRefundByCard(line, {}, paid, failed);
@@ -829,7 +837,7 @@ void PaymentForm::refundByCard(const Account &line, const QString &roomAndGuest,
     const auto refundToChargedCard = [=, this](const QList<Account> &folio) {
         auto refund = CardPayment::makeRefundFromFolio(line, folio, lineIdsToSettle);
         refund.isSale = purpose == Sale;
-        refund.room = roomAndGuest;
+        refund.room = roomAndGuest; // names the payer in notices
         refund.settled = FolioOperationParameters::joinIds(lineIdsToSettle);
         sendToTerminal(refund, {this, [paid](const CardPayment &refunded) { paid({refunded}); }}, failed);
     };

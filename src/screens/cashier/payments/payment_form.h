@@ -33,7 +33,7 @@ public:
     };
     struct ResultCallbacks
     {
-        Callback<QList<Num>> onPaid; // the folio lines; none for a held amount
+        Callback<QList<Num>> onPaid; // gets the posted folio lines; a held amount has none
         Callback<QString> onFailed;
     };
 

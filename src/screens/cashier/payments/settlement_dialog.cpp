@@ -75,8 +75,8 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     , onEachPayment(paid)
     , guestOwningAllLines(findSingleOwnerOfLines(bill))
     , roomSelectionWidget(new QWidget)
-    , charge(new TextLabel("charge_label"))
-    , pay(new TextLabel("pay_label"))
+    , charge(new TextLabel("charge_label")) // the total of the charges
+    , pay(new TextLabel("pay_label"))       // the total of the payments
     , owedLabel(new TextLabel("settle_owed"))
     , noteLabel(new QLabel)
     , payment(new PaymentForm)
@@ -217,7 +217,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
     const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, openLines);
     if (!lostPayments.isEmpty()) {
         lineIdsToSettle += lostPayments;
-        onEachPayment(lineIdsToSettle);
+        onEachPayment(lineIdsToSettle); // selects them in the folio, too
     }
     const auto isOpen = [&](Num id) { return std::ranges::find(openLines, id, &Account::id) != openLines.end(); };
     if (std::ranges::all_of(lineIdsToSettle, isOpen))
@@ -291,13 +291,16 @@ void SettlementDialog::showTotals(Money charged, Money received)
 // `sums` contains the charges and the payments, such as "480.00,200.00".
 void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged)
 {
-    const Money charged = sums.section(u',', 0, 0).toDouble(), received = sums.section(u',', 1, 1).toDouble();
+    const Money charged = sums.section(u',', 0, 0).toDouble();
+    const Money received = sums.section(u',', 1, 1).toDouble();
     const auto due = charged - received;
-    if (payIfUnchanged && balance == due)
+    const bool isBeforePayment = bool(payIfUnchanged);
+    if (isBeforePayment && balance == due)
         return payIfUnchanged();
-    const bool hasChangedBeforePayment = bool(payIfUnchanged);
+    const bool hasChangedBeforePayment = isBeforePayment;
     showTotals(charged, received);
-    if (hasChangedBeforePayment || !balance)
+    const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
+    if (hasChangedBeforePayment || isFirstBalanceSincePayment)
         showNote(amountDueNote(due, hasChangedBeforePayment));
     updatePaymentFields(due, hasChangedBeforePayment);
     const bool settlesOnlySomeLines = !lineIdsToSettle.isEmpty();
@@ -329,6 +332,12 @@ QString SettlementDialog::amountDueNote(Money due, bool hasChangedBeforePayment)
     return Language::text(text, PendingRequest::describePayment(lastPaidAmount), std::max(due, -due));
 }
 
+// Whether the guest owes both balances, or the hotel owes both.
+static bool hasSameDebtor(Money balance, Money otherBalance)
+{
+    return (balance <=> Money(0)) == (otherBalance <=> Money(0));
+}
+
 void SettlementDialog::updatePaymentFields(Money due, bool hasChangedBeforePayment)
 {
     payment->setVisible(due != Money(0));
@@ -337,10 +346,8 @@ void SettlementDialog::updatePaymentFields(Money due, bool hasChangedBeforePayme
     balance = due;
     if (previousBalance == due) // the next submit retries the same payment
         return;
-    // If the guest still has to pay, or still gets money back, the form keeps the payment method. If it is unknown
-    // whether the last payment has succeeded, the form is cleared, because that payment may have changed the balance.
-    const bool hasSameSign = previousBalance && (*previousBalance <=> Money(0)) == (due <=> Money(0));
-    const bool keepsPayWay = hasSameSign && !payment->isOutcomeUnknown();
+    // A payment with an unknown outcome may have changed the balance. The fields are then cleared for the next one.
+    const bool keepsPayWay = previousBalance && hasSameDebtor(*previousBalance, due) && !payment->isOutcomeUnknown();
     if (!keepsPayWay)
         payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
     else if (hasPaymentFailed && !hasChangedBeforePayment)
@@ -397,14 +404,10 @@ void SettlementDialog::submitPaymentOrSettle()
 {
     if (!balance)
         return fetchBalance();
-    const auto accounts = createSettlementParameters().accounts;
-    if (bill.canSelectRooms && confirmedCheckOutAccounts != accounts) {
-        const auto continueAfterConfirmation = [=, this] {
-            confirmedCheckOutAccounts = accounts;
-            submitPaymentOrSettle();
-        };
-        return confirmCheckOut({bill.stay}, accounts, {this, continueAfterConfirmation}, paidButDeselectedRoomsText());
-    }
+    const auto selectedAccounts = createSettlementParameters().accounts;
+    const bool hasSelectionChanged = confirmedCheckOutAccounts != selectedAccounts;
+    if (bill.canSelectRooms && hasSelectionChanged)
+        return confirmCheckOutOfSelectedRooms();
     if (balance == Money(0))
         return settleOrCheckOut();
     payment->cardsForPointRefunds = payer().memberCardNumbers();
@@ -414,11 +417,21 @@ void SettlementDialog::submitPaymentOrSettle()
         // A late payment may have changed the balance meanwhile.
         if (balance != confirmedBalance)
             return;
-        // Disabling the focused button would move the focus to Cancel.
-        payment->focusAmountOrPhoneCode();
+        payment->focusAmountOrPhoneCode(); // otherwise, Cancel gets the focus when the next line disables the button
         fetchBalance([this] { submitPayment(); });
     };
     payment->validateAndConfirm(bill.stay, {this, payConfirmedBalance});
+}
+
+// Continues with the payment after the confirmation.
+void SettlementDialog::confirmCheckOutOfSelectedRooms()
+{
+    const auto accounts = createSettlementParameters().accounts;
+    const auto continueAfterConfirmation = [=, this] {
+        confirmedCheckOutAccounts = accounts;
+        submitPaymentOrSettle();
+    };
+    confirmCheckOut({bill.stay}, accounts, {this, continueAfterConfirmation}, paidButDeselectedRoomsText());
 }
 
 void SettlementDialog::submitPayment()
@@ -440,10 +453,11 @@ void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
     balance = {}; // so that the fields are cleared for the next payment
     setPaymentInProgress(false);
     const bool settlesOnlySomeLines = !lineIdsToSettle.isEmpty();
-    if (settlesOnlySomeLines)
-        for (const auto id : postedLineIds)
-            if (!lineIdsToSettle.contains(id)) // the line may have been added by a late payment
-                lineIdsToSettle += id;
+    for (const auto id : postedLineIds) {
+        const bool isAlreadyAdded = lineIdsToSettle.contains(id); // when a lost payment was found
+        if (settlesOnlySomeLines && !isAlreadyAdded)
+            lineIdsToSettle += id;
+    }
     showNote({});
     onEachPayment(settlesOnlySomeLines ? lineIdsToSettle : postedLineIds);
     fetchBalance();
@@ -482,10 +496,13 @@ void SettlementDialog::handleCloseRequest()
     if (isPaymentInProgress())
         return;
     AbstractWnd::handleCloseRequest();
+    const bool mayLastNightBeCharged = lineIdsToSettle.isEmpty(); // by the server, for a whole bill
+    const bool mayFailedPaymentBePosted = hasPaymentFailed;
+    const QList<Num> unknownLines;
     if (isOutcomeUnknown) // the guests may have been checked out
         onSettled(departingAccounts());
-    else if (lineIdsToSettle.isEmpty() || hasPaymentFailed)
-        onEachPayment({}); // the server may have charged the last night or hours, or received the failed payment
+    else if (mayLastNightBeCharged || mayFailedPaymentBePosted)
+        onEachPayment(unknownLines); // refreshes the folio
 }
 
 // Returns a message with the rooms that were checked out. Reservations and no-shows are only settled.

@@ -56,6 +56,7 @@ private:
     QString amountDueNote(Money due, bool hasChangedBeforePayment) const;
     void updatePaymentFields(Money due, bool hasChangedBeforePayment);
     void submitPaymentOrSettle();
+    void confirmCheckOutOfSelectedRooms();
     void submitPayment();
     void handlePaid(const QList<Num> &postedLineIds);
     void handlePaymentFailure(const QString &error);
