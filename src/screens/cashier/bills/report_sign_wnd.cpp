@@ -129,12 +129,14 @@ void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
     const auto handleResult = [area = QPointer(this), billName = billName](const QString &error, const QString &) {
-        if (error.isEmpty())
+        const bool isSaved = error.isEmpty();
+        const QList<NoticeBar::Answer> noAnswers;
+        if (isSaved)
             NoticeBar::removeNotice(billName); // an earlier attempt may have failed
         else
-            NoticeBar::showNotice(billName, billName + ": " + error, {}, NoticeBar::WaitingGuest);
+            NoticeBar::showNotice(billName, billName + ": " + error, noAnswers, NoticeBar::WaitingGuest);
         if (area)
-            area->handleSaveResult(error.isEmpty());
+            area->handleSaveResult(isSaved);
     };
     storeSignature(signatureField->png(), signaturePlaceholderParameters,
                    {UserManager::sessionContext(), handleResult});

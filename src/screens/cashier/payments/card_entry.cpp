@@ -290,7 +290,8 @@ static void showResolvedCardPayment(const CardPayment &payment, bool isPosted)
     const Callback<> markAsSeen{cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }};
     const QString noError;
     showCardPaymentNotice(payment, resolvedPaymentTextKey(payment, isPosted), noError, {{"okLabel", markAsSeen}});
-    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
+    const QList<Num> noLinesToSelect;
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, noLinesToSelect);
 }
 
 // The server also rejects payments while the cashier's books are closed. The payment then only has to wait.
@@ -312,7 +313,8 @@ void resolveInterruptedCardPayments()
                          [cardPayments] { cardPayments->retryNextPendingPayment(); });
     QObject::connect(cardPayments, &CardPayments::paymentOutcomeUnknown, cardPayments,
                      [](const CardPayment &payment, const QString &error) {
-                         NoticeBar::showNotice(cardNoticeId(payment), payerName(payment) + ": " + error, {},
+                         const QList<NoticeBar::Answer> noAnswers;
+                         NoticeBar::showNotice(cardNoticeId(payment), payerName(payment) + ": " + error, noAnswers,
                                                NoticeBar::MoneyOrBusinessDay);
                      });
     QObject::connect(cardPayments, &CardPayments::paymentFinished, cardPayments,

@@ -98,9 +98,10 @@ void CardHolds::releaseHold(Accredit hold, const QString &payer, const Callback<
     auto payment = CardPayment::makeHoldRelease(hold);
     payment.room = payer; // names the payer in notices
     const auto handleReleased = [done](const CardPayment &) { done(); };
-    const auto showError = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
+    const auto showErrorAndStop = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
     const auto releaseAtTerminal = [=](const CardPaymentEntryMethod &entry) {
-        CardPayments::instance()->executeAndPostPayment(payment, {login, handleReleased}, {login, showError}, entry);
+        CardPayments::instance()->executeAndPostPayment(payment, {login, handleReleased}, {login, showErrorAndStop},
+                                                        entry);
     };
     const Callback<> doNothingIfCancelled;
     CardEntry::promptEntryMode(payment, {login, releaseAtTerminal}, doNothingIfCancelled);

@@ -211,7 +211,7 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
     setBusy(true);
     auto payment = request;
     payment.isSale = bill.isForArticleSale;
-    payment.room = bill.roomAndGuest;
+    payment.room = bill.roomAndGuest; // names the payer in notices
     payment.settled = bill.lineIdsToSettle;
     payment.line->genDate = timestampOfNextPayment();
     const auto handleSuccess = [this, capturedHoldRow](const CardPayment &payment) {

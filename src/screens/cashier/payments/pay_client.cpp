@@ -476,7 +476,8 @@ void PayClient::handleLatePayment(const CardPayment &latePayment)
         payments.erase(refunded);
         return showEnteredOrSelectedSale();
     }
-    NoticeBar::showNotice("sale card", Language::text("sale_card_arrived", lateAmount), {},
+    const QList<NoticeBar::Answer> noAnswers;
+    NoticeBar::showNotice("sale card", Language::text("sale_card_arrived", lateAmount), noAnswers,
                           NoticeBar::MoneyOrBusinessDay);
     addPaymentsAndPostIfPaid({latePayment});
 }

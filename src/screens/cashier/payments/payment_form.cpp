@@ -547,9 +547,9 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     const auto guestName = stay.roomAndGuestName();
     const auto sum = amount();
     const auto showFailureNotice = [=](const QString &error) {
-        NoticeBar::showNotice(CardEntry::failedDepositNoticeId(id),
-                              Language::text("deposit_failed", guestName, sum, error), {},
-                              NoticeBar::MoneyOrBusinessDay);
+        const auto text = Language::text("deposit_failed", guestName, sum, error);
+        const QList<NoticeBar::Answer> noAnswers;
+        NoticeBar::showNotice(CardEntry::failedDepositNoticeId(id), text, noAnswers, NoticeBar::MoneyOrBusinessDay);
     };
     std::optional<int> copies; // unset: the hotel's options decide
     if (hasVoucherFields)
@@ -615,6 +615,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
         const bool isOwnPayment = posted.createUser == UserManager::getUserCode(); // not a colleague's
         return isByCard && posted.accnt == accnt && posted.pay == sum && isOwnPayment;
     };
+    // Since the submit, a late card payment may have been posted: this one, or an earlier one of the guest.
     const auto reportFailure = [=, this](const QString &error) {
         const auto &latePayment = lateCardPaymentFolioLine;
         const bool hasLatePayment = latePayment.id.hasValue();
@@ -670,10 +671,10 @@ void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::Ent
         line.quantity = line.pay.toDouble(); // the number of points
     const auto scannedCode = fields->text("phoneCode");
     phoneCode->clear(); // the guest's code is valid for one payment only
+    const auto reportPostedLine = [answers](Num lineId) { answers.onPaid({lineId}); };
     const auto postPayment = [=, this](const Callback<Fault> &failed) {
         const auto settledLineIds = purpose == Settlement ? lineIdsToSettle : QList<Num>();
-        Deposits::postPaymentOrCharge(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, scannedCode,
-                                      settledLineIds);
+        Deposits::postPaymentOrCharge(line, {this, reportPostedLine}, failed, scannedCode, settledLineIds);
     };
     const auto reportCardPayments = [answers](const QList<CardPayment> &payments) {
         QList<Num> lineIds;
@@ -688,7 +689,8 @@ void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::Ent
         else
             sendPayment(postPayment, answers, guestName);
     };
-    CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, {this, pay}, earlierPaymentPending);
+    const auto accountsOfBill = holdAccounts + QList{line.accnt};
+    CardEntry::ensureNoCardPaymentPending(accountsOfBill, {this, pay}, earlierPaymentPending);
 }
 
 // Shows the error in a message. With `guestName`, shows it in the notice bar instead, because the user may already be

@@ -380,9 +380,9 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
             questions.prepend(notice);
         if (questions.isEmpty())
             return proceed();
-        // Enter confirms only if a single guest leaves as planned and there is a single question. With several guests,
-        // the user may not know that all of them are checked out.
-        const bool isRoutine = isOneGuest && questions.size() == 1 && !hasNightsLeft && notice.isEmpty();
+        // Enter confirms only the routine case. With several guests, the user may not know that all of them leave.
+        const bool leavesAsPlanned = !hasNightsLeft;
+        const bool isRoutine = isOneGuest && leavesAsPlanned && questions.size() == 1 && notice.isEmpty();
         if (hasNightsLeft)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
