@@ -12,7 +12,7 @@ struct RsvSrc : OperationInfo
     FIELD(QString, occFlag, "")
     FIELDS_WITH_DEFAULT(Num, 0, accnt, masterRsvSrcId) // `accnt` is the id of the reservation
     FIELD(int, listOrder)
-    FIELD(QString, upRmtype, "") // better room type that the guests get instead of `rmtype`; empty if they don't
+    FIELD(QString, upRmtype, "") // room type that the guests pay for after a free upgrade to `rmtype`
     FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(Num, blockId)
     FIELDS(QDateTime, arrDate, depDate) // the days of rsvArrDate and rsvDepDate, see updateDuplicateDateFields()
