@@ -113,7 +113,7 @@ void BlocksStep::showCurrentBlock()
 
 void BlocksStep::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     const bool isLongStayOnly = stay->isNew() && isOptionOn("walkin", "room_long");
     for (const int button : {OrdinaryStayButton, GroupButton})
         rbgRsvClass->button(button)->setVisible(!isLongStayOnly);

@@ -126,7 +126,7 @@ void BookerAndGuestStep::updateHoldDaysLabel()
 
 void BookerAndGuestStep::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     const StayFieldLocks locks(*stay);
     const bool isMarketplaceOrder = stay->isTaobaoface();
     fields->lock("marketplace", isMarketplaceOrder); // only the remark and the arrival can be edited

@@ -341,7 +341,7 @@ void ResrvList::handleActionFinished(const QString &caption)
 
 void ResrvList::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     showSelectedView();
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();

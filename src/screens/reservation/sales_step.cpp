@@ -21,7 +21,7 @@ SalesStep::SalesStep(ShownStay &stay, RateFields *rateFields)
 
 void SalesStep::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     rateFields->showRecord();
     rateFields->codeInput("market")->setFocus(Qt::TabFocusReason);
 }

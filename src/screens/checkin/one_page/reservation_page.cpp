@@ -325,7 +325,7 @@ void ReservationPage::updateFieldLocks()
 
 void ReservationPage::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     isScanStartedByUser = false;
     documentScanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion);

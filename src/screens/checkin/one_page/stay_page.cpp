@@ -124,7 +124,7 @@ void StayPage::openReservationOfStay()
 
 void StayPage::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     roomFields->opened();
     rateFields->opened();
     guests->focusMainGuestName();

@@ -222,7 +222,7 @@ void MasterStepContainer2::updateScanningOnAllSteps()
 
 void MasterStepContainer2::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     guestForm->showChangesMadeOutsideForm(shownGuest());
     updateFieldLocks();
     if (allStepsScannerConnection)

@@ -26,7 +26,7 @@ void MasterStepContainer3::getPageValues() { rateFields->getPageValues(); }
 
 void MasterStepContainer3::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     rateFields->opened();
     const char *firstField = pricing.isSoldByHour() ? "ratecode" : "ratecodeCategory";
     rateFields->codeInput(firstField)->setFocus(Qt::TabFocusReason);

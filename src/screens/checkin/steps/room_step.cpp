@@ -24,7 +24,7 @@ void MasterStepContainer1::getPageValues() { roomFields->getPageValues(); }
 
 void MasterStepContainer1::opened()
 {
-    stay->selectedStepName = stepName;
+    reopenRecordOnThisStep();
     roomFields->opened();
     auto *first = roomFields->stayLengthField();
     first->setFocus(Qt::TabFocusReason);

@@ -46,6 +46,9 @@ public:
     }
 
 protected:
+    // Call when the step is opened. The next time, the record opens on this step.
+    void reopenRecordOnThisStep() { stay->selectedStepName = stepName; }
+
     ShownStay &stay;
 };
 
