@@ -32,9 +32,9 @@ namespace {
 // Removes a block from the shown reservation. `current` is the server's version, which doesn't contain it any more.
 void removeDeletedBlock(ShownStay &stay, Num id, const FMasterDto &current)
 {
-    const auto loadedBase = stay.loadedRecord().masterBase;
+    const auto loadedBase = stay.loadedRecord().masterBase; // a copy, because the next call also changes this record
     stay.applyServerChange([&](FMasterDto &reservation) {
-        reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
+        reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return block.id == id; });
         auto &base = reservation.masterBase;
         base.rmnum = reservationRoomCount(reservation);
         // Dates that the user hasn't edited take the server's current value.
@@ -85,7 +85,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     , pricing(pricing)
     , arrDF(new DateTimeField)                  // arrival
     , leaveDate(new DateTimeField)              // departure
-    , livedayNum(new CusNumericStepper(0, 999)) // nights
+    , livedayNum(new CusNumericStepper(0, 999)) // nights; setPageValues() sets the limits for both numbers
     , rmnumNs(new CusNumericStepper(0, 999))    // rooms
 {
     createRoomTypeInputs();
@@ -108,8 +108,8 @@ void BlockFields::createRoomTypeInputs()
 void BlockFields::fetchRoomTypes(const SuggestedRecordsCallback &answer)
 {
     RateQueryDto query;
-    query.arr = currentBlock().rsvArrDate;
-    query.dateDayCount = pricing.pricedFields().stayPeriod().nights();
+    query.arr = currentPeriod().arr;
+    query.dateDayCount = currentPeriod().nights();
     query.roomCount = 0; // lists all types, regardless of how many rooms are needed
     const auto showTypes = [this, answer](const QVariantList &types) {
         answer(types);
@@ -131,20 +131,23 @@ void BlockFields::createFieldTable(const QList<FormField> &additionalFields)
         {"rsvArrDate",
          "arriving_colon",
          arrDF,
-         {.possibleLockReasons = {"arrival", "roomsAssigned", "market"},
+         {.possibleLockReasons = {"arrival", "roomsAssigned", "marketplace"},
           .onEdited = [this] { handleArrivalEdited(); }}},
         {"", "inlive_days_colon", livedayNum, {.possibleLockReasons = {"departure", "roomsAssigned"}}},
         {"rsvDepDate",
          "leaving_colon",
          leaveDate,
          {.possibleLockReasons = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
-        {"upRmtype", "house_uptype_colon", upRmtypeInput, {.takesWholeRow = true, .isShown = isUpgrade}},
+        {"upRmtype",
+         "house_uptype_colon" /* "Charged as:" */,
+         upRmtypeInput,
+         {.takesWholeRow = true, .isShown = isUpgrade}},
         {"", "", cancelUpgradeButton, {.isShown = isUpgrade, .isBesidePreviousField = true}},
         {"rmtype",
          "room_type_colon",
          rmtypeInput,
          {.possibleLockReasons = {"all", "roomsAssigned", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
-        {"", "resrv_rooms_colon", rmnumNs, {.possibleLockReasons = {"all", "market", "board"}}}};
+        {"", "resrv_rooms_colon", rmnumNs, {.possibleLockReasons = {"all", "marketplace", "board"}}}};
     fieldTable = new FieldTable(this, blockFormFields + additionalFields);
 }
 
@@ -155,21 +158,21 @@ void BlockFields::connectFields()
     // the user has chosen it, so it has to stay the same when the arrival changes.
     auto *nightsText = livedayNum->findChild<QLineEdit *>(),
          *departureDateText = leaveDate->ddf->findChild<QLineEdit *>();
-    connect(nightsText, &QLineEdit::textEdited, this,
-            [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
-    connect(departureDateText, &QLineEdit::textEdited, this, [this] {
-        const auto shownDeparture = pricing.pricedFields().stayPeriod().dep.date();
-        currentBlock().length = {.originalDeparture = shownDeparture};
+    connect(nightsText, &QLineEdit::textEdited, this, [this](const QString &nights) {
+        keepLengthIfArrivalChanges({.nights = livedayNum->valueFromText(nights)});
     });
+    connect(departureDateText, &QLineEdit::textEdited, this,
+            [this] { keepLengthIfArrivalChanges({.originalDeparture = currentPeriod().dep.date()}); });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEditsAndFetchPrice);
-    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this,
-            [this] { showDates(pricing.pricedFields().stayPeriod()); });
+    connect(&pricing, &Pricing::stayDatesAdjustedToRate, this, [this] { showDates(currentPeriod()); });
 }
+
+void BlockFields::keepLengthIfArrivalChanges(const SelectedStayLength &length) { currentBlock().length = length; }
 
 void BlockFields::selectNights(int nights)
 {
-    currentBlock().length = {.nights = nights};
-    auto days = pricing.pricedFields().stayPeriod();
+    keepLengthIfArrivalChanges({.nights = nights});
+    auto days = currentPeriod();
     days.setNights(nights, usualDepartureTime());
     showDates(days);
     applyEditsAndFetchPrice();
@@ -177,28 +180,29 @@ void BlockFields::selectNights(int nights)
 
 void BlockFields::cancelUpgrade()
 {
-    currentBlock().rmtype = currentBlock().upRmtype;
-    currentBlock().upRmtype = "";
+    auto &block = currentBlock();
+    block.rmtype = block.upRmtype; // `upRmtype` is the room type that the guest pays for
+    block.upRmtype = "";
     setPageValues();
     applyEditsAndFetchPrice();
 }
 
 void BlockFields::setPageValues()
 {
-    const auto days = pricing.pricedFields().stayPeriod();
+    const auto days = currentPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // Between midnight and the night audit, a new block begins with the next night by default. If the user changes this
     // arrival, the number of nights stays the same.
     const bool isNightAuditPending = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    auto &length = currentBlock().length;
-    const bool hasUserSelectedLength = length != SelectedStayLength();
+    const bool hasUserSelectedLength = currentBlock().length != SelectedStayLength();
     const bool isDefaultDeparture = days.dep == defaultDeparture && !hasUserSelectedLength;
     if (isNightAuditPending && currentBlock().isNew() && isDefaultDeparture)
-        length.nights = days.nights();
+        currentBlock().length.nights = days.nights();
 
     const int roomsWithGuestOrNumber = countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
     const int otherRooms = currentBlock().rmnum;
     const int roomCount = roomsWithGuestOrNumber + otherRooms;
+    // Rooms that have a guest or a number can't be removed with this field.
     const int minRoomCount = currentBlock().isNew() ? 1 : roomsWithGuestOrNumber;
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
@@ -231,7 +235,7 @@ void BlockFields::updateFieldLocks()
     fieldTable->lock("arrival", locks.isArrivalLocked);
     fieldTable->lock("departure", locks.isDepartureLocked);
     fieldTable->lock("roomsAssigned", hasAssignedRooms);
-    fieldTable->lock("market", isMarketplaceOrder);
+    fieldTable->lock("marketplace", isMarketplaceOrder);
     fieldTable->lock("board", hasRoomsFromRoomBoard);
     auto *departureDate = leaveDate->ddf;
     auto *departureTime = leaveDate->tf;
@@ -255,6 +259,7 @@ bool BlockFields::setFocus()
 
 QWidget *BlockFields::findInputByFieldName(QByteArrayView rejectedField) const
 {
+    // The names are those of validateBlock(), not those in the record.
     const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},     {"arrTime", arrDF->tf},
                                                          {"depDate", leaveDate->ddf}, {"nights", livedayNum},
                                                          {"rmtype", rmtypeInput},     {"rmnum", rmnumNs}};
@@ -274,10 +279,11 @@ void BlockFields::applyEditsAndFetchPrice()
 
 void BlockFields::handleArrivalEdited()
 {
-    auto days = pricing.pricedFields().stayPeriod();
+    auto days = currentPeriod();
     const auto arrival = arrDF->selectedDate();
-    if (arrival < DateUtils::bizDate.value()) {
-        rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime");
+    const auto startOfBusinessDate = DateUtils::bizDate.value();
+    if (arrival < startOfBusinessDate) {
+        rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"); // "... is before the business date."
         return;
     }
     const auto tooFarError = arrivalTooFarError(arrival.date());
@@ -286,12 +292,12 @@ void BlockFields::handleArrivalEdited()
         return;
     }
     if (arrival.date() != days.arr.date())
-        currentBlock().length.setArrivalAndKeepLength(days, arrival, DateUtils::bizDate.value(), usualDepartureTime());
+        currentBlock().length.setArrivalAndKeepLength(days, arrival, startOfBusinessDate, usualDepartureTime());
     // The time of an only block is also the time of the reservation, which another step shows.
     const bool isOnlyBlock = stay->rsvSrcList.size() == 1;
     if (isOnlyBlock && !hasBlockOwnArrivalTime(currentBlock(), *stay))
         setReservationArrivalTime(*stay, arrival.time());
-    days.arr = arrival;
+    days.arr = arrival; // also if only its time has changed
     showDates(days);
     applyEditsAndFetchPrice();
 }
@@ -299,9 +305,9 @@ void BlockFields::handleArrivalEdited()
 void BlockFields::handleDepartureEdited()
 {
     StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto previousDays = pricing.pricedFields().stayPeriod();
+    const auto previousDays = currentPeriod();
     if (days.dep.date() != previousDays.dep.date())
-        currentBlock().length = {.originalDeparture = days.dep.date()};
+        keepLengthIfArrivalChanges({.originalDeparture = days.dep.date()});
     // A stay without a night ends at 23:59 by default. That isn't the time at which the guest leaves on a later day.
     const bool isFirstNightAdded = previousDays.nights() == 0 && days.nights() > 0;
     if (isFirstNightAdded)
@@ -319,6 +325,8 @@ void BlockFields::handleDepartureEdited()
 }
 
 RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
+
+StayPeriod BlockFields::currentPeriod() const { return pricing.pricedFields().stayPeriod(); }
 
 QTime BlockFields::usualDepartureTime() const { return stay.loadedRecord().masterBase.dep.time(); }
 
@@ -338,6 +346,7 @@ void BlockFields::showDates(const StayPeriod &period)
     fieldTable->set("rsvDepDate", period.dep);
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = period.arr.date();
+    // The limit always includes the current number.
     livedayNum->setMaximum(qMax(maxNights(currentBlock(), stay.loadedRecord()), period.nights()));
     // If the number is the same, the field isn't touched. Its text may be invalid, and the user has to see that.
     if (livedayNum->value() != period.nights())
@@ -363,7 +372,7 @@ void BlockFields::handleRoomTypeEdited()
 
 void BlockFields::askIfUpgradeIsFree()
 {
-    if (upgradeQuestionState != UpgradeQuestionScheduled)
+    if (upgradeQuestionState != UpgradeQuestionScheduled) // a save has already opened the question
         return;
     upgradeQuestionState = AwaitingUpgradeAnswer;
     const RoomTypeAndNumber before{.rmtype = rmtypeBeforeEdit}, after{.rmtype = rmtypeInput->text()};
@@ -392,7 +401,7 @@ void BlockFields::restoreRoomTypeIfUnanswered()
     upgradeQuestionState = UpgradeQuestionNotPending;
     if (wasAnswered)
         return;
-    upgradeAnsweredCallback = {};
+    upgradeAnsweredCallback = {};             // ends a save that has waited for the answer
     currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
     fieldTable->set("rmtype", rmtypeBeforeEdit);
     applyEditsAndFetchPrice();

@@ -9,8 +9,7 @@ class DateTimeField;
 class Pricing;
 class SuggestDataInput;
 class SuggestedRecordsCallback;
-struct RsvSrc;
-struct StayPeriod;
+struct RsvSrc; // a block
 
 // The form fields for one block of a reservation: a number of rooms with the same type, dates and price. Edits the
 // block that `pricing` has loaded. The screens add `fieldTable` to their layouts.
@@ -30,7 +29,8 @@ public:
     // Focuses the first editable field. Returns false if there is none.
     bool setFocus();
     bool isArrivalEditable() const;
-    // Returns the input widget of a field that validateBlock() has rejected, such as "arrDate".
+    // Returns the input widget of a field that validateBlock() has rejected, such as "arrDate"; null if it isn't in
+    // this form.
     QWidget *findInputByFieldName(QByteArrayView rejectedField) const;
 
     // Writes the fields to the block, and fetches its price.
@@ -46,6 +46,8 @@ private:
     void createFieldTable(const QList<FormField> &additionalFields);
     void connectFields();
     RsvSrc &currentBlock();
+    StayPeriod currentPeriod() const;
+    void keepLengthIfArrivalChanges(const SelectedStayLength &length);
     void fetchRoomTypes(const SuggestedRecordsCallback &answer);
     void showNameOfUnlistedRoomType();
     void showDates(const StayPeriod &period);
@@ -65,12 +67,13 @@ private:
     CusNumericStepper *livedayNum, *rmnumNs; // number of nights and of rooms
     SuggestDataInput *rmtypeInput;           // the type of room that the guest gets
     SuggestDataInput *upRmtypeInput;         // after a free upgrade, the type of room that the guest pays for
+    // The question whether the guest gets a better room type free of charge.
     enum {
         UpgradeQuestionNotPending,
         UpgradeQuestionScheduled,
         AwaitingUpgradeAnswer
     } upgradeQuestionState = UpgradeQuestionNotPending;
-    QString rmtypeBeforeEdit;
+    QString rmtypeBeforeEdit;           // restored if the user doesn't answer the question
     Callback<> upgradeAnsweredCallback; // runs when the user has answered the question about the upgrade
 };
 

@@ -28,7 +28,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields
     , pricing(pricing)
     , rateFields(rateFields)
     , btnbar(new SingleChoiceButtonBar({}, blockButtonWidth)) // a button for each block
-    , rbgRsvClass(new SingleChoiceButtonBar({"trav_guest", "group", "long_package"}))
+    , rbgRsvClass(new SingleChoiceButtonBar({"trav_guest" /* "Individual" */, "group", "long_package"}))
     , addResrvBtn(new QPushButton(icon("add"), {}))
     , delResrvBtn(new QPushButton(icon("delete"), {}))
     , blockForm(new BlockFields(this, stay, pricing))
@@ -41,9 +41,8 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields
         button->setFocusPolicy(Qt::ClickFocus);
 
     auto form = blockForm->fieldTable->form(TwoFieldsPerLine);
-    FormLayout *formLayout = form.get();
-    rateFields->rateFieldTable->addFieldsToLayout(formLayout, TwoFieldsPerLine);
-    formLayout->measures.maxHeaderWidth = 140;
+    rateFields->rateFieldTable->addFieldsToLayout(form.get(), TwoFieldsPerLine);
+    form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
     connectControls();
 }
@@ -58,8 +57,8 @@ void BlocksStep::connectControls()
     // While another step is open, it may change the block. For example, the guest step changes the arrival time.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         const bool isThisStepOpen = openFlag();
-        const bool isBlockLoaded = pricing.blockIndex() < stay->rsvSrcList.size();
-        if (!isThisStepOpen && isBlockLoaded)
+        const bool isCurrentBlockDeleted = pricing.blockIndex() >= stay->rsvSrcList.size();
+        if (!isThisStepOpen && !isCurrentBlockDeleted)
             blockForm->fieldTable->showChangesMadeOutsideForm(currentBlock());
     });
     connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &BlocksStep::applySelectedStayClass);
@@ -82,7 +81,7 @@ void BlocksStep::applySelectedStayClass(int button)
     const auto days = pricing.pricedFields().stayPeriod();
     if (days != previousDays)
         currentBlock().length = {.nights = days.nights()};
-    showCurrentBlock();
+    updateBlockButtonsAndFields();
     blockForm->applyEditsAndFetchPrice();
 }
 
@@ -96,11 +95,11 @@ void BlocksStep::setPageValues()
         rbgRsvClass->setSelectedIndex(NoStayClassButton); // there is no button for a day use
     else
         rbgRsvClass->setSelectedIndex(pricing.rateKind().isLongStay() ? LongStayButton : OrdinaryStayButton);
-    showCurrentBlock();
+    updateBlockButtonsAndFields();
     rateFields->setPageValues();
 }
 
-void BlocksStep::showCurrentBlock()
+void BlocksStep::updateBlockButtonsAndFields()
 {
     QStringList blockNumbers;
     for (int i = 1; i <= stay->rsvSrcList.size(); ++i)
@@ -160,11 +159,11 @@ int BlocksStep::shownGuestOrBlockIndex(const FMasterDto &otherVersion) const
     const int shownIndex = pricing.blockIndex();
     const auto shownId = stay->rsvSrcList.value(shownIndex).id;
     const bool isBlockSaved = shownId > 0;
+    if (!isBlockSaved) // it has no id by which it could be found
+        return shownIndex;
     const auto &otherBlocks = otherVersion.rsvSrcList;
     const auto sameBlock = std::ranges::find(otherBlocks, shownId, &RsvSrc::id);
-    if (isBlockSaved && sameBlock != otherBlocks.end())
-        return int(sameBlock - otherBlocks.begin());
-    return shownIndex;
+    return sameBlock == otherBlocks.end() ? shownIndex : int(sameBlock - otherBlocks.begin());
 }
 
 void BlocksStep::showGuestOrBlockAtIndex(int index)
@@ -182,7 +181,7 @@ void BlocksStep::applyEditsAndShowBlock(int index)
 void BlocksStep::showBlock(int index)
 {
     pricing.resetForLoadedStay(stay.loadedRecord(), index);
-    showCurrentBlock();
+    updateBlockButtonsAndFields();
     rateFields->setPageValues();
 }
 
@@ -191,7 +190,7 @@ void BlocksStep::addBlock()
     if (!addResrvBtn->isEnabled())
         return;
     if (stay->rsvSrcList.size() >= maxBlocks) {
-        TheAlert::show(Language::text("beyong_most_limit"));
+        TheAlert::show(Language::text("beyong_most_limit")); // "No more blocks can be added."
         return;
     }
     getPageValues(); // the new block is a copy of the current one with its edits
@@ -208,7 +207,7 @@ void BlocksStep::deleteCurrentBlock()
     const auto showPreviousBlock = [this, index] {
         pricing.resetForLoadedStay(stay.loadedRecord(), qMax(0, index - 1));
         updateReservationFromBlocks(*stay);
-        showCurrentBlock();
+        updateBlockButtonsAndFields();
         rateFields->setPageValues();
         stay.notifyRecordChanged();
     };
@@ -219,6 +218,7 @@ QWidget *BlocksStep::findInputByFieldName(QByteArrayView rejectedField) const
 {
     if (auto *input = blockForm->findInputByFieldName(rejectedField))
         return input;
+    // The names are those of validateBlock().
     const std::pair<const char *, QWidget *> rateInputs[] = {
         {"ratecodeCategory", rateFields->codeInput("ratecodeCategory")},
         {"company", rateFields->rateCategoryFields.companyInput},
@@ -287,6 +287,6 @@ void BlocksStep::checkPricesFromBlockOnwards(int index, int checkedIndex, const 
     }
     if (pricing.blockIndex() != checkedIndex)
         showBlock(checkedIndex);
-    if (validateBlocks())
+    if (validateBlocks()) // again, because replies may have changed the prices meanwhile
         allowed();
 }

@@ -38,12 +38,13 @@ private:
     // Writes the edits into the record before another block is shown.
     void applyEditsAndShowBlock(int index);
     void showBlock(int index);
-    void showCurrentBlock();
+    void updateBlockButtonsAndFields();
     void deleteCurrentBlock();
     // Checks the blocks one after the other. The block `checkedIndex` was shown before the save, and is already
     // checked. It is shown again at the end.
     void checkPricesFromBlockOnwards(int index, int checkedIndex, const Callback<> &allowed);
     bool validateBlocks();
+    // Like the function of BlockFields, but also finds the inputs for the rate.
     QWidget *findInputByFieldName(QByteArrayView rejectedField) const;
     void updateFieldLocks();
 

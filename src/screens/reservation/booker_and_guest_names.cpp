@@ -63,7 +63,8 @@ QString BookerAndGuestNameFields::guestMobileNumberError(const QVariant &number)
         return isNumberRequired ? "cellphone_not_null" : "";
     }
     const bool mustBeChineseNumber = LanguageUtil::isChinese();
-    return mustBeChineseNumber && !StringUtils::isMobileNO(text) ? "edit_vip_mobile_error" : "";
+    const bool isInvalid = mustBeChineseNumber && !StringUtils::isMobileNO(text);
+    return isInvalid ? "edit_vip_mobile_error" : ""; // "Invalid mobile number."
 }
 
 void BookerAndGuestNameFields::handleBookerNameEdited()
@@ -78,6 +79,7 @@ bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *book
     auto &copiedValues = valuesCopiedToGuestByReservation[reservationIdOrSerial(*stay)];
     const bool isNameField = guestField == guestName;
     auto &copiedText = isNameField ? copiedValues.name : copiedValues.mobile;
+    // `NoName` stands for a guest whose name isn't known yet.
     const bool isGuestFieldEmpty = guestField->text().isEmpty() || guestField->text() == StaticConst::NoName;
     const bool isCopyCorrected =
         !copiedText.isEmpty() && guestField->text() == copiedText && isTypoCorrection(text, copiedText);
@@ -91,14 +93,14 @@ bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *book
     if (isGuestFieldEmpty)
         selectWholeText(guestField); // even after a click, so that the user can type the name of another guest
     else
-        guestField->selectAll(); // after a click, only the cursor is placed
+        guestField->selectAll(); // a click removes this selection again, and places the cursor
     return true;
 }
 
 void BookerAndGuestNameFields::fetchLatinGuestName()
 {
     const auto name = guestName->text();
-    const bool willAskBeforeSave = hasDataOfIdentifiedGuest();
+    const bool willAskBeforeSave = hasDataOfIdentifiedGuest(); // in askIfRenamedGuestIsAnotherPerson()
     if (!willAskBeforeSave)
         clearFormerGuestDataIfReplaced(name);
     const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {

@@ -28,14 +28,16 @@ public:
     // person. Then calls `next`, unless the user cancels.
     void askIfRenamedGuestIsAnotherPerson(const Callback<> &next);
 
-    // If the former guest is identified, for example by an ID number, asks whether the new name belongs to another
-    // person. If so, `renamed` receives the record without the former guest's data.
+    // Calls `renamed` with the record of the renamed guest. If the new name belongs to another person, the former
+    // guest's data is removed from it. If the former guest is identified, for example by an ID number, the user decides
+    // whether it is another person.
     static void askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
                                       const Callback<FMasterDto> &renamed, const Callback<> &cancelled = {});
 
     static QString guestMobileNumberError(const QVariant &number);
 
-    QLineEdit *const resrvName, *const guestName;
+    QLineEdit *const resrvName; // the booker's name
+    QLineEdit *const guestName;
 
 private:
     void handleRecordReplaced();

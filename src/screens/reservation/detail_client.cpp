@@ -18,7 +18,7 @@ ResrvDetailClient::ResrvDetailClient()
     booker->setTitleKey("res_person");
     sales->setTitleKey("market");
     notices->setTitleKey("details");
-    payments->setTitleKey("resrv_money");
+    payments->setTitleKey("resrv_money"); // "Deposit"
     summaryWidgets = {blocks, booker, sales, notices, payments};
     Column{Row{Column{noMargin, blocks, booker, stretch}, Column{noMargin, sales, notices, stretch},
                Column{noMargin, payments, stretch}},
@@ -36,5 +36,5 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
         return;
     stay.replaceRecord(toRecord<FMasterDto>(data));
     stay.notifyRecordChanged();
-    stay.fetchNotes();
+    stay.fetchNotes(); // such as messages and wake-up calls, for the panel with the notices
 }

@@ -12,6 +12,8 @@
 #include <QLabel>
 #include <QLineEdit>
 
+static constexpr auto heldTooShortlyError = "arrKeepError"; // "The arrival time is after the hold-until time."
+
 BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker)
     : StayScreenStep(stay)
     , bookerAndGuestNameFields(booker)
@@ -83,11 +85,13 @@ QString BookerAndGuestStep::holdTimeError() const
     const auto &holdDeadline = stay->masterBase.cutoffDate;
     const auto arr = dateTimeAt(stay->masterBase.arr.date(), arrivalTime.time());
     if (!holdTime.isValid())
-        return "arrKeepError";
+        return heldTooShortlyError;
+    // The field contains only a time. The record's deadline may be on a later day, if the hotel has agreed on it with
+    // the guest.
     const auto enteredDeadline = roomHoldDeadline(arr, holdTime.time());
     const bool isHeldUntilArrival = std::max(holdDeadline, enteredDeadline) >= arr;
     if (!isHeldUntilArrival)
-        return "arrKeepError";
+        return heldTooShortlyError;
 
     // The first block may have a later time of arrival than the reservation.
     const auto &blocks = stay->rsvSrcList;
@@ -160,7 +164,7 @@ void BookerAndGuestStep::getPageValues()
 
     const auto areTimesChanged = [&] { return base.cutoffDate != previousDeadline || base.arr != previousArrival; };
     if (base.cutoffDate.isValid() && areTimesChanged())
-        moveHoldDeadline(previousArrival, previousDeadline); // may result in the previous deadline again
+        moveHoldDeadline(previousArrival, previousDeadline); // may restore the previous deadline
     if (areTimesChanged())
         stay.notifyRecordChanged(); // other steps show these times
 }

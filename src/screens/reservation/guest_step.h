@@ -24,7 +24,7 @@ public:
 
 private:
     void createFields();
-    // Return the error of the entered time; empty if it is valid.
+    // These functions return an error text, or an empty text if the entered time is valid.
     QString holdTimeError() const;
     QString arrivalTimeError() const;
     void showChangesOfOtherSteps();

@@ -24,7 +24,11 @@
 
 namespace {
 
-QStringList savedRoomIds(const QList<ResrvListDto> &rooms)
+// Some calls have this additional argument, which is always the same. Only the server knows its meaning.
+constexpr QLatin1String alwaysF{"F"};
+
+// Returns the ids of the rooms' stays. A room has no stay until it gets a guest or a number.
+QStringList collectStayIds(const QList<ResrvListDto> &rooms)
 {
     QStringList ids;
     for (const auto &room : rooms)
@@ -35,14 +39,15 @@ QStringList savedRoomIds(const QList<ResrvListDto> &rooms)
 
 QStringList roomLabels(const QList<ResrvListDto> &rooms)
 {
-    QStringList names;
+    QStringList labels;
     for (const auto &room : rooms)
-        names << QStringList{room.rmtype, room.rmno, room.name}.join(u' ').simplified();
-    return names;
+        labels << QStringList{room.rmtype, room.rmno, room.name}.join(u' ').simplified();
+    return labels;
 }
 
 // Loads the rooms of the reservation again and runs `action` if those that it will send are unchanged. Otherwise, a
-// colleague has changed them, and the user gets a message and the current list.
+// colleague has changed them, and the user gets a message and the current list. For a cancellation, the guests must be
+// the same, too.
 void runIfRoomsAreUnchanged(const SelectedRooms &selection, const QList<ResrvListDto> &roomsToSend,
                             const CompletionHandler &done, const std::function<void()> &action,
                             bool isCancellation = false)
@@ -61,7 +66,7 @@ void cancelReservation(const SelectedRooms &selection, const CompletionHandler &
 {
     const auto cancelled =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
-    const QString alwaysNull, alwaysF("F");
+    const QString alwaysNull;
     FMasterFacadeService::cancelResrv(selection.reservation->masterBase.id, alwaysNull, alwaysNull, alwaysF, cancelled);
 }
 
@@ -69,7 +74,6 @@ void restoreCancelledReservation(const SelectedRooms &selection, const Completio
 {
     const auto recovered =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::dismissNotices(before); });
-    const QString alwaysF("F");
     FMasterFacadeService::recoverResrv(selection.reservation->masterBase.id, alwaysF, recovered);
 }
 
@@ -109,7 +113,7 @@ void cancelRooms(const SelectedRooms &selection, const CompletionHandler &done)
 {
     if (selection.areAllRoomsSelectedAndReserved)
         return cancelReservation(selection, done);
-    const auto stayIds = savedRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
+    const auto stayIds = collectStayIds(selection.roomsWithStayStatus(StaySta::RESERVED));
     const auto updateDates = createReservationDatesUpdater(selection, done);
     const auto cancelStays = [stayIds, updateDates, done] {
         if (stayIds.isEmpty())
@@ -118,11 +122,20 @@ void cancelRooms(const SelectedRooms &selection, const CompletionHandler &done)
             callServerForEachStay(stayIds, cancelRoomStay, updateDates);
     };
     const auto reservationWithFewerRooms = selection.reservationMinusRoomsWithoutStay();
-    if (reservationWithFewerRooms)
+    const bool areRoomsWithoutStaySelected = reservationWithFewerRooms.has_value();
+    if (areRoomsWithoutStaySelected)
         mergeAndSaveEdits(*reservationWithFewerRooms, *selection.reservation,
                           CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
         cancelStays();
+}
+
+void cancelRoomsIfUnchanged(const SelectedRooms &selection, const CompletionHandler &done)
+{
+    constexpr bool isCancellation = true;
+    runIfRoomsAreUnchanged(
+        selection, selection.roomsWithStayStatus(StaySta::RESERVED), done, [=] { cancelRooms(selection, done); },
+        isCancellation);
 }
 
 bool isReservationInStatus(const SelectedRooms &selection, QLatin1String sta)
@@ -130,8 +143,8 @@ bool isReservationInStatus(const SelectedRooms &selection, QLatin1String sta)
     return selection.reservation->masterBase.sta == sta;
 }
 
-// Whether the whole reservation is cancelled. Its rooms can only be restored together.
-bool isReservationRestorable(const SelectedRooms &selection)
+// Whether the whole reservation is cancelled, or no guest has come. Its rooms can only be restored together.
+bool isWholeReservationCancelled(const SelectedRooms &selection)
 {
     return isReservationInStatus(selection, StaySta::CANCELLED) || isReservationInStatus(selection, StaySta::NO_SHOW);
 }
@@ -146,7 +159,7 @@ bool canRestoreRooms(const SelectedRooms &selection)
 {
     const auto selectedRoomCount = restorableRooms(selection).size();
     const bool areAllSelected = selectedRoomCount >= selection.cancelledRoomCountInReservation;
-    const bool mustRestoreAllTogether = isReservationRestorable(selection);
+    const bool mustRestoreAllTogether = isWholeReservationCancelled(selection);
     return selectedRoomCount > 0 && (areAllSelected || !mustRestoreAllTogether);
 }
 
@@ -215,7 +228,7 @@ void assignSelectedRoomNumbers(const SelectedRooms &selection, const CompletionH
     const auto rooms = selection.copyRoomsAndAssignNumbers();
     const auto assign = [=] { FMasterFacadeService::saveOrUpdateArrangedRooms(rooms, done); };
     // Rooms without a stay have no number that a colleague could have changed.
-    const bool hasNothingToCheck = savedRoomIds(rooms).isEmpty();
+    const bool hasNothingToCheck = collectStayIds(rooms).isEmpty();
     if (hasNothingToCheck)
         assign();
     else
@@ -225,12 +238,10 @@ void assignSelectedRoomNumbers(const SelectedRooms &selection, const CompletionH
 // Lets the server assign a number to each selected room that has none.
 void assignNumbersAutomatically(const SelectedRooms &selection, const CompletionHandler &done)
 {
+    // In the list, rooms without a stay have temporary ids, which the server doesn't know.
     auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
     rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    const auto assign = [rooms, done] {
-        const QString alwaysF("F");
-        FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, done);
-    };
+    const auto assign = [rooms, done] { FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, done); };
     runIfRoomsAreUnchanged(selection, rooms, done, assign);
 }
 
@@ -247,13 +258,16 @@ void checkInSelectedRooms(const SelectedRooms &selection, const CompletionHandle
     QList<CheckIns::SeenStay> stays;
     for (const auto &room : readyRooms)
         stays << CheckIns::SeenStay{room.id.toString(), room.rmno, room.name};
-    const auto handleCheckedIn = [done, ids = savedRoomIds(readyRooms)](const std::optional<FMasterDto> &reservation) {
-        done();
+    const auto stayIds = collectStayIds(readyRooms);
+    const auto handleCheckedIn = [done, stayIds](const std::optional<FMasterDto> &reservation) {
+        done(); // shows the new status of the rooms
         if (!reservation)
             return;
-        showCheckedInGuestsToast(ids, *reservation);
+        showCheckedInGuestsToast(stayIds, *reservation);
+        // "There is still money on the reservation. Transfer it to one of its rooms?"
         constexpr auto questionKey = "vad_if_together";
-        transferDepositAfterCheckIn(*reservation, questionKey, done);
+        const auto &refreshAfterTransfer = done;
+        transferDepositAfterCheckIn(*reservation, questionKey, refreshAfterTransfer);
     };
     CheckIns::checkInReservedStays(selection.reservation->masterBase.id, stays,
                                    {UserManager::sessionContext(), handleCheckedIn}, done);
@@ -261,10 +275,10 @@ void checkInSelectedRooms(const SelectedRooms &selection, const CompletionHandle
 
 void restoreRooms(const SelectedRooms &selection, const CompletionHandler &done)
 {
-    if (isReservationRestorable(selection))
+    if (isWholeReservationCancelled(selection))
         return restoreCancelledReservation(selection, done);
     QVariantList ids; // the server needs numbers instead of texts
-    for (const auto &id : savedRoomIds(restorableRooms(selection)))
+    for (const auto &id : collectStayIds(restorableRooms(selection)))
         ids.append(id.toDouble());
     const auto dismissNotices = [ids, rooms = selection.reservation->masterLinkList] {
         for (const auto &room : rooms)
@@ -280,20 +294,20 @@ void restoreRooms(const SelectedRooms &selection, const CompletionHandler &done)
 const QList<Action<SelectedRooms>> &selectedRoomActions()
 {
     static const QList<Action<SelectedRooms>> actions{
-        {.caption = "resrv_arrange",
+        {.caption = "resrv_arrange", // "Assign room"
          .shortcut = 'R',
          .isEnabled = [](const SelectedRooms &selection) { return !selection.copyRoomsAndAssignNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .question = reassignRoomNumberQuestion,
          .execute = assignSelectedRoomNumbers},
-        {.caption = "resrv_arrange_all",
+        {.caption = "resrv_arrange_all", // "Assign automatically"
          .shortcut = 'Z',
          .isEnabled = &SelectedRooms::hasRoomWithoutNumber,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
          .execute = assignNumbersAutomatically},
-        {.caption = "resrv_unarrange",
+        {.caption = "resrv_unarrange", // "Unassign room"
          .isEnabled = [](const SelectedRooms &selection) { return !selection.copyRoomsAndClearNumbers().isEmpty(); },
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
@@ -304,7 +318,7 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
          .execute = checkInSelectedRooms},
-        {.caption = "quick_reg_model",
+        {.caption = "quick_reg_model", // "Quick check-in"
          .isEnabled = [](const SelectedRooms &selection) { return !selection.reservedRoomsWithNumber().isEmpty(); },
          .permission = "recept!fit!ci",
          .refusalReason = unsavedChangesError,
@@ -319,14 +333,8 @@ const QList<Action<SelectedRooms>> &selectedRoomActions()
          .permission = "resrv!fit!edit",
          .refusalReason = cancelBlockedReasonKey,
          .question = cancelRoomsQuestion,
-         .execute =
-             [](const SelectedRooms &selection, const CompletionHandler &done) {
-                 const bool isCancellation = true;
-                 runIfRoomsAreUnchanged(
-                     selection, selection.roomsWithStayStatus(StaySta::RESERVED), done,
-                     [=] { cancelRooms(selection, done); }, isCancellation);
-             }},
-        {.caption = "resrv_recover_rooms",
+         .execute = cancelRoomsIfUnchanged},
+        {.caption = "resrv_recover_rooms", // "Restore rooms"
          .isEnabled = canRestoreRooms,
          .permission = "resrv!fit!edit",
          .refusalReason = unsavedChangesError,
@@ -358,7 +366,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
          .icon = "note",
          .isEnabledInHistory = true,
          .makeFormTile = [&stay]() -> Tile * { return createRemarkForm(stay); }},
-        {.caption = "cyc_recieve_cost",
+        {.caption = "cyc_recieve_cost", // "Fixed charge"
          .icon = "refresh",
          .shortcut = 'Y',
          .makeFormTile = createRecordsTileFactory(stay, fixedChargeListDefinition)},
@@ -370,7 +378,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
          .icon = "history",
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(stay, changeLogListDefinition)},
-        {.caption = "team_fee", .icon = "cash", .isShown = isGroup, .execute = postFee},
+        {.caption = "team_fee" /* "Group charges" */, .icon = "cash", .isShown = isGroup, .execute = postFee},
         {.caption = "grp_bill",
          .icon = "print",
          .isShown = isGroup,
@@ -395,7 +403,11 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
          .hasWideTile = true},
         {.caption = "resrv_unlock",
          .icon = "lock",
-         .isShown = [](const SelectedRooms &selection) { return selection.reservation->locked == u"T"; },
+         .isShown =
+             [](const SelectedRooms &selection) {
+                 const bool isLockedByBookingCentre = selection.reservation->locked == u"T";
+                 return isLockedByBookingCentre;
+             },
          .question = "resrv_unlock_ask",
          .execute =
              [](const SelectedRooms &selection, const CompletionHandler &done) {
@@ -403,7 +415,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
              }},
         {.caption = "resrv_recover",
          .icon = "undo",
-         .isShown = isReservationRestorable,
+         .isShown = isWholeReservationCancelled,
          .permission = "resrv!fit!edit",
          .execute = restoreCancelledReservation,
          .hasWideTile = true},

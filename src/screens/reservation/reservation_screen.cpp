@@ -25,6 +25,7 @@
 #include <QPushButton>
 
 ReservationScreen::ReservationScreen(QLatin1String key)
+    // Other parts of the program read the open reservation from `resrvDto`.
     : StayScreen({.key = key, .isResrv = true, .globalOpenStayRecord = StaticVar::resrvDto})
     , bookerAndGuestNameFields(new BookerAndGuestNameFields(stay))
     , detail(new QPushButton)
@@ -74,16 +75,14 @@ void ReservationScreen::excludePricesFromUnsavedChanges()
 {
     if (!stay->isNew() || !stay.hasUnsavedEdits())
         return;
-    // Ignores the new prices, to find out whether the user has edited something else.
-    auto reservationWithLoadedPrices = *stay;
-    copyPricesOfAllBlocks(reservationWithLoadedPrices, stay.loadedRecord());
-    const bool hasUserEdits = StayDesk::isStayEdited(reservationWithLoadedPrices, stay.loadedRecord());
-    if (hasUserEdits)
+    auto reservationWithPreviousPrices = *stay; // `*stay` is the record with the user's edits
+    copyPricesOfAllBlocks(reservationWithPreviousPrices, stay.loadedRecord());
+    const bool hasUserEdits = StayDesk::isStayEdited(reservationWithPreviousPrices, stay.loadedRecord());
+    if (hasUserEdits) // the reservation has unsaved changes anyway
         return;
-    // Copies the new prices to the loaded record, too. Then the reservation doesn't differ from it any more.
+    // Also copies the new prices into the loaded record, with which the reservation is compared.
     const auto reservationWithNewPrices = *stay;
-    stay.applyServerChange(
-        [&](FMasterDto &reservation) { copyPricesOfAllBlocks(reservation, reservationWithNewPrices); });
+    stay.applyServerChange([&](FMasterDto &record) { copyPricesOfAllBlocks(record, reservationWithNewPrices); });
 }
 
 void ReservationScreen::applyMemberCardHolder(const QVariant &card)
@@ -100,7 +99,7 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         stay.notifyRecordChanged();
         bookerAndGuestNameFields->fetchLatinGuestName();
     };
-    const LookupScope background(this); // the user can type on until the reply arrives
+    const LookupScope background(this); // for the next call: the user can type on until its reply arrives
     FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});
 }
 
@@ -109,7 +108,7 @@ void ReservationScreen::printCurrentReservation()
     if (stay->isNew())
         return;
     if (!UserManager::hasRights("bill!fo")) {
-        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert());
+        TheAlert::show(Language::text("now_user_no_limit"), Language::infoAlert()); // "You don't have permission ..."
         return;
     }
     getStepValues(); // writes the fields into the record
@@ -117,15 +116,15 @@ void ReservationScreen::printCurrentReservation()
         TheAlert::show(Language::text("resrv_save_first"));
         return;
     }
-    // Prints the server's current version, because another user may have changed the reservation. The lower half
-    // of the printout shows the server's data anyway.
+    // Another user may have changed the reservation. The server fills in a part of the printout with its current data,
+    // so the program must use this data, too.
     stay.fetchServerRecord({contextWhileOpen(), [this](const FMasterDto &current) { printServerRecord(current); }});
 }
 
 void ReservationScreen::printServerRecord(const FMasterDto &current)
 {
     auto reservation = withRoomDataIfSingleRoom(current);
-    MivoUtil::translatePageValues(reservation);
+    MivoUtil::translatePageValues(reservation); // adds the descriptions of codes, such as the market
     const auto printWithCompany = [reservation](const QString &company) mutable {
         reservation.companyDes = company;
         BillPrintWndPM::printBill({BillScene::Reservation, reservation.masterBase.id.toString(),
@@ -141,7 +140,7 @@ void ReservationScreen::save(SaveTrigger trigger)
     // The program only saves new reservations by itself. They don't need the permission to edit existing ones.
     const bool isAutomatic = trigger == RequiredStepsCompleted;
     const bool isPermitted = isAutomatic || UserManager::checkAuthAndAlert(requiredSavePermission());
-    if (isPermitted)
+    if (isPermitted) // first waits for replies that the last edit needs, such as a new price
         FieldTable::finishEdits(this, {this, [this, trigger] { validateAndSave(trigger); }});
 }
 
@@ -149,11 +148,11 @@ void ReservationScreen::validateAndSave(SaveTrigger trigger)
 {
     getStepValues(); // writes the fields into the record
     if (!stay->isNew() && !stay.hasUnsavedEdits()) {
-        // Tells the user that there is nothing to save, unless a request is running. The list of rooms saves each cell
-        // by itself, and may still be saving the last one.
+        // The list of rooms saves each cell by itself, and may still be saving the last one. `num` is the number of
+        // running requests.
         const bool isRequestRunning = Service::num() > 0;
         if (!isRequestRunning)
-            showSaveResult(Language::text("no_find_any_modify"));
+            showSaveResult(Language::text("no_find_any_modify")); // "Nothing was changed."
         return;
     }
     if (!stepContainer->validateAll())
@@ -164,11 +163,10 @@ void ReservationScreen::validateAndSave(SaveTrigger trigger)
 
 void ReservationScreen::checkPricesAndSave(SaveTrigger trigger)
 {
-    // Keys and clicks wait until the prices are checked.
-    const auto send = releaseAfter(TypeAhead::pauseInput(this), [this, trigger] { sendReservation(trigger); });
-    // If the user saves again before that, only the last save is sent.
-    const auto sendIfLatest = latestSaveCheck(send);
-    checkPricesBeforeSave({contextWhileOpen(), sendIfLatest});
+    // Keys wait until the prices are checked. But the user can click Save again; then only the last save is sent.
+    const auto inputPause = TypeAhead::pauseInput(this);
+    const auto sendIfLatest = latestSaveCheck([this, trigger] { sendReservation(trigger); });
+    checkPricesBeforeSave({contextWhileOpen(), releaseAfter(inputPause, sendIfLatest)});
 }
 
 void ReservationScreen::sendReservation(SaveTrigger trigger)
@@ -176,8 +174,8 @@ void ReservationScreen::sendReservation(SaveTrigger trigger)
     if (trigger == RequiredStepsCompleted)
         showStatusMessage(Language::text("system_auto_save"));
     setSaveButtonDisabled(true);
-    // The tray contains a copy of the unsaved reservation. Removes it after the save, even if the screen shows another
-    // record by then.
+    // The user may leave the screen before the reply arrives. It is handled nevertheless, in order to remove the copy
+    // of the unsaved reservation from the tray.
     auto *login = UserManager::sessionContext();
     const auto savedTrayItemId = trayItemId(*stay);
     const auto isShown = stay.makeStillShownCheck(this);

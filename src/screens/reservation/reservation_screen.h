@@ -48,5 +48,5 @@ private:
 
     const bool hasOnePageLayout;
     StaleReplyFilter latestSaveCheck;
-    QString previousCardHolderMobile; // mobile number of the previous card's holder
+    QString previousCardHolderMobile; // replaced by the number of the new holder if another member card is selected
 };

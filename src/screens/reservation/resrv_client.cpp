@@ -28,7 +28,7 @@ using namespace StaticConst;
 
 namespace {
 
-// These names are stored in the record, so that it opens on the same step again. There is no "s6".
+// These names are stored in the record, so that it opens on the same step again. The sixth step is called "s7".
 constexpr QLatin1String blocksStepName{"s1"}, bookerStepName{"s2"}, salesStepName{"s3"}, depositStepName{"s4"},
     roomsStepName{"s5"}, folioStepName{"s7"};
 
@@ -94,12 +94,12 @@ void ResrvClient::connectRateFields()
 
 void ResrvClient::openOtherView()
 {
+    // Some hotels prefer another screen for editing reservations. If this one is preferred, opens the overview.
     const auto preferredScreen = Views::screenPreferredByHotel(CLIENT_RESRV);
-    const bool isPreferredScreenOpen = preferredScreen == CLIENT_RESRV;
-    if (isPreferredScreenOpen)
-        Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay)); // the read-only overview
+    if (preferredScreen == CLIENT_RESRV)
+        Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
     else
-        Views::openClient(preferredScreen, returnHistroyData()); // the user can continue to edit there
+        Views::openClient(preferredScreen, returnHistroyData());
 }
 
 void ResrvClient::openChargeForm()
@@ -140,7 +140,7 @@ QString ResrvClient::initialStepName() const
 {
     if (stay.editedRecord()->isNew())
         return blocksStepName;
-    // Lists request the folio by its name on the screen for a single stay.
+    // Other screens request the folio under the name that it has in the form for a single stay.
     const bool isFolioRequested = stay.loadedRecord().selectedStepName == MASTER_STEP6;
     return isFolioRequested ? folioStepName : roomsStepName;
 }
@@ -159,8 +159,10 @@ void ResrvClient::handleSaved(const FMasterDto &answer, SaveTrigger trigger)
     auto record = answer;
     if (trigger == RequiredStepsCompleted)
         record.selectedStepName = depositStepName; // the next step of the new reservation
+    else if (stepContainer->selectedStepName() == folioStepName)
+        record.selectedStepName = folioStepName;
     else
-        record.selectedStepName = stepContainer->selectedStepName() == folioStepName ? folioStepName : roomsStepName;
+        record.selectedStepName = roomsStepName; // the user can now assign the rooms
     showRecord(record);
     showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (trigger == SaveRequestedByUser)
@@ -179,13 +181,14 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
     const IgnoreFailuresScope backgroundCallScope;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::forCategoryCode(block.ratecodeCategory);
-        if (rate.isGroup() || rate.priceUnit == RateKind::Free)
+        const bool mayBeUnpriced = rate.isGroup() || rate.priceUnit == RateKind::Free;
+        if (mayBeUnpriced)
             continue;
         ++warning->pendingReplies;
         const StayPeriod days{block.rsvArrDate, block.rsvDepDate};
         const auto checkNights = [warning, rmtype = block.rmtype, days](const QVariantList &nights) {
             const auto unpricedNight = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
-            if (unpricedNight.isValid())
+            if (unpricedNight.isValid()) // such as "Room type ST 05-01 has a rate of 0;"
                 warning->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +
                                  DateUtils::format(unpricedNight, DateUtils::MM_DD) +
                                  Language::text("day_house_price_is_0") + '\n';
@@ -193,7 +196,8 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
             if (warning->pendingReplies == 0 && !warning->text.isEmpty())
                 TheAlert::show(warning->text.trimmed(), Language::infoAlert());
         };
-        FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
+        constexpr auto ratesOfNights = "list_rsvrate_f";
+        FCommonFacadeService::listBySyslistMeta(ratesOfNights,
                                                 bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
                                                 {UserManager::sessionContext(), checkNights});
     }

@@ -70,7 +70,7 @@ constexpr int roomNumberColumn = 1, guestNameColumn = 2; // in createRoomsGrid()
 Grid *createBlocksGrid()
 {
     return new Grid({{"rmtype", "room_type", 90},
-                     {"rmnumDisplay", "res_rowhouse_num", 130},
+                     {"rmnumDisplay", "res_rowhouse_num" /* "Res./assigned" */, 130},
                      {"arr", "arr_gridColumn_vy_rowhouse_list", 110},
                      {"dep", "dep_gridColumn_vy_rowhouse_list", 110},
                      {"realRate", "house_price", 90}});
@@ -89,7 +89,7 @@ Grid *createRoomsGrid()
                            {.field = "arr", .title = "arr_gridColumn_vy_rowhouse_list", .width = 58, .format = "MM-DD"},
                            {.field = "dep", .title = "dep_gridColumn_vy_rowhouse_list", .width = 80, .format = "MM-DD"},
                            {"realRate", "house_price", 70}});
-    grid->setRowIdentity("line");
+    grid->setRowIdentity("line"); // the room's id changes when the room gets its first guest or number
     grid->isCellToFillFunction = [](const QVariant &room, const QByteArray &field) {
         if (!isReservedRoom(room))
             return false;
@@ -153,7 +153,8 @@ void GuestNameSave::renameIfUnchanged(const std::optional<FMasterDto> &current) 
         TheAlert::show(FrontDesk::noLongerExpectedMessage(currentName, sta));
         return reloadRooms();
     }
-    if (currentName == previousName || currentName == room.name)
+    const bool hasColleagueEnteredOtherName = currentName != previousName && currentName != room.name;
+    if (!hasColleagueEnteredOtherName)
         return renameGuest(*current);
     const auto overwriteName = [save = *this, formerGuest = *current] { save.renameGuest(formerGuest); };
     confirmOverwritingServerChanges(u'\n' + currentName, {login, overwriteName}, {login, reloadRooms});
@@ -205,10 +206,12 @@ void GuestNameSave::fetchLatinName(const FMasterDto &guest, const FMasterDto &fo
 
 void GuestNameSave::sendGuest(const FMasterDto &guest, const FMasterDto &formerGuest) const
 {
-    // These functions don't copy this object, which would pause the input during the request.
+    // The user can type on during the request. So these functions capture single members: a copy of this object would
+    // contain `inputPause`.
     const auto saved = [updateReservation = updateReservation](const FMasterDto &) { updateReservation(); };
-    const auto send = [login = login, block = room.masterRsvSrcId, saved](const FMasterDto &merged, const FMasterDto &,
-                                                                          const Callback<Fault> &sendFailed) {
+    const auto send = [login = login, block = room.masterRsvSrcId,
+                       saved](const FMasterDto &merged, [[maybe_unused]] const FMasterDto &serverVersion,
+                              const Callback<Fault> &sendFailed) {
         StayDesk::saveGuestsWithoutCheckIn(block, merged, {login, saved}, sendFailed);
     };
     const FMasterDto noServerVersion;
@@ -222,7 +225,7 @@ void GuestNameSave::sendGuest(const FMasterDto &guest, const FMasterDto &formerG
 
 ResrvList::ResrvList(ShownStay &stay)
     : StayScreenStep(stay)
-    // The buttons are in the order of the enum View.
+    // "Blocks", "Detail" and "Whole reservation", in the order of the enum View
     , allBtnBar(new SingleChoiceButtonBar({"arr_rel_det_acc[0]", "arr_rel_det_acc[1]", "resrv_whole"}))
     , dgSumery(createBlocksGrid())
     , dgDetail(createRoomsGrid())
@@ -267,7 +270,7 @@ void ResrvList::createLayout()
 void ResrvList::selectView(int view)
 {
     moveRoomNumberErrorToToast();
-    // If the forms of the reservation's actions contain unsaved edits, the view doesn't change until the user has
+    // If the forms of the reservation's actions contain unsaved edits, their view stays selected until the user has
     // saved or discarded them.
     if (UnsavedChanges::find(reservationActionBoard))
         allBtnBar->setSelectedIndex(ReservationActions);
@@ -315,10 +318,10 @@ void ResrvList::connectActions()
         connect(list, &ActionList::actionFinished, this, &ResrvList::handleActionFinished);
 }
 
-void ResrvList::handleActionFinished(const QString &caption)
+void ResrvList::handleActionFinished(const QString &actionCaption)
 {
-    const bool wereNumbersSelectedByUser = caption == u"resrv_arrange";
-    const bool wereNumbersSelectedByServer = caption == u"resrv_arrange_all";
+    const bool wereNumbersSelectedByUser = actionCaption == u"resrv_arrange";       // "Assign room"
+    const bool wereNumbersSelectedByServer = actionCaption == u"resrv_arrange_all"; // "Assign automatically"
     // The list still contains the rooms as they were before the action.
     if (wereNumbersSelectedByServer) {
         const auto selected = selectedRooms();
@@ -328,6 +331,7 @@ void ResrvList::handleActionFinished(const QString &caption)
     }
     // After the user has typed a number, the next room is already selected instead of the changed one.
     const bool areRoomsStillSelected = lastCellFilledByUser.line == NoLine && allBtnBar->selectedIndex() == Rooms;
+    // Marks the lines of these rooms, so that each room stays in its line when the server's list arrives.
     if ((wereNumbersSelectedByUser || wereNumbersSelectedByServer) && areRoomsStillSelected)
         for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
             dgDetail->model()->setValue(line.row(), "isNumberPending", true);
@@ -383,7 +387,7 @@ void ResrvList::setPageValues()
 {
     latestRoomsRequest.discardPending();
     latestBlocksRequest.discardPending();
-    freeRoomsQueryKey.clear();
+    freeRoomsQueryKey.clear(); // the free rooms are fetched again
     // Clears the lists, so that the user doesn't mistake the rooms of the previous reservation for those of this one.
     if (shownReservationId != stay->masterBase.id) {
         shownReservationId = stay->masterBase.id;
@@ -431,7 +435,7 @@ void ResrvList::showReloadedRooms(const QList<ResrvListDto> &rooms)
     const int newlyAssigned = assignedRooms - before.roomsWithNumber;
     if (newlyAssigned < before.roomsWithoutNumber)
         TheAlert::show(Language::text("resrv_rooms_arranged", before.roomsWithoutNumber, std::max(0, newlyAssigned)));
-    roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms));
+    roomCountLabel->setText(Language::text("resrv_rooms_arranged", totalRooms, assignedRooms)); // "3 of 5 rooms ..."
     mergeReservationRoomsIntoGrid();
     handleRoomSelectionChanged();
 }
@@ -476,10 +480,12 @@ void ResrvList::mergeReservationRoomsIntoGrid()
 
     const auto currentCell = findCell(typingLine, typingCell.column());
     const bool wasFilledMeanwhile = wasTypingCellEmpty && !dgDetail->isCellForUserToFill(currentCell);
+    // After the user has filled a cell or opened this step, they may already be typing into the next cell.
+    const bool hasStepJustOpened = lastFilledCell.line == StepJustOpened;
     const bool mayUserBeTyping = lastFilledCell.line != NoLine;
     if (wasFilledMeanwhile && mayUserBeTyping) {
         const auto room = currentCell.isValid() ? model->row(currentCell.row()) : QVariant();
-        leaveCellFilledMeanwhile(room, lastFilledCell.line == StepJustOpened);
+        leaveCellFilledMeanwhile(room, hasStepJustOpened);
     }
 }
 
@@ -550,10 +556,10 @@ void ResrvList::fetchFreeRooms()
     if (reserved.isEmpty() || !openFlag())
         return;
     const auto &room = reserved.first();
-    const auto key = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
-    if (key == freeRoomsQueryKey)
+    const auto queryKey = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
+    if (queryKey == freeRoomsQueryKey) // these free rooms are already shown
         return;
-    freeRoomsQueryKey = key;
+    freeRoomsQueryKey = queryKey;
     freeRoomNumbersGrid->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::listByRoomQuery(freeRoomsQuery(room),
@@ -581,7 +587,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     }
     constexpr int noColumn = -1; // a sorted list would move the edited row
     dgDetail->horizontalHeader()->setSortIndicator(noColumn, Qt::AscendingOrder);
-    const bool wasCellEmpty = isName ? !line.isNamed : previousLine.rmno.isEmpty();
+    const bool hadOwnGuest = line.isNamed; // `line` was copied before this field was updated in the model
+    const bool wasCellEmpty = isName ? !hadOwnGuest : previousLine.rmno.isEmpty();
     if (wasCellEmpty)
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
     // The server creates a stay for the room when it gets its first number or name. If the reservation has unsaved
@@ -618,6 +625,7 @@ void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
     auto *openStep = contextWhileOpen();
     const Callback<> reloadRooms{openStep, [this] { reloadBlocksAndRooms(); }};
     const auto showNumberErrorAndReload = [this, name = room.name] {
+        // "Enter the guest's name."
         TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' + name);
         reloadBlocksAndRooms();
     };
@@ -659,6 +667,7 @@ QStringList ResrvList::bookersOfSeveralRooms(const RoomLine &room)
 {
     const auto &booker = stay->masterGuest.name;
     const bool hasStay = room.id > 0;
+    // If the user only corrects a typing error in the booker's name, the room still belongs to the booker.
     const bool isBookerNameCorrected = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
     const auto nameOfRoomsWithoutGuest = isBookerNameCorrected ? QString() : booker;
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, nameOfRoomsWithoutGuest);

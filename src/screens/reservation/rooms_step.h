@@ -31,13 +31,13 @@ Q_SIGNALS:
     void chargePostingRequested();
 
 private:
-    enum View { Blocks, Rooms, ReservationActions };
+    enum View { Blocks, Rooms, ReservationActions }; // in the order of the buttons in `allBtnBar`
     void createLayout();
     void connectRoomsGrid();
     void connectActions();
     void selectView(int view);
     bool canEditRoom(const QVariant &room);
-    void handleActionFinished(const QString &caption);
+    void handleActionFinished(const QString &actionCaption);
     void reloadBlocksAndRooms();
     void showReloadedRooms(const QList<ResrvListDto> &rooms);
     // Shows the server's rooms. Each room keeps its line, so that the user can continue to type.

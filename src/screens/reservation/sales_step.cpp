@@ -31,9 +31,9 @@ void SalesStep::getPageValues() { rateFields->getPageValues(); }
 bool SalesStep::validate()
 {
     const auto &base = stay->masterBase;
-    const auto markets = MivoUtil::filterMarketCode(base.ratecodeCategory);
+    const auto offeredMarkets = MivoUtil::filterMarketCode(base.ratecodeCategory);
     const bool isMarketOfferedForRate =
-        std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
+        std::ranges::any_of(offeredMarkets, [&](const CodeBase &market) { return market.code == base.market; });
     // Reservations from the booking centre may have market codes that the hotel doesn't offer for this rate.
     const bool isFromBookingCentre = !base.crsNo.isEmpty();
     const bool isMarketValid = base.market.isEmpty() || isFromBookingCentre || isMarketOfferedForRate;
@@ -65,7 +65,7 @@ void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allo
 {
     const auto &blocks = stay->rsvSrcList;
     while (index < blocks.size() && !isBlockEditable(*stay, blocks[index]))
-        ++index;
+        ++index; // the block keeps its rate, because some of its rooms have a guest or a number
     if (index >= blocks.size())
         return allowed();
 
@@ -82,7 +82,7 @@ void SalesStep::checkPromotionFromBlockOnwards(int index, const Callback<> &allo
     const auto &base = stay->masterBase;
     const auto &block = blocks[index];
     const auto bookingTime = stay->isNew() ? DateUtils::serverTime() : stay->masterStalog.rsvDatetime;
-    const auto idText = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); };
+    const auto idText = [](Num id) { return id.orZero() > 0 ? id.toString() : QString("0"); }; // "0" for no company
     const QString reservationChannel("RSV"), noRoomNumber(""), noIdNumber("");
     MarketActivityFacadeService::checkMarketActivityEffect(
         reservationChannel, base.mktactCode, block.rsvArrDate, block.rsvDepDate, bookingTime, block.ratecode,

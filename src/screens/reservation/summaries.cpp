@@ -25,7 +25,7 @@ QString roomCountByTypeText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList) {
-        const int otherRooms = block.rmnum;
+        const int otherRooms = block.rmnum; // without the rooms that have a guest or a number
         const int count = countBlockRoomsWithGuestOrNumber(stay, block) + otherRooms;
         if (count > 0 && !block.rmtype.isEmpty())
             rooms.append(QString::number(count) + QStringLiteral(" × ") + block.rmtype);
@@ -93,7 +93,7 @@ StepSummaryPanel *createSalesStepSummaryPanel(ShownStay &stay)
         {{"market_colon",
           [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
          {"source_colon", [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.src, stay.srcDes); }},
-         {"ditch_colon",
+         {"ditch_colon", // "Channel:"
           [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.channel, stay.channelDes); }},
          {"res_type_colon", [](const FMasterDto &stay) { return stay.rsvTypeDes; }},
          {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
