@@ -96,6 +96,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
                                                 timesIn,
                                                 closeButton};
     layOutWidgetsInRow(this, widgetsInColumnOrder);
+    // The captions are above the first row, so screen readers get them from here.
     for (int i = 0; i < widgetsInColumnOrder.size(); ++i) {
         auto *widget = widgetsInColumnOrder[i];
         const char *caption = columns[i].caption;
@@ -123,7 +124,7 @@ void MasterLiveItem::connectFields(const CommonGuestFormFields &guestFields)
             [this] { guests->handleCountryEdited(index); });
     const auto shownGuestIndex = [this] {
         constexpr int noGuest = -1;
-        return isVisible() ? index : noGuest; // when a guest is deleted, the row is only hidden
+        return isVisible() ? index : noGuest; // the row stays hidden until another guest is added
     };
     guests->connectIdNoAndCardFields(static_cast<QLineEdit *>(guestFields.idNo.control),
                                      static_cast<MemberCardNumberInput *>(guestFields.memberNo.control),
@@ -133,8 +134,9 @@ void MasterLiveItem::connectFields(const CommonGuestFormFields &guestFields)
 void MasterLiveItem::showGuest(const FMasterDto &guest)
 {
     fields->show(guest);
-    const auto &mainGuest = guests->at(0); // the room's booking belongs to this guest, and may lock the cards
-    fields->lock("card", StayFieldLocks(mainGuest).isMemberCardLocked);
+    // If the room was ordered through the booking centre, the order may determine the member cards of all its guests.
+    const auto &stayWithOrder = guests->at(0);
+    fields->lock("card", StayFieldLocks(stayWithOrder).isMemberCardLocked);
     cardLevel->setText(guest.masterDes.cardLevelDes);
     timesIn->setText(guests->timesIn(index));
 }
@@ -169,7 +171,7 @@ bool MasterLiveItem::validateDto()
 
 void MasterLiveItem::focusNameField() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }
 
-QWidget *MasterLiveItem::memberNo() const { return fields->control("masterBase.memberNo"); }
+QWidget *MasterLiveItem::memberCardField() const { return fields->control("masterBase.memberNo"); }
 
 void MasterLiveItem::mousePressEvent(QMouseEvent *event)
 {

@@ -27,9 +27,9 @@ public:
     void setDeleteButtonVisible(bool isOn);
     // Makes the fields editable or read-only, except the mobile number, which stays editable.
     void setEditable(bool isOn);
-    bool validateDto();
+    bool validateDto(); // shows the guest's first error; returns true if there is none
     void focusNameField();
-    QWidget *memberNo() const; // returns the field for the number of the member card
+    QWidget *memberCardField() const;
 
 Q_SIGNALS:
     // The user has clicked or focused the row.

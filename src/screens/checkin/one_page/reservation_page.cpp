@@ -25,7 +25,7 @@
 namespace {
 
 // For fields that can't be edited in an order from an online marketplace. updateFieldLocks() sets these lock reasons.
-QList<QByteArray> fixedFieldLockReasons() { return {"market", "all"}; }
+QList<QByteArray> fixedFieldLockReasons() { return {"marketplace", "all"}; }
 
 FullWidthForm withNarrowGaps(const FullWidthForm &form)
 {
@@ -179,12 +179,12 @@ void ReservationPage::connectDocumentScanner()
 {
     connect(documentScanner, &QPushButton::clicked, this, [this] { isScanStartedByUser = true; });
     connect(documentScanner, &DocumentScanner::documentsFound, this, [this](const QList<ScannedGuest> &documents) {
-        const bool wasNothingFound = documents.isEmpty();
-        if (wasNothingFound)
+        const bool hasScanFailed = documents.isEmpty();
+        if (hasScanFailed)
             isScanStartedByUser = false;
     });
     connect(documentScanner, &DocumentScanner::documentScanned, this, &ReservationPage::handleScannedDocument);
-    // The question about a scanned document was about the previous record or name.
+    // Removes the question whether the holder of a scanned document replaces the guest. It was about the previous name.
     connect(&stay, &ShownStay::recordReplaced, this, removeGuestReplacementQuestion);
     connect(bookerAndGuestNameFields->guestName, &QLineEdit::textChanged, this, removeGuestReplacementQuestion);
 }
@@ -211,6 +211,7 @@ void ReservationPage::handleScannedDocument(const ScannedGuest &document)
 
 void ReservationPage::connectPayerToOtherBlocks()
 {
+    // The payer's fields change the first block.
     const auto otherBlocks = [this] { return blockRows.mid(1); };
     connect(rateCategoryFields->companyInput, &DropField::changedByUser, this, [this, otherBlocks] {
         for (auto *block : otherBlocks())
@@ -232,6 +233,7 @@ RsvSrcItem *ReservationPage::createBlockRow()
     auto *block = new RsvSrcItem(stay);
     blockRows.append(block);
     connect(&block->pricing, &Pricing::rateFieldsRecalculated, this, &ReservationPage::blockPriceChanged);
+    // A row always shows the block with the same index: after a removal, updateBlockRows() deletes the last row.
     connect(block, &RsvSrcItem::blockRemovalRequested, this, [this, index = int(blockRows.size()) - 1] {
         getPageValues(); // writes the fields into the record
         const auto updateAfterRemoval = [this, index] {
@@ -262,7 +264,7 @@ void ReservationPage::updateBlockRows(int from)
 void ReservationPage::addBlock()
 {
     if (stay->rsvSrcList.size() >= maxBlocks) {
-        TheAlert::show(Language::text("beyong_most_limit"));
+        TheAlert::show(Language::text("beyong_most_limit")); // "No more blocks can be added."
         return;
     }
     getPageValues();
@@ -316,7 +318,7 @@ void ReservationPage::updateFieldLocks()
     for (auto *table : {bookerAndGuestFields, payerFields, reservationDetailFields}) {
         table->lock("all", locks.areAllFieldsLocked);
         table->lock("rate", locks.isRateLocked);
-        table->lock("market", isMarketplaceOrder);
+        table->lock("marketplace", isMarketplaceOrder);
     }
     guestGroup->setEnabled(!locks.isRateLocked);
     const bool hasRoomsFromRoomBoard = stay->isNew() && stay->value.isValid(); // `value` contains them
@@ -364,7 +366,8 @@ bool ReservationPage::validate()
         return false;
     auto *heldUntilField = reservationDetailFields->control("masterBase.cutoffDate");
     const bool isMarketplaceOrder = stay->isTaobaoface(); // its fields can't be edited
-    if (!isMarketplaceOrder && !validateFields({{heldUntilField, isHeldUntilArrival, "arrKeepError"}}))
+    constexpr auto heldTooShortlyError = "arrKeepError";  // "The arrival time is after the hold-until time."
+    if (!isMarketplaceOrder && !validateFields({{heldUntilField, isHeldUntilArrival, heldTooShortlyError}}))
         return false;
     return std::ranges::all_of(
         blockRows, [](RsvSrcItem *block) { return block->validate() && validateForms(block->formsToValidate()); });
@@ -377,6 +380,6 @@ void ReservationPage::checkPricesFromBlockOnwards(int index, const Callback<> &a
     if (index < blockRows.size())
         blockRows[index]->confirmUpgradeAndValidatePrice(
             {this, [this, index, allowed] { checkPricesFromBlockOnwards(index + 1, allowed); }});
-    else if (validate())
+    else if (validate()) // again, because replies may have changed the prices meanwhile
         allowed();
 }

@@ -48,6 +48,7 @@ private:
     void connectPayerToOtherBlocks();
     void checkPricesFromBlockOnwards(int index, const Callback<> &allowed);
 
+    // Shows the blocks from the index `from` onwards. The rows before it stay unchanged.
     void updateBlockRows(int from = 0);
     void addBlock();
     RsvSrcItem *createBlockRow();

@@ -58,10 +58,9 @@ void RoomGuestsEditor::addGuestTile()
     tile->setDeleteButtonVisible(index > 0);
     connect(tile, &MasterLiveItem::selected, this, [this, index] { select(index); });
     connect(tile, &MasterLiveItem::deleted, this, [this, index] {
-        const char *question = "ok_delete_one_house_msg";
-        if (guests->at(index).isNew())
-            question = nullptr; // removes an unsaved guest at once
-        guests->remove(index, question);
+        constexpr const char *noQuestion = nullptr;
+        const bool isUnsaved = guests->at(index).isNew();
+        guests->remove(index, isUnsaved ? noQuestion : "ok_delete_one_house_msg"); // "Delete the co-guest {0}?"
     });
     liveMasterG->addWidget(tile);
     guestTiles.append(tile);
@@ -88,7 +87,7 @@ void RoomGuestsEditor::setPageValues()
 void RoomGuestsEditor::getPageValues()
 {
     for (int i = 0; i < guests->count() && i < guestTiles.size(); ++i)
-        if (!guestTiles[i]->isHidden()) // a hidden tile still shows a deleted guest
+        if (!guestTiles[i]->isHidden()) // the fields of a hidden tile still contain a deleted guest
             guestTiles[i]->writeEditsToGuest(guests->at(i));
 }
 
@@ -122,7 +121,7 @@ void RoomGuestsEditor::addGuest()
     guestTiles[guests->count() - 1]->focusNameField();
 }
 
-QWidget *RoomGuestsEditor::memberNo() const { return guestTiles.first()->memberNo(); }
+QWidget *RoomGuestsEditor::memberCardField() const { return guestTiles.first()->memberCardField(); }
 
 void RoomGuestsEditor::focusMainGuestName() { guestTiles.first()->focusNameField(); }
 

@@ -30,8 +30,8 @@ public:
 
     void addGuest();
     void focusMainGuestName();
-    // The main guest's field for the membership card.
-    QWidget *memberNo() const;
+    // Returns the main guest's field.
+    QWidget *memberCardField() const;
     const FMasterDto &selectedGuest() override { return guests->at(selectedGuestIndex); }
 
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;

@@ -18,7 +18,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
 {
     // The row consists of two forms. The left one contains the dates, the room type and the rate code, which depends on
     // them. The right one contains the price and the fields after it.
-    const auto &fields = priceFields.fields();
+    const auto &fields = priceFields.fields(); // begins with the rate code
     const auto isPriceField = [](const FormField &field) { return field.name != "ratecode"; };
     const auto firstPriceField = std::find_if(fields.begin(), fields.end(), isPriceField);
     blockForm = new BlockFields(this, stay, pricing, {fields.begin(), firstPriceField});
@@ -74,7 +74,7 @@ void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 void RsvSrcItem::updatePriceFields()
 {
     priceFields.showRecord(rateFields);
-    priceFields.showRecord(blockForm->fieldTable);
+    priceFields.showRecord(blockForm->fieldTable); // contains the rate code
     stay.notifyRecordChanged();
 }
 
@@ -82,7 +82,7 @@ void RsvSrcItem::getPageValue() { blockForm->getPageValues(); }
 
 bool RsvSrcItem::validate()
 {
-    pricing.retryPriceQuery(); // a save waits for the reply
+    pricing.retryPriceQuery(); // if the last query has failed; a save waits for the reply
     const auto error = validateBlock(*stay, pricing.blockIndex(), stay.loadedRecord());
     if (!error.field)
         return true;

@@ -18,7 +18,8 @@ public:
 
     // Shows the block with this index. `first` is the item of the first block, whose payer applies to all blocks.
     void showBlock(int index, const RsvSrcItem &first);
-    void getPageValue();
+    void getPageValue(); // writes the fields into the record
+    // Checks the dates, the rooms and the room type. formsToValidate() contains the other fields.
     bool validate();
     // Returns the forms to validate. If all rooms of the block are already assigned, there are none.
     QList<FieldTable *> formsToValidate() const;
@@ -37,8 +38,8 @@ private:
     void updatePriceFields();
 
     ShownStay &stay;
-    PriceFields priceFields;
+    PriceFields priceFields; // creates the rate code field in `blockForm`, and the fields in `rateFields`
     BlockFields *blockForm;
     FieldTable *rateFields;
-    QPushButton *closeButton;
+    QPushButton *closeButton; // deletes the block
 };

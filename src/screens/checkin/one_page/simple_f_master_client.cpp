@@ -16,7 +16,7 @@ using namespace StaticConst;
 SimpleFMasterClient::SimpleFMasterClient()
     : CheckInAndStayScreen(
           {.key = CLIENT_SIMPLE_MASTER, .isResrv = false, .globalOpenStayRecord = StaticVar::masterClientData},
-          Pricing::SelectGuestType)
+          Pricing::SelectGuestType) // the user selects a type of guest, which determines the rate category
     , page(new StayPage(stay, pricing))
 {
     guestEditor = page->guests;
@@ -27,6 +27,7 @@ SimpleFMasterClient::SimpleFMasterClient()
         const auto stepToOpen = stay->isNew() ? roomStepName : actionsStepName;
         Views::openClient(CLIENT_MASTER, dataForOtherScreen(stepToOpen));
     });
+    // The only step has the name of the screen.
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
              {policeCheckin, detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
@@ -60,15 +61,15 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
     showRecord(answer);
     if (!wasNew)
         return openStepByStepScreen(folioStepName);
-    // The user's next keys have to wait for the deposit. But requests that are sent now, at the end of a save, run in
-    // the background. So the deposit is sent afterwards.
+    // Keys don't wait for requests that are sent during this function. But they have to wait for the deposit, so it is
+    // taken right after this function.
     const auto takeDepositLater = releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); });
     QMetaObject::invokeMethod(this, takeDepositLater, Qt::QueuedConnection);
 }
 
 void SimpleFMasterClient::takeDeposit(const FMasterDto &checkedInStay)
 {
-    const auto openNextStep = [this](bool isTaken, const QList<Num> &) {
+    const auto openNextStep = [this](bool isTaken, [[maybe_unused]] const QList<Num> &folioLines) {
         if (isTaken)
             openStepByStepScreen(folioStepName);
         else

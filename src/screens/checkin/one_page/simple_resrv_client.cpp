@@ -42,7 +42,7 @@ void SimpleResrvClient::checkPricesBeforeSave(const Callback<> &allowed) { page-
 
 void SimpleResrvClient::handleSaved(const FMasterDto &answer, SaveTrigger)
 {
-    showRecord(answer);
+    showRecord(answer); // for when the user returns to this screen
     Views::openClient(CLIENT_RESRV, QVariant::fromValue(answer));
     showToast(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
 }

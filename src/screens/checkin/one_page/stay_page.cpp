@@ -52,9 +52,8 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
     createLayout();
     connect(rateFields->guestGroup, &SingleChoiceButtonBar::selectionFinished, this, [this](int type) {
-        auto *memberCardField = guests->memberNo();
         if (type == GuestTypeDefinition::Member)
-            memberCardField->setFocus(Qt::TabFocusReason);
+            guests->memberCardField()->setFocus(Qt::TabFocusReason);
     });
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
 }
@@ -63,11 +62,10 @@ void StayPage::createLayout()
 {
     // These tables form one grid. After KeepLastLineOpen, the next table continues the last line.
     auto roomForm = roomFields->dateFields->form(ThreeFieldsPerLine);
-    FormLayout *roomLayout = roomForm.get();
-    roomFields->roomFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine, KeepLastLineOpen);
-    rateFields->rateFieldTable->addFieldsToLayout(roomLayout, ThreeFieldsPerLine);
-    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine, KeepLastLineOpen);
-    rateFields->tonightPriceFields->addFieldsToLayout(roomLayout, ThreeFieldsPerLine);
+    roomFields->roomFields->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine, KeepLastLineOpen);
+    rateFields->rateFieldTable->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine);
+    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine, KeepLastLineOpen);
+    rateFields->tonightPriceFields->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine);
     auto salesForm = rateFields->salesFields->form(ThreeFieldsPerLine);
     remarkFields->addFieldsToLayout(salesForm.get());
     const auto payerForm = rateFields->payerFields->form();
@@ -119,7 +117,7 @@ void StayPage::openReservationOfStay()
     if (base.rsvId.orZero() > 0)
         openStay(base.rsvId, stay->isHistory() ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);
     else
-        TheAlert::show(Language::text("no_have_res"));
+        TheAlert::show(Language::text("no_have_res")); // "This stay has no reservation."
 }
 
 void StayPage::opened()
@@ -133,7 +131,7 @@ void StayPage::opened()
 void StayPage::setPageValues()
 {
     const int maxNights = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
-    roomFields->maxNights = maxNights > 0 ? maxNights : defaultMaxNights;
+    roomFields->maxNights = maxNights > 0 ? maxNights : defaultMaxNights; // the hotel may not have set this option
     guests->setPageValues();
     guests->setEditable(!StayFieldLocks(*stay).areAllFieldsLocked);
     roomFields->setPageValues();
@@ -146,7 +144,7 @@ void StayPage::setPageValues()
     if (stay->isNew() && !isSameStay) {
         depositStayKey = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
-        payment->setHoldOrDepositMode(PaymentForm::Deposit);
+        payment->setHoldOrDepositMode(PaymentForm::Deposit); // selects the button for deposits
     }
 }
 
@@ -170,7 +168,7 @@ bool StayPage::validate()
 {
     const bool isMemberWithoutCard =
         pricing.guestType()->type == GuestTypeDefinition::Member && stay->masterBase.memberNo.isEmpty();
-    auto *memberCardField = guests->memberNo();
+    auto *memberCardField = guests->memberCardField();
     return validateForms({rateFields->payerFields}) && guests->validate() &&
            validateFields({{memberCardField, !isMemberWithoutCard, "member_no_empty"}}) &&
            roomFields->validateDates() &&

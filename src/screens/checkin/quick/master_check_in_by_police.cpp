@@ -123,7 +123,7 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
         if (pressed == TheAlert::YES)
             replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved);
         else
-            saved(RegisteredGuests::markReportedToPolice(checkedInStay));
+            saved(RegisteredGuests::markReportedToPolice(checkedInStay)); // the booker must not be reported
     };
     const auto offerRetry = [=](const Fault &fault) {
         auto text =
@@ -273,7 +273,7 @@ void MasterCheckInByPolice::connectPricing()
 void MasterCheckInByPolice::fetchReservedRooms(const SuggestedRecordsCallback &answer)
 {
     const auto today = DateUtils::serverTime().date();
-    const QString allRooms("1=1");
+    const QString allRooms("1=1"); // if no guest is selected
     const QString condition =
         shownGuest ? bindSqlValues(u"rs.rmtype = ? AND rs.arr_date >= ? AND rs.arr_date < ?",
                                    {shownGuest->rmtype, today.startOfDay(), today.addDays(1).startOfDay()})
@@ -323,7 +323,7 @@ void MasterCheckInByPolice::createGuestFields()
          {"masterBase.rmno", "room_no", roomNumberField},
          {"masterGuest.street", "address_colon", new QLineEdit},
          {"", "police_reserved_room", listResrv},
-         {"", "", dur},
+         {"", "", dur}, // the checkbox "Day use"
          {"masterBase.arr",
           "arriving_colon",
           new DateTimeField,
@@ -442,7 +442,8 @@ void MasterCheckInByPolice::showGuestList()
         guestGrid->setRows(guests);
     }
     selectGuestInList(shownGuest);
-    if (!guests.isEmpty() && !guestGrid->selectedItem().isValid())
+    const bool isShownGuestInList = guestGrid->selectedItem().isValid();
+    if (!guests.isEmpty() && !isShownGuestInList)
         selectGuestInList(guests.first());
     listStatusLabel->setText(guests.isEmpty() ? emptyListText : QString());
     saveOrDiscardEditsThenShowSelectedGuest();
@@ -511,7 +512,7 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
         const bool isStillShown = stayAtRequest.serialVersionUID == stay->serialVersionUID;
         if (!isStillShown || !GuestMatching::isSameGuest(stay->masterGuest, holder))
             return;
-        constexpr bool isDocumentScanned = true;
+        constexpr bool isDocumentScanned = true; // the police system has the data of the guest's document
         GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::Member, memberData,
                                            isDocumentScanned);
         guestFields->showChangesMadeOutsideForm(*stay);
@@ -598,7 +599,8 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
         days.setHours(stay->liveHour.orZero());
     }
     showDatesAndLength(days);
-    // If the departure contains an invalid time, the previous call hasn't updated it. But its date has to change.
+    // If the user has typed an invalid time of departure, the previous call leaves this field unchanged. But its date
+    // has to follow the new arrival or length of stay.
     if (name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
     pricing.handleEditedRateFields();
@@ -656,7 +658,8 @@ void MasterCheckInByPolice::applySelectedReservation()
         daysBeforeReservation.reset();
         applyChangedDates();
     }
-    liveG->setVisible(!hasReservation && !companions.isEmpty());
+    auto *companionsField = liveG;
+    companionsField->setVisible(!hasReservation && !companions.isEmpty()); // a reserved room gets only this guest
     updateEnabledFields();
 }
 
@@ -687,7 +690,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
         return;
     }
     const bool isRoomOccupied = RegisteredGuests::joinsOccupiedRoom(*guest);
-    const auto quotedStay = stay->masterBase;
+    const auto quotedStay = stay->masterBase; // the dates and the price that the guest was told
     // The user may have selected the guest long ago, so the arrival is set to the current time. This would also correct
     // invalid dates, which the form has to reject instead.
     if (!isArrivalEdited && !isRoomOccupied && guestFields->isValid())
@@ -699,7 +702,12 @@ void MasterCheckInByPolice::validateAndCheckIn()
         forms << rateFields->rateFieldTable;
     const auto inputPause = TypeAhead::pauseInput(this);
     runningChecks = inputPause;
-    const CheckInRequest request{*guest, isRoomOccupied, hasReservation, quotedStay, forms, inputPause};
+    const CheckInRequest request{.guest = *guest,
+                                 .isRoomOccupied = isRoomOccupied,
+                                 .hasReservation = hasReservation,
+                                 .quotedStay = quotedStay,
+                                 .forms = forms,
+                                 .inputPause = inputPause};
     FieldTable::submit(forms, {this, [this, request] { checkGuests(request); }});
 }
 
@@ -754,7 +762,7 @@ void MasterCheckInByPolice::confirmPayment(const CheckInRequest &request)
 void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
 {
     const bool mayGuestHaveSeveralRooms = optionValue("walkin", "allow_same_idno_f") != u"F";
-    if (idNumbers.isEmpty() || mayGuestHaveSeveralRooms)
+    if (idNumbers.isEmpty() || mayGuestHaveSeveralRooms) // empty after the last guest
         return proceed();
     const auto rejectIfInOtherRoom = [=, this](const QVariantList &stays) {
         for (const auto &other : stays) {
@@ -861,9 +869,8 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
     MasterUtil::prepareData(walkInStay);
     auto *save = new StaySave(walkInStay, {});
     save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        const auto send = [=](const FMasterDto &stay, const FMasterDto &, const Callback<Fault> &sendFailed) {
-            StayDesk::quickCheckIn(stay, saved, sendFailed);
-        };
+        const auto send = [=](const FMasterDto &stay, [[maybe_unused]] const FMasterDto &serverVersion,
+                              const Callback<Fault> &sendFailed) { StayDesk::quickCheckIn(stay, saved, sendFailed); };
         mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
     };
     startSave(save);
@@ -916,10 +923,10 @@ void MasterCheckInByPolice::openStayAfterCheckIn(Num id, const QVariant &refused
                   {.defaultButtonFlag = TheAlert::YES});
 }
 
-void MasterCheckInByPolice::setCheckInRunning(bool isBusy)
+void MasterCheckInByPolice::setCheckInRunning(bool isRunning)
 {
-    isCheckInRunning = isBusy;
-    if (isBusy)
+    isCheckInRunning = isRunning;
+    if (isRunning)
         okBtn->setFocus(); // otherwise nothing has the focus when the form is disabled
     updateEnabledFields();
 }

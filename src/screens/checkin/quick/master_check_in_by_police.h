@@ -89,7 +89,7 @@ private:
     void takeDeposit(const FMasterDto &checkedInStay);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
     void openStayAfterCheckIn(Num id, const QVariant &refusedPayment);
-    void setCheckInRunning(bool busy);
+    void setCheckInRunning(bool isRunning);
 
     const QString orgPage; // from where the window was opened
     const QString rmno;
@@ -115,7 +115,7 @@ private:
 
     QLineEdit *filterRmno;
     QCheckBox *is_done; // lists the guests who have already checked in
-    QCheckBox *dur;     // the stay is booked by the hour
+    QCheckBox *dur;     // the stay is a day use, which is sold by the hour
     Grid *guestGrid;
     SuggestDataInput *listResrv; // the reserved room that the guest gets
     FieldTable *guestFields;

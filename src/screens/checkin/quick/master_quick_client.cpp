@@ -112,7 +112,8 @@ QPushButton *createButtonWithShortcut(const char *text, const QKeySequence &keys
     return button;
 }
 
-// Saves the guests of a reserved room and checks them in. First merges the user's edits with the server's current stay.
+// Saves the guests of a room, and checks them in unless they are already in the house. First merges the user's edits
+// with the server's current stay. `block` is the id of the reservation's block to which the room belongs.
 void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, const QString &block,
                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
@@ -148,14 +149,14 @@ MasterQuickClient::MasterQuickClient()
     , cxlBtn(createButtonWithShortcut("cancelLabel", {}))
     , openMasterBtn(createButtonWithShortcut("front_query_open", Qt::ALT | Qt::Key_O))
     , doorCardsButton(createButtonWithShortcut("door_card", Qt::ALT | Qt::Key_F12))
-    , printBtn(createButtonWithShortcut("settings_scene_stay", Qt::ALT | Qt::Key_P))
+    , printBtn(createButtonWithShortcut("settings_scene_stay" /* "Registration form" */, Qt::ALT | Qt::Key_P))
     , closeBtn(createButtonWithShortcut("close_label", {}))
 {
     setRefreshButtonEnabled(true);
     setDefaultButton(okBtn);
     guestStep->stepName = GuestStepName;
-    guestStep->createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document, const QString &stayAtScan) {
-        return createSwitchToRoomOfScannedGuest(document, stayAtScan);
+    guestStep->createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document, const QString &stayIdAtScan) {
+        return createSwitchToRoomOfScannedGuest(document, stayIdAtScan);
     };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
     depositStep->stepName = DepositStepName;
@@ -167,7 +168,7 @@ MasterQuickClient::MasterQuickClient()
     connectSteps();
     connectStays();
     steps->setSelected(GuestStepName);
-    shownRoomStay.replaceRecord({});
+    shownRoomStay.replaceRecord({}); // no room yet
 }
 
 void MasterQuickClient::createLayout()
@@ -352,7 +353,7 @@ void MasterQuickClient::opened()
         [this](const std::optional<FMasterDto> &shown) { showGuestSummaryAndDeposit(shown.value_or(FMasterDto())); });
     noticeLabel->clear();
     steps->setSelected(GuestStepName);
-    showRoomList(resrvDetailList);
+    showRoomList(resrvDetailList); // until the server has sent the current list
     const int shownIndex = std::max(0, shownRoomIndex()), nextIndex = nextRoomIndexToCheckIn(shownIndex);
     const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
     loadRoom(areAllCheckedIn ? shownIndex : nextIndex);
@@ -393,10 +394,9 @@ void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
     dgDetail->select(isShownRoomInList ? QVariant::fromValue(lines[shownIndex]) : QVariant());
 }
 
-int MasterQuickClient::roomIndexOfStay(Num stay) const
+int MasterQuickClient::roomIndexOfStay(Num stayId) const
 {
-    const auto foundRoom = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
-                                        [stay](const ResrvListDto &line) { return line.id == stay; });
+    const auto foundRoom = std::ranges::find(resrvDetailList, stayId, &ResrvListDto::id);
     return foundRoom == resrvDetailList.end() ? -1 : int(foundRoom - resrvDetailList.begin());
 }
 
@@ -430,7 +430,7 @@ QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &sta,
     const auto matchesWithoutDocument = [&](const MasterGuest &guest) {
         return guest.idNo.isEmpty() && matches(guest);
     };
-    QList<Num> stays;
+    QList<Num> stayIds;
     for (const auto &line : std::as_const(resrvDetailList)) {
         if (line.sta != sta)
             continue;
@@ -440,66 +440,67 @@ QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &sta,
         else
             stay = lastLoadedStayByRoom.value(line.rmno);
         if (hasGuestMatching(stay, matchesWithoutDocument))
-            stays << line.id;
+            stayIds << line.id;
     }
-    return stays;
+    return stayIds;
 }
 
 std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedGuest &document,
-                                                                  const QString &stayAtScan) const
+                                                                  const QString &stayIdAtScan) const
 {
     const FMasterDto &shownStay = *shownRoomStay.editedRecord();
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
     const auto hasSimilarName = [&](Guest guest) { return GuestMatching::isPartialNameOf(guest, document); };
-    const bool isInShownRoom = hasGuestMatching(shownStay, hasSameName);
-    const bool isAwaitingGuests =
+    const bool hasShownRoomSameName = hasGuestMatching(shownStay, hasSameName);
+    const bool isShownRoomAwaitingGuests =
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     const bool isAlreadyAssigned = hasGuestMatching(shownStay, hasSameIdNo);
-    if (isAlreadyAssigned || (isInShownRoom && !isAwaitingGuests))
-        return {};
+    constexpr std::nullopt_t shownRoom = std::nullopt;
+    if (isAlreadyAssigned || (hasShownRoomSameName && !isShownRoomAwaitingGuests))
+        return shownRoom;
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
-    auto stays = findStaysMissingDocument(StaySta::IN_HOUSE, hasSameName);
-    if (stays.isEmpty() && isInShownRoom)
-        return {};
-    if (stays.isEmpty())
-        stays = findStaysMissingDocument(StaySta::RESERVED, hasSameName);
+    auto stayIds = findStaysMissingDocument(StaySta::IN_HOUSE, hasSameName);
+    if (stayIds.isEmpty() && hasShownRoomSameName)
+        return shownRoom;
+    if (stayIds.isEmpty())
+        stayIds = findStaysMissingDocument(StaySta::RESERVED, hasSameName);
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (stays.isEmpty() && isAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
-        stays = findStaysMissingDocument(StaySta::IN_HOUSE, hasSimilarName) +
-                findStaysMissingDocument(StaySta::RESERVED, hasSimilarName);
+    if (stayIds.isEmpty() && isShownRoomAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
+        stayIds = findStaysMissingDocument(StaySta::IN_HOUSE, hasSimilarName) +
+                  findStaysMissingDocument(StaySta::RESERVED, hasSimilarName);
     // If nobody has this name, the document belongs to the room that was shown during the scan.
-    if (stays.isEmpty() && !stayAtScan.isEmpty())
-        stays << stayAtScan.toDouble();
-    const bool isRoomUnique = stays.size() == 1;
-    if (!isRoomUnique || stays.first() == shownStay.masterBase.id)
-        return {};
-    return stays.first();
+    if (stayIds.isEmpty() && !stayIdAtScan.isEmpty())
+        stayIds << stayIdAtScan.toDouble();
+    const bool isRoomUnique = stayIds.size() == 1;
+    if (!isRoomUnique || stayIds.first() == shownStay.masterBase.id)
+        return shownRoom;
+    return stayIds.first();
 }
 
 std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const ScannedGuest &document,
-                                                                          const QString &stayAtScan)
+                                                                          const QString &stayIdAtScan)
 {
-    const auto otherRoom = findOtherRoomOfScannedGuest(document, stayAtScan);
-    if (!otherRoom)
+    const auto stayInOtherRoom = findOtherRoomOfScannedGuest(document, stayIdAtScan);
+    if (!stayInOtherRoom)
         return {};
-    return [this, stay = *otherRoom, document] { switchToRoomAndAssignDocument(stay, document); };
+    return [this, stayId = *stayInOtherRoom, document] { switchToRoomAndAssignDocument(stayId, document); };
 }
 
-void MasterQuickClient::switchToRoomAndAssignDocument(Num stay, const ScannedGuest &document)
+void MasterQuickClient::switchToRoomAndAssignDocument(Num stayId, const ScannedGuest &document)
 {
-    // When `showRoom` runs, it passes the token on to loadRoom(), which releases it. Copies of `showRoom` may exist for
-    // longer. They share a pointer to the token, so that none of them still holds it.
+    // `showRoom` hands the pause over to loadRoom(), which ends it. Copies of `showRoom` may exist for longer, and must
+    // not prolong the pause. So they share a pointer to it.
     const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
-    const auto showRoom = [this, stay, document, inputPauseForSwitch] {
+    const auto showRoom = [this, stayId, document, inputPauseForSwitch] {
         const bool wasSwitchedByEarlierScan = stayIdShownBeforeScan > 0;
         if (!wasSwitchedByEarlierScan)
             stayIdShownBeforeScan = shownRoomStay->masterBase.id;
         inputPauseToken = std::exchange(*inputPauseForSwitch, nullptr);
-        loadRoom(roomIndexOfStay(stay),
+        loadRoom(roomIndexOfStay(stayId),
                  {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
     };
     confirmLeave({contextWhileOpen(), showRoom});
@@ -508,8 +509,8 @@ void MasterQuickClient::switchToRoomAndAssignDocument(Num stay, const ScannedGue
 void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 {
     const auto room = resrvDetailList.value(roomIndex);
-    const bool hasStay = room.id > 0;
-    if (!hasStay) {
+    const bool isIndexValid = room.id > 0; // the list may be empty, or the room may have been removed from it
+    if (!isIndexValid) {
         inputPauseToken.reset();
         return;
     }
@@ -517,7 +518,7 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
         // The input is paused until the end of this function, when the room is shown.
         const auto inputPause = std::exchange(inputPauseToken, nullptr);
         if (!stay) {
-            TheAlert::show(Language::text("data_error"));
+            TheAlert::show(Language::text("data_error")); // "The data isn't valid."
             return;
         }
         showStay(*stay);
@@ -532,7 +533,8 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 
 void MasterQuickClient::showStay(const FMasterDto &stay)
 {
-    lastLoadedStayByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
+    const auto &previousRoom = shownRoomStay->masterBase.rmno;
+    lastLoadedStayByRoom[previousRoom] = shownRoomStay.loadedRecord();
     shownRoomStay.replaceRecord(stay);
     showRoomList(resrvDetailList);
     const bool hasGuestWhoCanPay = hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
@@ -546,13 +548,13 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     }
 }
 
-void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &newGuest)
+void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &guest)
 {
-    const bool isSameGuest = shownGuest->serialVersionUID == newGuest.serialVersionUID;
+    const bool isSameGuest = shownGuest->serialVersionUID == guest.serialVersionUID;
     if (isSameGuest)
-        *shownGuest = newGuest;
+        *shownGuest = guest; // the deposit step keeps its input
     else
-        shownGuest.replaceRecord(newGuest);
+        shownGuest.replaceRecord(guest);
     shownGuest.notifyRecordChanged();
     showTitle();
 }
@@ -561,7 +563,7 @@ void MasterQuickClient::showTitle()
 {
     auto text = shownGuest->roomAndGuestName();
     if (StayDesk::isReadOnly(*shownGuest))
-        text += u' ' + Language::text("yet_delete");
+        text += u' ' + Language::text("yet_delete"); // "Deleted"
     text = text.trimmed();
     const bool isDepositStep = steps->selectedStepName() == DepositStepName && !text.isEmpty();
     title->setText(isDepositStep ? Language::text("quick_deposit_of", text) : text);
@@ -728,7 +730,7 @@ void MasterQuickClient::connectSave(StaySave *save, const std::function<void()> 
         guestStep->handleSaved(answer);
         if (!isShown())
             return;
-        if (wasReserved)
+        if (wasReserved) // offerReservationDepositTransfer() checks whether it really has a deposit
             reservationIdWithDeposit = answer.masterBase.rsvId;
         showSavedStay(answer, id);
         then();
@@ -791,6 +793,7 @@ void MasterQuickClient::offerReservationDepositTransfer()
     const bool hasReservation = id > 0;
     if (!hasReservation)
         return;
+    // "There is still money on the reservation. Transfer it to one of its rooms?"
     constexpr auto questionKey = "vad_if_together";
     const auto offerTransfer = [this](const std::optional<FMasterDto> &reservation) {
         if (reservation)

@@ -6,7 +6,7 @@
 
 class AdvanceReceipt;
 class Grid;
-class MasterQuickClieckStepContainer2;
+class MasterQuickClieckStepContainer2; // the step for the guests of a room
 class QLabel;
 class StaySave;
 class StepContainer;
@@ -42,26 +42,26 @@ private:
     void reloadRoomList();
     void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.
-    int roomIndexOfStay(Num stay) const;
+    int roomIndexOfStay(Num stayId) const;
     int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.editedRecord()->masterBase.id); }
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
     int nextRoomIndexToCheckIn(int firstIndex) const;
     void saveOrDiscardEditsThenShowRoom(int roomIndex);
-    // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
-    // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
-    // Returns its stay, or nothing if the room is already shown.
-    std::optional<Num> findOtherRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan) const;
-    // Returns the stays with this status that have a matching guest whose ID number is still missing.
+    // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds this room
+    // by the guest's name, or by the stay that was shown during the scan. Returns the id of the room's stay, or nothing
+    // if the document belongs to the shown room.
+    std::optional<Num> findOtherRoomOfScannedGuest(const ScannedGuest &document, const QString &stayIdAtScan) const;
+    // Returns the ids of the stays with this status that have a matching guest whose ID number is still missing.
     QList<Num> findStaysMissingDocument(const QString &sta,
                                         const std::function<bool(const MasterGuest &)> &matches) const;
-    // Returns a function that switches to this room, or null if it is already shown.
-    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stayAtScan);
-    void switchToRoomAndAssignDocument(Num stay, const ScannedGuest &document);
+    // Returns a function that switches to the room that findOtherRoomOfScannedGuest() has found; null if there is none.
+    std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stayIdAtScan);
+    void switchToRoomAndAssignDocument(Num stayId, const ScannedGuest &document);
     void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
-    // Shows this guest in the summaries and the deposit step.
-    void showGuestSummaryAndDeposit(const FMasterDto &newGuest);
+    // Shows this guest of the shown room in the summaries and the deposit step.
+    void showGuestSummaryAndDeposit(const FMasterDto &guest);
     void showTitle();
 
     // If there are unsaved edits, asks whether to save them before running `proceed`.
@@ -70,7 +70,7 @@ private:
     // confirmation first, unless the user has already confirmed it.
     enum MissingDocument { AskIfMissing, ConfirmedAsMissing };
     void save(const std::function<void()> &then, MissingDocument missingDocument = AskIfMissing);
-    // The next steps of a save, in this order.
+    // The next steps of a save, in this order. `inputPause` delays key presses until the save has ended or was refused.
     void validateGuests(const std::function<void()> &then, MissingDocument missingDocument,
                         const std::shared_ptr<void> &inputPause);
     void confirmAndSaveGuests(const std::function<void()> &then, const std::shared_ptr<void> &inputPause);
@@ -88,14 +88,15 @@ private:
 
     QList<ResrvListDto> resrvDetailList; // the rooms to check in
     ShownStay shownRoomStay;             // the main guest and the sharers of the shown room
-    ShownStay shownGuest;                // the guest that the summaries and the deposit step show
+    ShownStay shownGuest;                // the one of these guests whom the user has selected in the guest step
     StaleReplyFilter latestRoomRequest, latestRoomListRequest, latestSaveCheck;
     std::shared_ptr<void> inputPauseToken; // delays key presses and scanned documents until the next room is shown
     std::weak_ptr<void> activeSave;        // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
     Num reservationIdWithDeposit;
     Num stayIdShownBeforeScan; // the room that was shown before a scanned document switched to another one
-    // The stays that were shown before, by room number.
+    // The stays that were shown before, by room number. Some documents are only scanned when the next room is shown.
+    // These stays then tell to which room the document belongs.
     QHash<QString, FMasterDto> lastLoadedStayByRoom;
 
     Grid *dgDetail; // the list of rooms

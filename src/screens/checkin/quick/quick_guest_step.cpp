@@ -19,13 +19,13 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     : MasterStepContainer2(
           stay,
           {.createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document,
-                                                      const QString &stayAtScan) -> std::function<void()> {
-               // The returned function switches to the room of the scanned guest. In this mode, it does nothing,
-               // because the user selects the documents for the shown room.
-               const auto stayInShownRoom = [] {};
+                                                      const QString &stayIdAtScan) -> std::function<void()> {
+               // The returned function switches to the guest's room and assigns the document there. If the user selects
+               // the guests from a list instead, it does nothing.
+               const auto assignNothing = [] {};
                if (letsUserSelectGuest())
-                   return stayInShownRoom;
-               return createSwitchToRoomOfScannedGuest(document, stayAtScan);
+                   return assignNothing;
+               return createSwitchToRoomOfScannedGuest(document, stayIdAtScan);
            },
            .isSaveRunning = [this] { return isSaving(); },
            .requiredFields = MasterUtil::RequiredGuestField::Name | MasterUtil::RequiredGuestField::IdType,
@@ -78,7 +78,7 @@ void MasterQuickClieckStepContainer2::opened()
 {
     scannedNamesAtOpening.reset();
     MasterStepContainer2::opened();
-    EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
+    EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST); // the screen reloads the list of rooms
 }
 
 void MasterQuickClieckStepContainer2::focusNameField()
@@ -129,7 +129,7 @@ void MasterQuickClieckStepContainer2::removeShownGuest()
     const auto &sta = shownGuest().masterBase.sta;
     const bool isExpectedOrInHouse = sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED;
     if (sta == StaySta::DELETED && !shownGuest().isNew())
-        TheAlert::show(Language::text("yet_delete_sta"), TheAlert::noTitle);
+        TheAlert::show(Language::text("yet_delete_sta"), TheAlert::noTitle); // "This co-guest is already deleted."
     else if (isExpectedOrInHouse || shownGuest().isNew())
-        guests->remove(shownGuestIndex, "u_ok_delete_com_p");
+        guests->remove(shownGuestIndex, "u_ok_delete_com_p"); // "Delete the co-guest {0}?"
 }

@@ -19,9 +19,9 @@ public:
     bool canReplaceMainGuestWithoutAsking() const;
     void requireConfirmationToReplaceGuests() { guests->requireConfirmationToReplaceGuests(); }
     // Finds the room that a document belongs to. Returns a function that switches to this room when it is called, or
-    // null if the room is already shown. `stayAtScan` is the stay that was shown during the scan, or empty if it still
-    // is.
-    std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)>
+    // null if the room is already shown. `stayIdAtScan` is the id of the stay that was shown during the scan, or empty
+    // if it is still shown.
+    std::function<std::function<void()>(const ScannedGuest &document, const QString &stayIdAtScan)>
         createSwitchToRoomOfScannedGuest;
     void assignDocument(const ScannedGuest &document);
     void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }

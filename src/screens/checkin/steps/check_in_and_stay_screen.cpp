@@ -101,7 +101,8 @@ void CheckInAndStayScreen::setLateDepartureAllowed(bool isAllowed)
 void CheckInAndStayScreen::showAlerts()
 {
     const auto &order = stay->masterSub;
-    if (order.webClass.isEmpty())
+    const bool wasBookedOnWeb = !order.webClass.isEmpty();
+    if (!wasBookedOnWeb)
         return;
     const auto showRemarks = [guestName = stay->roomAndGuestName()](const QList<Alerts> &alerts) {
         QStringList remarks;
@@ -117,7 +118,7 @@ void CheckInAndStayScreen::showAlerts()
 void CheckInAndStayScreen::printRegistration()
 {
     const auto &guest = guestEditor->selectedGuest();
-    auto loaded = stay.loadedRecord();
+    auto loaded = stay.loadedRecord(); // a copy, because findGuestInStay() returns a pointer to a guest that can change
     const auto *loadedGuest = StayDesk::findGuestInStay(loaded, guest.masterBase.id);
     printCurrentRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
 }
@@ -198,6 +199,7 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
 void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
 {
     const auto quoted = quotedDatesAndPrice.value_or(stay->masterBase); // what the guest was told
+    // Only changes the arrival of a new guest without a reservation.
     pricing.setArrivalToNow();
     const auto confirmQuote = [this, quoted, proceed] {
         quotedDatesAndPrice.reset();
@@ -226,7 +228,8 @@ void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
     const auto &loadedStay = stay.loadedRecord();
     const auto &base = stay->masterBase;
     const bool hasAddedNights = base.dep.date() > loadedStay.masterBase.dep.date();
-    if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT || !hasAddedNights)
+    const bool hasRoom = base.rsvClass != StayClass::HOUSE_ACCOUNT;
+    if (stay->isNew() || !hasRoom || !hasAddedNights)
         return proceed();
     const auto showFault = createFaultMessageCallback(contextWhileOpen());
     const auto checkOtherGuests = [this, proceed, showFault](const FMasterDto &editedStay, const FMasterDto &current) {
@@ -235,7 +238,7 @@ void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
         };
         StayDesk::fetchMainGuestStay(current, {pendingSaveChecksOwner, askUser}, showFault);
     };
-    // Another user may have changed the rate or added these nights meanwhile.
+    // Another user may have changed the rate or added these nights meanwhile. `current` is the server's version.
     StayDesk::fetchAndMergeStay(*stay, loadedStay, {pendingSaveChecksOwner, checkOtherGuests}, showFault);
 }
 

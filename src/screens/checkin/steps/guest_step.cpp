@@ -26,6 +26,8 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/icon.h"
 
+static constexpr int guestNumberButtonWidth = 60;
+
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
     : MasterStepContainer2(stay, {}, new DocumentScanner)
 {}
@@ -39,7 +41,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     , warnBtn(scanner) // the button that starts a scan
     , memReadCard(new MemberCardReaderButton)
     , btn_addvip(new QPushButton(icon("member"), {}))
-    , btnbar(new SingleChoiceButtonBar({}, 60))
+    , btnbar(new SingleChoiceButtonBar({}, guestNumberButtonWidth))
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
@@ -58,7 +60,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
 
 void MasterStepContainer2::createLayout()
 {
-    nameinput->showWhenFocusIn = false;
+    nameinput->showWhenFocusIn = false; // the drop-down list only opens when the user types
     setPlaceholder(nameinput->textInput, "guest_unnamed");
     setText(addBtn, "add_one_house");
     showShortcutInToolTip(addBtn, Qt::ALT | Qt::Key_A);
@@ -111,7 +113,7 @@ void MasterStepContainer2::connectMemberCardReader()
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
         guestDuringMemberCardRead = shownGuest();
-        memReadCard->saveDelayToken = guests->createSaveDelayToken();
+        memReadCard->saveDelayToken = guests->createSaveDelayToken(); // a save waits until the card is read
     });
     connect(memReadCard, &MemberCardReaderButton::cardRead, this,
             [this](const MemberWithCardDto &card) { guests->assignMemberCard(guestDuringMemberCardRead, card); });
@@ -139,7 +141,7 @@ void MasterStepContainer2::setPageValues()
     shownGuestIndex = isSameStay ? std::min(shownGuestIndex, guests->count() - 1) : mainGuest;
     const auto sexes = SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     static_cast<SexButtonBar *>(guestForm->inputOfField("sex"))->setCodeRows(sexes);
-    // The first sex in the list is the default for a new guest.
+    // The first sex in the list is the default for a new guest. A stay from the tray was already edited.
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
         stay.applyServerChange(
             [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
@@ -190,7 +192,7 @@ void MasterStepContainer2::refreshGuestForm()
     btn_guest_file->setVisible(hasProfile && Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL));
     const bool isMember = !shownGuest().masterBase.memberNo.isEmpty();
     const bool canSaveNewCard = !StayFieldLocks(*stay).areAllFieldsLocked;
-    setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip");
+    setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip"); // "View member", "Register as member"
     btn_addvip->setEnabled(isMember || canSaveNewCard);
 }
 

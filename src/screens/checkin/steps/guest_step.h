@@ -72,6 +72,7 @@ private:
     void connectMemberCardReader();
     void connectGuests();
     void selectGuestIfCurrentIsValid(int index);
+    // Shows this guest, even if the form already shows the guest with this index.
     void showGuestAt(int index);
     void refreshGuestForm();
     void rebuildGuestSelectionButtons();
@@ -86,7 +87,7 @@ private:
 
     QPushButton *addBtn, *subBtn, *btn_guest_file;
 
-    QPointer<QObject> contextWhileScreenOpen;    // set by scanDocumentsOnAllSteps()
+    QPointer<QObject> contextWhileScreenOpen;    // set by scanDocumentsOnAllSteps(); null after the screen was closed
     QPointer<QObject> allStepsScannerConnection; // exists while documents are read on all steps
     Num shownStayId;
     FMasterDto guestDuringMemberCardRead; // the guest whose card is being read

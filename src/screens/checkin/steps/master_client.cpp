@@ -56,8 +56,8 @@ void FMasterClient::addShortcuts()
         stepContainer->showStepAndRun(guestStepName, [this] { guestStep->validateAndAddAnotherGuest(); });
     });
     bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { stepContainer->showStepAndRun(folioStepName); });
-    for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
-                                      {Qt::Key_L, "join_house"},
+    for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"}, // "Check in"
+                                      {Qt::Key_L, "join_house"},       // "Linked rooms"
                                       {Qt::Key_C, "remark"},
                                       {Qt::Key_F2, "log"},
                                       {Qt::Key_F12, "door_card"}})
@@ -68,10 +68,10 @@ void FMasterClient::addShortcuts()
 
 void FMasterClient::openOtherView()
 {
-    getStepValues();
+    getStepValues(); // writes the fields into the record
+    // Some hotels prefer another screen for editing stays. If this one is preferred, opens the read-only overview.
     const auto preferredScreen = Views::screenPreferredByHotel(StaticConst::CLIENT_MASTER);
-    const bool isPreferredScreenOpen = preferredScreen == StaticConst::CLIENT_MASTER;
-    if (!isPreferredScreenOpen)
+    if (preferredScreen != StaticConst::CLIENT_MASTER)
         return Views::openClient(preferredScreen, dataForOtherScreen());
     const StayWithFolioTotals overview{.stay = *stay,
                                        .ownTotals = depositSummaryPanel->singleAccount,

@@ -12,9 +12,8 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
 {
     auto form = rateFields->rateFieldTable->form(TwoFieldsPerLine);
-    FormLayout *formLayout = form.get();
-    rateFields->salesFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
-    formLayout->measures.maxHeaderWidth = 140;
+    rateFields->salesFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
+    form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
     connect(rateFields, &RateFields::nightPricesSaved, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); }); // reloads the stay

@@ -12,9 +12,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     , roomFields(new RoomFields(this, stay, pricing))
 {
     auto form = roomFields->dateFields->form();
-    FormLayout *formLayout = form.get();
-    roomFields->roomFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
-    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(formLayout, TwoFieldsPerLine);
+    roomFields->roomFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
+    roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
     Column{roomFields->rbgRsvClass, form, stretch}.attachTo(this);
 }
 
@@ -40,8 +39,9 @@ bool MasterStepContainer1::validate()
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    const bool areNightsValid = errorAfterLeavingField(roomFields->livedayNum).isEmpty();
-    if (isEnter && roomFields->livedayNum->hasFocus() && areNightsValid && roomFields->areFieldsValid())
+    auto *nightsField = roomFields->livedayNum;
+    const bool areNightsValid = errorAfterLeavingField(nightsField).isEmpty();
+    if (isEnter && nightsField->hasFocus() && areNightsValid && roomFields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
         StayScreenStep::keyPressEvent(event);

@@ -182,7 +182,7 @@ void StayLiveView::acceptExtensionIfValid()
 {
     const auto departure = newDep->selectedDate().date();
     if (!departure.isValid() || departure <= firstAddedNight.date())
-        newDep->setFocus();
+        newDep->setFocus(); // the user has to enter a later date
     else if (usesRateCodeForAddedNights())
         runWhenPricesLoaded([this, departure] { checkRateCodePrices(departure); });
     else
