@@ -434,6 +434,6 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
     const auto deleteBlock = [&stay, reservation = stay->masterBase.id, id = block.id, deleted] {
         deleteStoredBlock(stay, reservation, id, deleted);
     };
-    TheAlert::confirm(TheAlert::formatQuestionWithNames(Language::text("are_yes_delete_res"), {name}),
-                      {&stay, deleteBlock});
+    const auto question = Language::text("are_yes_delete_res"); // "Delete this block?"
+    TheAlert::confirm(TheAlert::formatQuestionWithNames(question, {name}), {&stay, deleteBlock});
 }

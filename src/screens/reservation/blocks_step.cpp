@@ -42,7 +42,7 @@ BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *rateFields
 
     auto form = blockForm->fieldTable->form(TwoFieldsPerLine);
     rateFields->rateFieldTable->addFieldsToLayout(form.get(), TwoFieldsPerLine);
-    form->measures.maxHeaderWidth = 140;
+    form->measures.maxHeaderWidth = longCaptionWidth;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
     connectControls();
 }

@@ -23,7 +23,7 @@ BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields
 {
     createFields();
     auto form = fields->form(TwoFieldsPerLine);
-    form->measures.maxHeaderWidth = 140;
+    form->measures.maxHeaderWidth = longCaptionWidth;
     Column{form, stretch}.attachTo(this);
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         const bool isThisStepOpen = openFlag();
@@ -50,7 +50,7 @@ void BookerAndGuestStep::createFields()
     const FieldRules groupOnlyFieldRules{.possibleLockReasons = usualLockReasons, .isShown = isGroup};
     fields = new FieldTable(
         this, {{"masterBase.rsvMan",
-                "res_p_colon",
+                "res_p_colon", // "Booker:"
                 bookerAndGuestNameFields->resrvName,
                 {.check = errorUnless("res_person_not_null", hasBookerOrContactPerson),
                  .possibleLockReasons = usualLockReasons,
@@ -76,6 +76,7 @@ void BookerAndGuestStep::createFields()
 
 QString BookerAndGuestStep::arrivalTimeError() const
 {
+    // Before the step is validated, getPageValues() has written the entered time into the record.
     return nightArrivalError(stay->masterBase.arr, stay.loadedRecord());
 }
 
@@ -176,8 +177,9 @@ void BookerAndGuestStep::moveHoldDeadline(const QDateTime &previousArrival, cons
     auto &deadline = stay->masterBase.cutoffDate;
     // If the rooms were held until another day than usual, the hotel has agreed on this day with the guest, so it stays
     // the same.
-    const bool wasHeldUntilUsualDay = !previousDeadline.isValid() || previousDeadline.date() == arr.date() ||
-                                      previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
+    const auto usualDeadline = roomHoldDeadline(previousArrival, previousDeadline.time());
+    const bool wasHeldUntilUsualDay =
+        !previousDeadline.isValid() || previousDeadline.date() == arr.date() || previousDeadline == usualDeadline;
     const auto enteredTime = deadline.time();
     deadline =
         wasHeldUntilUsualDay ? roomHoldDeadline(arr, enteredTime) : dateTimeAt(previousDeadline.date(), enteredTime);

@@ -347,7 +347,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
 {
     const auto isGroup = [](const SelectedRooms &selection) {
         const auto &base = selection.reservation->masterBase;
-        const bool isGroupAccount = base.id == base.grpAccnt;
+        const bool isGroupAccount = base.id == base.grpAccnt; // other stays of the group refer to this account
         return base.rsvClass == StayClass::GROUP || isGroupAccount;
     };
     const auto printGroupBill = [&stay] {

@@ -120,7 +120,8 @@ bool hasLetter(const QString &text)
     return std::ranges::any_of(text, [](QChar c) { return c.isLetter(); });
 }
 
-// Saves the name that the user has typed for a room. The functions run in the order in which they are declared.
+// Saves the name that the user has typed for a room. The functions run in the order in which they are declared. `guest`
+// is the record with the new name, `formerGuest` the server's version.
 struct GuestNameSave
 {
     // `current` is the server's version of the stay, or null if a colleague has removed it.
@@ -133,7 +134,7 @@ struct GuestNameSave
     RoomLine room;
     QString previousName;
     QStringList bookersOfSeveralRooms;
-    // Not called after the user has left the step.
+    // These aren't called if the user has left the step. It loads the rooms again when it is opened.
     Callback<> reloadRooms, rejectNumber, updateReservation;
     Callback<Fault> failed;
     // Each copy of this object holds this token. Keys and clicks wait until the last copy is gone.
@@ -431,6 +432,7 @@ void ResrvList::showReloadedRooms(const QList<ResrvListDto> &rooms)
     reservationRooms = rooms;
     freeRoomsQueryKey.clear(); // the free rooms may have changed, too, so they are fetched again
     const auto [totalRooms, assignedRooms] = countUncancelledRooms(reservationRooms);
+    // Tells the user if the server had to assign numbers, but hasn't found one for each room.
     const auto before = std::exchange(pendingRoomAssignment, {});
     const int newlyAssigned = assignedRooms - before.roomsWithNumber;
     if (newlyAssigned < before.roomsWithoutNumber)
@@ -445,7 +447,7 @@ void ResrvList::selectFirstEmptyCell()
 {
     if (!dgDetail->currentIndex().isValid()) {
         dgDetail->selectRow(0);
-        dgDetail->setCurrentRowSelectedByUser(false);
+        dgDetail->setCurrentRowSelectedByUser(false); // but by the program
     }
     const bool isInEmptyCell = dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText());
     if (!dgDetail->isCurrentRowSelectedByUser() && !isInEmptyCell)
@@ -457,6 +459,7 @@ void ResrvList::selectFirstEmptyCell()
 void ResrvList::mergeReservationRoomsIntoGrid()
 {
     const auto *model = dgDetail->model();
+    // Remembers where the user is typing, because setRows() replaces all cells.
     const auto typingCell = dgDetail->cellReceivingTypedText();
     const bool hasTypingCell = typingCell.isValid();
     const bool wasTypingCellEmpty = hasTypingCell && dgDetail->isCellForUserToFill(typingCell);
@@ -466,13 +469,12 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     if (!hasTypingCell)
         return selectFirstEmptyCell();
 
-    // The rows have been replaced, so the cells have to be found again.
     const auto findCell = [model](int line, int column) {
         return model->index(model->findRowByKey(QString::number(line)), column);
     };
     const auto filledCell = findCell(lastFilledCell.line, lastFilledCell.column);
-    const bool wasValueRefused = filledCell.isValid() && dgDetail->isCellForUserToFill(filledCell);
-    if (wasValueRefused) { // the user can type another value
+    const bool isFilledCellEmptyAgain = filledCell.isValid() && dgDetail->isCellForUserToFill(filledCell);
+    if (isFilledCellEmptyAgain) { // the server has refused the value, so the user can type another one
         dgDetail->setCurrentIndex(filledCell);
         dgDetail->setCurrentRowSelectedByUser(false);
         return;
@@ -594,7 +596,7 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
     // The server creates a stay for the room when it gets its first number or name. If the reservation has unsaved
     // edits, this stay would get the previous type, dates and price.
     if (stay.hasUnsavedEdits()) {
-        reloadBlocksAndRooms();
+        reloadBlocksAndRooms(); // removes the typed text
         TheAlert::showThen(Language::text("resrv_save_first"),
                            {contextWhileOpen(), [this](TheAlert::Button) { focusSelectedView(); }});
     } else if (isName) {

@@ -15,7 +15,7 @@ SalesStep::SalesStep(ShownStay &stay, RateFields *rateFields)
     , rateFields(rateFields)
 {
     auto form = rateFields->salesFields->form(TwoFieldsPerLine);
-    form->measures.maxHeaderWidth = 140;
+    form->measures.maxHeaderWidth = longCaptionWidth;
     Column{form, stretch}.attachTo(this);
 }
 
@@ -44,8 +44,8 @@ bool SalesStep::validate()
 bool SalesStep::validateBeforeLeaving()
 {
     if (!stay->isNew())
-        return StayScreenStep::validateBeforeLeaving();
-    getPageValues(); // writes the fields into the record
+        return StayScreenStep::validateBeforeLeaving(); // doesn't save the reservation
+    getPageValues();                                    // writes the fields into the record
     if (!validate())
         return false;
     Q_EMIT completed(); // the screen then saves the new reservation

@@ -40,7 +40,8 @@ auto createMemberOrCompanyGetter(QLatin1String rateFlag)
 {
     return [rateFlag](const FMasterDto &stay) {
         const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
-        const bool isRateOfThisLine = rate.categoryFlag == rateFlag.front(); // the flag is a single letter
+        const auto flagLetter = rateFlag.front(); // the flag consists of this letter
+        const bool isRateOfThisLine = rate.categoryFlag == flagLetter;
         if (!isRateOfThisLine)
             return QString();
         return rate.requiredPartner == RateKind::Member ? stay.masterBase.memberNo : stay.companyDes;

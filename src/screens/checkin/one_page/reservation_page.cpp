@@ -30,7 +30,7 @@ QList<QByteArray> fixedFieldLockReasons() { return {"marketplace", "all"}; }
 FullWidthForm withNarrowGaps(const FullWidthForm &form)
 {
     form->measures.paddingTop = 0;
-    form->measures.maxHeaderWidth = 140;
+    form->measures.maxHeaderWidth = longCaptionWidth;
     form->measures.horizontalGap = form->measures.verticalGap = 8;
     return form;
 }
@@ -94,7 +94,7 @@ void ReservationPage::createBookerAndGuestFields()
     };
     bookerAndGuestFields =
         new FieldTable(this, {{"masterBase.rsvMan",
-                               "res_p_colon",
+                               "res_p_colon", // "Booker:"
                                bookerAndGuestNameFields->resrvName,
                                {.check = required("simple_r_rsvManNotNull"),
                                 .possibleLockReasons = fixedFieldLockReasons(),
@@ -270,7 +270,7 @@ void ReservationPage::addBlock()
     getPageValues();
     const auto &lastBlock = stay->rsvSrcList.last();
     auto newBlock = copyAsNewBlock(lastBlock);
-    newBlock.packages = lastBlock.packages; // copyAsNewBlock() omits them
+    newBlock.packages = lastBlock.packages; // copyAsNewBlock() omits them, but this page keeps them
     stay->rsvSrcList.append(newBlock);
     updateReservationFromBlocks(*stay);
     updateBlockRows(int(stay->rsvSrcList.size()) - 1);

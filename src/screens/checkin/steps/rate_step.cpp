@@ -13,7 +13,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
 {
     auto form = rateFields->rateFieldTable->form(TwoFieldsPerLine);
     rateFields->salesFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
-    form->measures.maxHeaderWidth = 140;
+    form->measures.maxHeaderWidth = longCaptionWidth;
     Column{form, stretch}.attachTo(this);
     connect(rateFields, &RateFields::nightPricesSaved, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); }); // reloads the stay

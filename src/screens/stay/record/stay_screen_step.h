@@ -3,6 +3,9 @@
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/step_form.h"
 
+// The width for captions in forms with long ones: `form->measures.maxHeaderWidth = longCaptionWidth`.
+inline constexpr double longCaptionWidth = 140;
+
 // A step of the form in which the user edits a stay. The step fills its fields from the displayed record. It writes
 // them back before a save, and when the user goes to another step. The screen sets the name and title of the step.
 class StayScreenStep : public Step
