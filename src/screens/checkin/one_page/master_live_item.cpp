@@ -163,10 +163,11 @@ bool MasterLiveItem::validateDto()
     const auto error = guests->findGuestFieldError(index);
     if (!error.field)
         return true;
-    // `error.field` is, for example, "idNo" or "masterBase.memberNo". The form also needs the first part of "idNo".
-    const QByteArray fieldName(error.field);
-    const bool isPathComplete = fieldName.startsWith("masterBase.");
-    return rejectField(fields->control(isPathComplete ? fieldName : "masterGuest." + fieldName), error.text);
+    // `error.field` is, for example, "masterBase.memberNo" or "idNo", which stands for "masterGuest.idNo".
+    QByteArray fieldName(error.field);
+    if (!fieldName.startsWith("masterBase."))
+        fieldName.prepend("masterGuest.");
+    return rejectField(fields->control(fieldName), error.text);
 }
 
 void MasterLiveItem::focusNameField() { fields->control("masterGuest.name")->setFocus(Qt::TabFocusReason); }

@@ -42,7 +42,7 @@ protected:
 private:
     void connectFields(const CommonGuestFormFields &guestFields);
 
-    RoomGuests *const guests;
+    RoomGuests *const guests; // all guests of the room
     FieldTable *fields;
     ElidedLabel *cardLevel, *timesIn;
     QPushButton *closeButton;

@@ -41,5 +41,5 @@ private:
     QList<ElidedLabel *> folioAmountLabels;
     QPushButton *rsvNoLink;
     QWidget *payInfoBorder; // the bar with the totals of the folio
-    Num depositStayKey;     // the stay for which the deposit was entered
+    Num depositStayKey;     // serialVersionUID of the stay for which the deposit fields were cleared
 };

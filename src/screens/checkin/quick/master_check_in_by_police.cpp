@@ -92,21 +92,21 @@ void addMissingGuestData(const FMasterDto &enteredStay, const Callback<FMasterDt
     for (auto &sharer : stay->masterLiveList)
         guests << &sharer.masterGuest;
     constexpr int requestsPerGuest = 2;
-    const auto missingReplies = std::make_shared<qsizetype>(requestsPerGuest * guests.size());
-    const auto countReply = [=] {
-        --*missingReplies;
-        if (*missingReplies == 0)
+    const auto pendingReplies = std::make_shared<qsizetype>(requestsPerGuest * guests.size());
+    const auto finishAfterLastReply = [=] {
+        --*pendingReplies;
+        if (*pendingReplies == 0)
             dataAdded(*stay);
     };
     for (auto *guest : std::as_const(guests)) {
         const auto addLatinName = [=](const QString &latin) {
             guest->name2 = latin;
-            countReply();
+            finishAfterLastReply();
         };
         const auto addMobile = [=](const QString &mobile) {
             if (guest->mobile.isEmpty())
                 guest->mobile = mobile;
-            countReply();
+            finishAfterLastReply();
         };
         NameSplitUtil::fetchLatinName(guest->name, {dataAdded, addLatinName});
         fetchMobileFromProfile(*guest, {dataAdded, addMobile});
@@ -167,8 +167,8 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , rmno(rmno)
     , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::SelectRatecode)
     , filterRmno(new QLineEdit)
-    , is_done(makeCheckBox("police_done"))
-    , dur(makeCheckBox("police_by_hour"))
+    , is_done(makeCheckBox("police_done")) // lists the guests who are already checked in
+    , dur(makeCheckBox("police_by_hour"))  // books a day use, which is sold by the hour
     , guestGrid(new Grid({{"rmno", "room_no", 90},
                           {"name", "name", 150},
                           {"idNo", "id_card_no", 180},
@@ -351,11 +351,12 @@ void MasterCheckInByPolice::createDetailsLayout()
                rateForm = rateFields->rateFieldTable->form(ThreeFieldsPerLine);
     guestForm->measures = rateForm->measures = checkInFormMeasures;
     rateForm.attachTo(rateFieldsContainer);
-    auto policy = rateFieldsContainer->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    rateFieldsContainer->setSizePolicy(policy);
-    policy.setHorizontalStretch(1); // takes the rest of its row
-    liveG->setSizePolicy(policy);
+    auto keepsSpaceWhenHidden = rateFieldsContainer->sizePolicy();
+    keepsSpaceWhenHidden.setRetainSizeWhenHidden(true);
+    rateFieldsContainer->setSizePolicy(keepsSpaceWhenHidden);
+    auto companionsPolicy = keepsSpaceWhenHidden;
+    companionsPolicy.setHorizontalStretch(1); // the companions take the rest of their row
+    liveG->setSizePolicy(companionsPolicy);
     depositForm->setMinimumHeight(Theme::size(
         2 * (double(Theme::ControlHeight) + checkInFormMeasures.verticalGap))); // a bank card needs two lines
     const Column detailsColumn{noMargin, guestForm, rateFieldsContainer, depositForm};
@@ -387,13 +388,13 @@ void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
     // The police system also confirms reports, with the same reply as for an empty list of guests. Such a confirmation
     // must not clear the list.
     const bool containsGuests = reply.message().contains(QLatin1String("TEXT:"));
-    const bool mayBeConfirmation = reply.isSuccess() && !containsGuests;
+    const bool mayBeConfirmation = reply.isSuccess() && !containsGuests; // or the list may be empty
     if (mayBeConfirmation && !policeSystemGuests.isEmpty())
         return;
     emptyListText = Language::text("list_nothing_found");
     if (!reply.isSuccess())
-        showPoliceSystemFailure(reply.message());
-    QStringList messagesAboutSkippedGuests; // their data is incomplete
+        showPoliceSystemFailure(reply.message()); // the following lines then empty the list
+    QStringList messagesAboutSkippedGuests;       // their data is incomplete
     const auto guests = MasterUtil::restrutScanDataByDVRN(reply, messagesAboutSkippedGuests);
     policeSystemGuests = RegisteredGuests::toPoliceGuestLogs(guests);
     if (!messagesAboutSkippedGuests.isEmpty())
@@ -581,7 +582,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
     if (!isPartOfStay)
         return applyChangedDates();
     auto &base = stay->masterBase;
-    const StayPeriod previousTime{base.arr, base.dep};
+    const StayPeriod previousPeriod{base.arr, base.dep};
     guestFields->writeFieldTo(*stay, name);
     StayPeriod days{base.arr, base.dep};
     const auto defaultDepartureTime = stay.loadedRecord().masterBase.dep.time();
@@ -589,9 +590,9 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
         isArrivalEdited = true;
         selectedStayLength.setArrivalAndKeepLength(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
         if (stay->isDayuse())
-            days.setHours(previousTime.exactHours());
+            days.setHours(previousPeriod.exactHours());
     } else if (name == "masterBase.dep") {
-        selectedStayLength = {};
+        selectedStayLength = {}; // if the arrival changes later, this departure stays the same
     } else if (name == "liveDayNum") {
         selectedStayLength = {.nights = int(stay->liveDayNum.orZero())};
         days.setNights(selectedStayLength.nights, defaultDepartureTime);

@@ -71,7 +71,7 @@ auto createCompactAmountFormatter(const char *field)
         const auto amount = value(line, field);
         const auto text = amountTextRoundedIfLarge(amount.value<Money>());
         const bool hasCents = text.contains(u'.');
-        return hasCents ? amount : text.toDouble();
+        return hasCents ? amount : text.toDouble(); // the list shows a double without cents
     };
 }
 

@@ -24,7 +24,7 @@
 CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::RateSelectionCriterion inputMode)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
-    , printBtn(createPushButton("settings_scene_stay", this, [this] { printRegistration(); }))
+    , printBtn(createPushButton("settings_scene_stay" /* "Registration form" */, this, [this] { printRegistration(); }))
     , policeCheckin(createPushButton("board_police_check_in", this, [this] {
         // Waits for the consequences of the last edit, because the user may have just typed the room.
         FieldTable::finishEdits(this, {contextWhileOpen(), [this] { openPoliceCheckIn(); }});
@@ -192,7 +192,7 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
         const auto then = std::exchange(afterSave, {});
         then();
     } else {
-        showSaveResult(Language::text("not_find_modify"));
+        showSaveResult(Language::text("not_find_modify")); // "Nothing was changed."
     }
 }
 

@@ -107,7 +107,7 @@ void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
     const bool isDigit = !event->text().isEmpty() && event->text()[0].isDigit();
     if (isDigit && isLocked(pricePerNightInput))
-        TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access"));
+        TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access")); // "You don't have permission ..."
     else
         DialogWithResult::keyPressEvent(event);
 }
