@@ -64,6 +64,7 @@ void runIfRoomsAreUnchanged(const SelectedRooms &selection, const QList<ResrvLis
 
 void cancelReservation(const SelectedRooms &selection, const CompletionHandler &done)
 {
+    // Tells the user which amounts are still held on the guests' cards.
     const auto cancelled =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
     const QString alwaysNull;

@@ -310,7 +310,7 @@ bool ResrvList::canEditRoom(const QVariant &room)
 
 void ResrvList::connectActions()
 {
-    roomActions->bindToSelection(freeRoomNumbersGrid, "resrv_arrange");
+    roomActions->bindToSelection(freeRoomNumbersGrid, "resrv_arrange"); // a double click assigns the free room
     // Removes a typed room number that wasn't saved.
     connect(roomActions, &ActionList::actionFailed, this, &ResrvList::mergeReservationRoomsIntoGrid);
     // The user already gets a message about the failure, so the one about unassigned rooms isn't shown.
