@@ -83,7 +83,8 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
         person.idCode = tile.text("masterGuest.idCode");
         return !person.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(person);
     };
-    keepSpaceWhenHidden(guestFields.nation.control);
+    for (auto *widget : {guestFields.nation.control, static_cast<QWidget *>(closeButton)})
+        keepSpaceWhenHidden(widget);
     fields = new FieldTable(this, {guestFields.name, guestFields.idCode, guestFields.idNo, guestFields.nation,
                                    guestFields.mobile, guestFields.memberNo});
     const QList<QWidget *> widgetsInColumnOrder{nameTi,
@@ -145,11 +146,7 @@ void MasterLiveItem::writeEditsToGuest(FMasterDto &guest) { fields->writeEditsTo
 
 void MasterLiveItem::setSelected(bool isOn) { ::setSelected(this, isOn); }
 
-void MasterLiveItem::setDeleteButtonVisible(bool isOn)
-{
-    keepSpaceWhenHidden(closeButton);
-    closeButton->setVisible(isOn);
-}
+void MasterLiveItem::setDeleteButtonVisible(bool isOn) { closeButton->setVisible(isOn); }
 
 void MasterLiveItem::setEditable(bool isOn)
 {

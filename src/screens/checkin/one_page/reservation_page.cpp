@@ -331,7 +331,7 @@ void ReservationPage::opened()
     isScanStartedByUser = false;
     documentScanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion);
-    blockRows.first()->pricing.fetchCardHolderAndBenefits();
+    blockRows.first()->pricing.fetchCardHolderAndBenefits(); // of the reservation's member card, if it has one
     bookerAndGuestNameFields->resrvName->setFocus(Qt::TabFocusReason);
     bookerAndGuestNameFields->resrvName->selectAll();
 }

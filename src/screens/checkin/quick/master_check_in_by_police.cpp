@@ -128,7 +128,7 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
     const auto offerRetry = [=](const Fault &fault) {
         auto text =
             Language::text("police_guest_not_saved", checkedInStay.masterBase.rmno, enteredStay.masterGuest.name);
-        if (fault.kind == Fault::Business)
+        if (fault.kind == Fault::Business) // the server has given a reason
             text += u'\n' + faultText(fault);
         TheAlert::ask(text, TheAlert::YES | TheAlert::CANCEL, {login, retryOrGiveUp},
                       {.defaultButtonFlag = TheAlert::YES,
@@ -333,11 +333,11 @@ void MasterCheckInByPolice::createGuestFields()
           new DateTimeField,
           {.check = [this](const QVariant &) { return departureError(); },
            .possibleLockReasons = {"joinsOthers", "reservation", "byHour"}}},
-         {"liveDayNum",
+         {"liveDayNum", // the number of nights
           "",
           new CusNumericStepper(0, 999),
           {.possibleLockReasons = {"joinsOthers", "reservation"}, .isShown = isByNight, .captionWidget = daysCaption}},
-         {"liveHour",
+         {"liveHour", // the number of hours, for a day use
           "",
           new CusNumericStepper(1, 23),
           {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
@@ -793,7 +793,8 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
         const auto addGuest = [=, this](const std::optional<FMasterDto> &roomStay) {
             addGuestToRoom(guest, enteredStay, roomStay, failed);
         };
-        StayDesk::load(guest.hasMasterId.toDouble(), {this, addGuest}, failed);
+        const Num idOfRoomStay = guest.hasMasterId.toDouble();
+        StayDesk::load(idOfRoomStay, {this, addGuest}, failed);
     });
     addMissingGuestData(*stay, {this, loadRoomStay});
 }
@@ -810,7 +811,7 @@ void MasterCheckInByPolice::addGuestToRoom(const PoliceGuestLog &guest, const FM
     const auto joinedGuest = RegisteredGuests::addOrUpdateGuestInStay(sharedStay, guest, enteredStay).masterBase;
     const auto saveStay = [this, sharedStay, previousStay = *roomStay] {
         auto *save = new StaySave(sharedStay, previousStay);
-        save->keepsTrayItem = true;
+        save->keepsTrayItem = true; // it may contain the user's unsaved edits of this stay
         startSave(save);
     };
     // A co-guest who was expected in this room is checked in before the save.
@@ -848,7 +849,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
     auto walkInStay = *stay;
     const bool hasMemberRate = pricing.rateKind().requiredPartner == RateKind::Member;
     if (!hasMemberRate)
-        walkInStay.masterBase.setMemberCard("");
+        walkInStay.masterBase.setMemberCard(""); // only a member rate needs the card
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
     const auto checkIn = releaseAfter(inputPause, [this](const FMasterDto &walkIn) { saveWalkIn(walkIn); });
     // If the user opens the guest's reservation instead, this window closes, and the entered deposit isn't posted.
@@ -894,7 +895,7 @@ void MasterCheckInByPolice::takeDeposit(const FMasterDto &checkedInStay)
 {
     const auto handlePayment = [this, id = checkedInStay.masterBase.id](bool isPosted, const QList<Num> &folioLines) {
         for (const auto line : folioLines)
-            AccountSubFacadeService::updateMasterPayway(id.toString(), line);
+            AccountSubFacadeService::updateMasterPayway(id.toString(), line); // `line` is the deposit
         openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());
     };
     depositForm->submitCheckInDeposit(checkedInStay, {this, handlePayment});

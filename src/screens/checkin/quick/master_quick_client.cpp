@@ -203,8 +203,9 @@ void MasterQuickClient::connectRoomList()
     });
     connect(dgDetail, &Grid::rowSelectionChanged, this, [this] {
         const auto row = dgDetail->selectedItem();
+        const int roomIndex = int(dgDetail->rows().indexOf(row)); // the rows are in the order of resrvDetailList
         if (row.isValid())
-            saveOrDiscardEditsThenShowRoom(int(dgDetail->rows().indexOf(row)));
+            saveOrDiscardEditsThenShowRoom(roomIndex);
     });
     connect(dgDetail, &Grid::rowActivated, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
 }
@@ -228,7 +229,7 @@ void MasterQuickClient::connectButtons()
         DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
-        // If there is nothing to print, the function is only called to tell the user that the permission is missing.
+        // The called function refuses users without permission. They get its message even if there is nothing to print.
         const bool hasShownGuest = shownRoomIndex() >= 0;
         const bool isPermissionMissing = !UserManager::hasRights("bill!fo");
         if (hasShownGuest || isPermissionMissing)
@@ -241,8 +242,8 @@ void MasterQuickClient::connectButtons()
 
 void MasterQuickClient::connectSteps()
 {
-    for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStepName}, {Qt::Key_4, DepositStepName}})
-        bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->showAndFocusStep(step); });
+    bindShortcut(this, Qt::ALT | Qt::Key_2, [this] { steps->showAndFocusStep(GuestStepName); });
+    bindShortcut(this, Qt::ALT | Qt::Key_4, [this] { steps->showAndFocusStep(DepositStepName); });
     bindShortcut(this, Qt::ALT | Qt::Key_A,
                  [this] { steps->showStepAndRun(GuestStepName, [this] { guestStep->validateAndAddAnotherGuest(); }); });
     connect(steps, &StepContainer::currentStepChanged, this, &MasterQuickClient::handleStepChanged);
@@ -278,7 +279,7 @@ void MasterQuickClient::mergeWithServerVersion(const FMasterDto &current, const 
     const auto merged = StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(),
                                                  mergePreferenceAfterFailedSave(failedSave));
     const int guestIndex = guestStep->shownGuestOrBlockIndex(merged);
-    shownRoomStay.replaceRecord(merged, current);
+    shownRoomStay.replaceRecord(merged, current); // from now on, edits are found by a comparison with `current`
     guestStep->showGuestOrBlockAtIndex(guestIndex);
 }
 
@@ -387,7 +388,7 @@ void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
         setLocked(button, "empty", lines.isEmpty());
     if (lines.isEmpty())
         title->setText(Language::text("quick_pick_rooms"));
-    const QSignalBlocker signalBlocker(dgDetail);
+    const QSignalBlocker signalBlocker(dgDetail); // the user hasn't selected another room
     dgDetail->setRows(lines);
     const int shownIndex = shownRoomIndex();
     const bool isShownRoomInList = shownIndex >= 0;
@@ -623,8 +624,9 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
     const bool isCheckIn = shownRoomStay->masterBase.sta == StaySta::RESERVED;
     if (!isCheckIn && !shownRoomStay.hasUnsavedEdits()) {
         guestStep->focusNameField();
-        const auto warning = depositStep->enteredDepositNotTakenWarning();
-        showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
+        const auto depositWarning = depositStep->enteredDepositNotTakenWarning();
+        const auto nothingChanged = Language::text("no_find_any_modify");
+        showToast(depositWarning.isEmpty() ? nothingChanged : depositWarning);
         return;
     }
     if (!guestStep->validate())

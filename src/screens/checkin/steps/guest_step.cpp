@@ -213,7 +213,7 @@ void MasterStepContainer2::updateScanningOnAllSteps()
     const bool isAlreadyScanning = allStepsScannerConnection != nullptr;
     if (scansOnAllSteps == isAlreadyScanning)
         return;
-    delete allStepsScannerConnection;
+    delete allStepsScannerConnection; // disconnects the scanner
     if (scansOnAllSteps) {
         allStepsScannerConnection = new QObject(contextWhileScreenOpen);
         guests->connectScannerDevice(allStepsScannerConnection);
@@ -233,7 +233,7 @@ void MasterStepContainer2::opened()
         guests->connectScannerDevice(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
-    // Sent when the user has found a member with the member search.
+    // Sent when the user has found a member with the member search. `action` tells whether the guest holds the card.
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) {
                              guests->assignMemberCard(shownGuest(), action, value(card, "card_no").toString());

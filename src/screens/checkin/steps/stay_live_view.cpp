@@ -47,7 +47,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , priceSourceButtons(new SingleChoiceButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , extensionPriceLabel(new QLabel)
 {
-    pricePerNightInput->setValue(edited.masterBase.realRate.toDouble());
+    pricePerNightInput->setValue(edited.masterBase.realRate.toDouble()); // the current rate, unless the user changes it
     setLocked(pricePerNightInput, "noPermission", !UserManager::hasRights("recept!chgrate"));
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRangeOfDateField({firstAddedNight.date(), {}});
