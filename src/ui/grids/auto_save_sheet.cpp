@@ -56,7 +56,8 @@ public:
         return RecordModel::headerData(section, orientation, role);
     }
 
-    // Passes the typed value to the store. An empty text means zero.
+    // Passes the typed value to the store, whose signal valueChanged() then updates the cell. An empty text means zero.
+    // Returns false if the value is invalid, so that the table refuses it with a message.
     bool setData(const QModelIndex &cell, const QVariant &value, int role) override
     {
         if (role != Qt::EditRole || !isValueCell(cell) || !cellStore)
@@ -84,10 +85,14 @@ public:
     QString cellDisplayName(const QVariant &row, const QByteArray &field) const
     {
         QStringList nameParts;
-        // The row's name is in the last fixed column that isn't a total. Totals have a `text` function.
-        for (int column = int(table.fixedColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
-            if (!table.fixedColumns[column].text)
+        // The row's name is in the last fixed column that isn't a total.
+        for (int column = int(table.fixedColumns.size()) - 1; column >= 0; --column) {
+            const bool isTotal = bool(table.fixedColumns[column].text); // a function computes it
+            if (!isTotal) {
                 nameParts += text(row, column);
+                break;
+            }
+        }
         for (const auto &column : table.valueColumns)
             if (column.field == field)
                 nameParts += captionWithoutColon(column.title);
@@ -95,7 +100,7 @@ public:
     }
 
     const AutoSaveSheet::Table table;
-    CellStore *cellStore = nullptr;
+    CellStore *cellStore = nullptr; // belongs to the AutoSaveSheet
 };
 
 static QList<int> widthsOf(const QList<GridColumn> &columns)
@@ -131,26 +136,27 @@ void AutoSaveSheet::goToRowOfFixedCell(const QModelIndex &clickedCell)
     setFocus();
 }
 
-void AutoSaveSheet::load(const QString &sheet)
+void AutoSaveSheet::load(const QString &sheetName)
 {
-    sheetNameForReload = sheet;
+    requestedSheetName = sheetName;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
-    // for the new ones.
+    // for the new ones. A cell can also be open because the user has left an invalid text in it.
     const bool isUserTyping = state() == EditingState && !isUnfocusedInvalidCellOpen(this);
-    if (cellStore && cellStore->sheetName != sheet && !isUserTyping)
+    if (cellStore && cellStore->sheetName != sheetName && !isUserTyping)
         showCellStore(nullptr); // shows no rows
-    const auto newStore = findOrCreateCellStore(sheet);
-    const int savedCountAtRequest = newStore->savedValueCount();
+    const auto newStore = findOrCreateCellStore(sheetName);
+    const int savedCountAtRequest = newStore->savedValueCount(); // the reply may lack values that are saved from now on
     const auto handleReply = [=, this](const Container &answer) {
         handleLoadedRows(newStore, answer.results, savedCountAtRequest);
     };
-    cellModel->table.source(sheet, Callback<Container>(this, latestLoadRequest(handleReply)));
+    const auto handleLatestReply = latestLoadRequest(handleReply); // ignores the replies to earlier requests
+    cellModel->table.source(sheetName, Callback<Container>(this, handleLatestReply));
 }
 
-std::shared_ptr<CellStore> AutoSaveSheet::findOrCreateCellStore(const QString &sheet) const
+std::shared_ptr<CellStore> AutoSaveSheet::findOrCreateCellStore(const QString &sheetName) const
 {
     const auto &table = cellModel->table;
-    return CellStore::findOrCreateForSheet(sheet, table.save, table.fetchCurrentValue, table.identity,
+    return CellStore::findOrCreateForSheet(sheetName, table.save, table.fetchCurrentValue, table.identity,
                                            table.isRecordPerRow);
 }
 
@@ -173,8 +179,9 @@ void AutoSaveSheet::handleLoadedRows(const std::shared_ptr<CellStore> &newStore,
 
 void AutoSaveSheet::reload()
 {
-    if (!sheetNameForReload.isNull())
-        load(sheetNameForReload);
+    const bool wasLoadRequested = !requestedSheetName.isNull();
+    if (wasLoadRequested)
+        load(requestedSheetName);
 }
 
 void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &newStore)
@@ -183,18 +190,19 @@ void AutoSaveSheet::showCellStore(const std::shared_ptr<CellStore> &newStore)
         currentCellToRestore = {cellModel->row(cell.row()), cell.column()};
     const int scrollPosition = verticalScrollBar()->value();
     if (cellStore != newStore)
-        connectCellStore(newStore);
-    cellModel->setRows(cellStore ? cellStore->allRowsIncludingPendingValues() : QVariantList());
-    // If the row doesn't exist any more, the first one becomes the current row.
-    const int rowNumber = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.row));
-    if (currentCellToRestore.row.isValid() && cellModel->rowCount() > 0)
+        replaceCellStore(newStore);
+    cellModel->setRows(newStore ? newStore->allRowsIncludingPendingValues() : QVariantList());
+    if (currentCellToRestore.row.isValid() && cellModel->rowCount() > 0) {
+        // If the row doesn't exist any more, the first one becomes the current row.
+        const int rowNumber = std::max(0, cellModel->findRowWithSameKey(currentCellToRestore.row));
         setCurrentIndex(cellModel->index(rowNumber, currentCellToRestore.column));
-    else
+    } else {
         selectFirstCell();
+    }
     verticalScrollBar()->setValue(scrollPosition);
 }
 
-void AutoSaveSheet::connectCellStore(const std::shared_ptr<CellStore> &newStore)
+void AutoSaveSheet::replaceCellStore(const std::shared_ptr<CellStore> &newStore)
 {
     if (cellStore)
         cellStore->disconnect(this);
@@ -211,11 +219,13 @@ void AutoSaveSheet::connectCellStore(const std::shared_ptr<CellStore> &newStore)
 
 QVariantList AutoSaveSheet::rows() const { return cellModel->rows(); }
 
-void AutoSaveSheet::saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double number)
+void AutoSaveSheet::saveComputedValue(const QString &sheetName, const QVariant &row, const QByteArray &field,
+                                      double number)
 {
     auto changedRow = row;
     cellModel->writeValueToRow(changedRow, field, number);
-    findOrCreateCellStore(sheet)->enqueueSave({sheet, changedRow, field, cellModel->cellDisplayName(row, field)});
+    findOrCreateCellStore(sheetName)->enqueueSave(
+        {sheetName, changedRow, field, cellModel->cellDisplayName(row, field)});
 }
 
 void AutoSaveSheet::runWhenAllSaved(const Callback<QVariantList> &then)
@@ -234,6 +244,7 @@ void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditH
         showDeferredRows();
 }
 
+// Called when the user tries to type in a cell that can't be edited.
 void AutoSaveSheet::openExternalEditor(const QModelIndex &cell)
 {
     const auto &open = cellModel->table.openExternalEditor;

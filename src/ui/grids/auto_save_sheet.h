@@ -10,9 +10,7 @@ class AutoSaveSheetModel;
 // A table of numbers, like a spreadsheet, that saves each value as soon as the user has entered it:
 //
 //     budget = new AutoSaveSheet({
-//         .source = [](const QString &year, const ListCallback &show) {
-//             BudgetFacadeService::listBudgetValues("", "", year, "", true, show);
-//         },
+//         .source = [](const QString &year, const ListCallback &show) { fetchBudget(year, show); },
 //         .identity = "itemCode",
 //         .fixedColumns = {{"item", "budget_item", 160}}, // stay visible
 //         .valueColumns = {{"value1", "january"}, {"value2", "february"}},
@@ -38,14 +36,14 @@ public:
     struct Table
     {
         // Fetches the rows of the sheet with this name, for example those of a year, and passes them to `show`.
-        std::function<void(const QString &sheet, const ListCallback &show)> source;
+        std::function<void(const QString &sheetName, const ListCallback &show)> source;
         RowIdentityFunction identity{};
         QList<GridColumn> fixedColumns; // the columns at the left, which stay visible and can't be edited
         QList<GridColumn> valueColumns; // the columns with the values; their width depends on the content
         CellStore::SaveFunction save;
         // Optional; fetches the current value before saving, in case a colleague has changed it.
         CellStore::FetchCurrentValueFunction fetchCurrentValue = nullptr;
-        // Whether the server stores a row as one record, instead of one record for each value.
+        // Whether the server stores a whole row as one record. Then the values of a row are saved one after another.
         bool isRecordPerRow = false;
         // Optional. Returns whether the user can type the value in its cell. By default, that is possible for all
         // values.
@@ -59,39 +57,39 @@ public:
     explicit AutoSaveSheet(const Table &table, QWidget *parent = nullptr);
 
     // Loads the values with this name, for example those of another year, and shows them when they arrive.
-    void load(const QString &sheet);
+    void load(const QString &sheetName);
     void reload();
 
     // Returns the shown rows, including values that aren't saved yet.
     QVariantList rows() const;
-    // Sets and saves a value that the program has computed, for example the total of a month. `sheet` doesn't have to
+    // Sets and saves a value that the program has computed, for example the total of a month. The sheet doesn't have to
     // be the shown one.
-    void saveComputedValue(const QString &sheet, const QVariant &row, const QByteArray &field, double number);
+    void saveComputedValue(const QString &sheetName, const QVariant &row, const QByteArray &field, double number);
     void runWhenAllSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:
-    void changed();
+    void changed(); // other values are shown
 
 protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
-    std::shared_ptr<CellStore> findOrCreateCellStore(const QString &sheet) const;
+    std::shared_ptr<CellStore> findOrCreateCellStore(const QString &sheetName) const;
     void handleLoadedRows(const std::shared_ptr<CellStore> &newStore, const QVariantList &rows,
                           int savedCountAtRequest);
     // Shows the values of another store, or none if `newStore` is null.
     void showCellStore(const std::shared_ptr<CellStore> &newStore);
-    void connectCellStore(const std::shared_ptr<CellStore> &newStore);
+    void replaceCellStore(const std::shared_ptr<CellStore> &newStore);
     void openExternalEditor(const QModelIndex &cell);
     void goToRowOfFixedCell(const QModelIndex &clickedCell);
 
     AutoSaveSheetModel *const cellModel;
-    std::shared_ptr<CellStore> cellStore;
-    QString sheetNameForReload;
+    std::shared_ptr<CellStore> cellStore; // has the shown values; null until they are loaded
+    QString requestedSheetName;           // null before the first load()
     // The current cell. When another sheet is shown, the same cell becomes the current one again.
     struct
     {
-        QVariant row;
+        QVariant row; // invalid if there was no current cell yet
         int column = 0;
     } currentCellToRestore;
     StaleReplyFilter latestLoadRequest;

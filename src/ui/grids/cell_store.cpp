@@ -18,7 +18,8 @@ std::shared_ptr<CellStore> CellStore::findOrCreateForSheet(const QString &sheet,
     // Uses only stores of the current login. Calls from an earlier login never get a reply, so its stores would wait
     // forever.
     for (const auto &entry : std::as_const(existingCellStores)) {
-        const auto store = entry.lock();
+        const auto store = entry.lock(); // not null, because the expired ones have just been removed
+        // Different tables may have a sheet with the same name, such as "2026". Their functions for saving differ.
         const bool isSameSheet = store->saveOnServer == saveOnServer && store->sheetName == sheet;
         if (isSameSheet && store->loginSession == UserManager::sessionContext())
             return store;
@@ -39,7 +40,7 @@ CellStore::CellStore(const QString &sheet, SaveFunction saveOnServer, FetchCurre
     , loginSession(UserManager::sessionContext())
 {}
 
-QString CellStore::keyOf(const QVariant &row, const QByteArray &field) const
+QString CellStore::valueKeyOf(const QVariant &row, const QByteArray &field) const
 {
     return identity(row) + u'/' + QString::fromUtf8(field);
 }
@@ -48,7 +49,7 @@ QString CellStore::keyOf(const QVariant &row, const QByteArray &field) const
 // value only.
 QString CellStore::serverRecordKey(const CellValue &cellValue) const
 {
-    return isRecordPerRow ? identity(cellValue.row) : keyOf(cellValue.row, cellValue.field);
+    return isRecordPerRow ? identity(cellValue.row) : valueKeyOf(cellValue.row, cellValue.field);
 }
 
 void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const
@@ -78,8 +79,8 @@ QVariantList CellStore::allRowsIncludingPendingValues() const
 
 void CellStore::enqueueSave(const CellValue &cellValue)
 {
-    hideNotSavedToast(); // it was about an earlier value
-    const auto valueKey = keyOf(cellValue.row, cellValue.field);
+    hideNotSavedToast(); // saveUnlessInConflict() may have shown it for an earlier value
+    const auto valueKey = valueKeyOf(cellValue.row, cellValue.field);
     if (pendingValues.isEmpty())
         saveErrorTexts.clear(); // a new series of saves begins
     pendingValues[valueKey].editedCell = cellValue;
@@ -95,7 +96,7 @@ void CellStore::sendWaitingValues()
     for (const auto &pending : std::as_const(pendingValues))
         if (pending.isBeingSent())
             busyRecords << serverRecordKey(pending.editedCell);
-    for (const auto &valueKey : pendingValues.keys()) {
+    for (const auto &valueKey : pendingValues.keys()) { // a copy of the keys, because a save may end at once
         const auto record = serverRecordKey(pendingValues[valueKey].editedCell);
         if (busyRecords.contains(record))
             continue;
@@ -114,7 +115,7 @@ BackgroundCallScope CellStore::createScopeHandlingFailure(const QString &valueKe
 void CellStore::fetchCurrentAndSave(const QString &valueKey)
 {
     auto &pending = pendingValues[valueKey];
-    pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
+    pending.sentValue = value(pending.editedCell.row, pending.editedCell.field); // marks it as being sent
     if (!fetchCurrentValue) {
         save(valueKey);
         return;
@@ -133,7 +134,7 @@ void CellStore::saveUnlessInConflict(const QString &valueKey, const QVariant &se
     const auto &cellValue = pendingValues[valueKey].editedCell;
     QVariant loadedValue;
     for (const auto &row : std::as_const(rows))
-        if (keyOf(row, cellValue.field) == valueKey)
+        if (valueKeyOf(row, cellValue.field) == valueKey)
             loadedValue = value(row, cellValue.field);
     const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble());
     const Money typedAmount(value(cellValue.row, cellValue.field).toDouble());
@@ -146,7 +147,8 @@ void CellStore::saveUnlessInConflict(const QString &valueKey, const QVariant &se
     const auto self = shared_from_this();
     const auto overwrite = [=] { self->save(valueKey); };
     const auto keepColleaguesValue = [=] { self->completeWithServerValue(valueKey, serverValue); };
-    confirmOverwritingServerChanges(u'\n' + cellValue.name + ": " + serverAmount.toString(), {loginSession, overwrite},
+    const QString colleaguesValueForQuestion = u'\n' + cellValue.name + ": " + serverAmount.toString();
+    confirmOverwritingServerChanges(colleaguesValueForQuestion, {loginSession, overwrite},
                                     {loginSession, keepColleaguesValue});
 }
 
@@ -183,13 +185,15 @@ void CellStore::handleFailure(const QString &valueKey, const Fault &fault)
     auto cellValue = pendingValues.take(valueKey).editedCell;
     sendWaitingValues();
     ++failedCellSaveCount;
-    // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown.
+    // Restores the last saved value. If the row isn't among the loaded ones, that value is unknown, and the typed one
+    // stays visible.
     for (const auto &savedRow : std::as_const(rows))
-        if (keyOf(savedRow, cellValue.field) == valueKey)
+        if (valueKeyOf(savedRow, cellValue.field) == valueKey)
             cellValue.row = savedRow;
     const bool isCertainlyNotSaved = PendingRequest::isCertainlyNotProcessed(fault);
     // If the value may have been saved, the message must not say that it wasn't.
-    const QString errorFormat = isCertainlyNotSaved ? Language::text("sheet_not_stored") : "{0}: {1}";
+    const QString errorFormat =
+        isCertainlyNotSaved ? Language::text("sheet_not_stored") /* "{0} wasn't saved, ..." */ : "{0}: {1}";
     saveErrorTexts += LanguageUtil::getMessage(errorFormat, cellValue.name, faultText(fault));
     showToast(saveErrorTexts.join(u'\n'), ToastKind::Error);
     Q_EMIT valueChanged(cellValue.row, cellValue.field);
@@ -213,7 +217,7 @@ void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
     copyValueToMatchingRow(rows, cellValue.row, cellValue.field);
     ++savedCount;
-    valuesSavedSinceLoad[keyOf(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, savedCount};
+    valuesSavedSinceLoad[valueKeyOf(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, savedCount};
 }
 
 void CellStore::notifyIfAllSaved()
@@ -227,13 +231,13 @@ void CellStore::notifyIfAllSaved()
 
 void CellStore::runWhenAllStoresSaved(const Callback<> &then)
 {
-    auto *login = UserManager::sessionContext();
+    auto *currentSession = UserManager::sessionContext();
     for (const auto &entry : std::as_const(existingCellStores)) {
-        const auto store = entry.lock();
-        if (!store || store->loginSession != login || store->pendingValues.isEmpty())
+        const auto store = entry.lock(); // null if the store was deleted
+        if (!store || store->loginSession != currentSession || store->pendingValues.isEmpty())
             continue;
         // Waits for this store, and then checks all of them again.
-        store->runWhenAllSaved({login, [then](const QVariantList &) { runWhenAllStoresSaved(then); }});
+        store->runWhenAllSaved({currentSession, [then](const QVariantList &) { runWhenAllStoresSaved(then); }});
         return;
     }
     then();

@@ -47,7 +47,7 @@ public:
     void enqueueSave(const CellValue &cellValue);
     bool hasUnsavedValue(const QVariant &row, const QByteArray &field) const
     {
-        return pendingValues.contains(keyOf(row, field));
+        return pendingValues.contains(valueKeyOf(row, field));
     }
     // Calls `then` with all rows as soon as no value is waiting to be saved.
     void runWhenAllSaved(const Callback<QVariantList> &then);
@@ -79,28 +79,31 @@ private:
     };
     CellStore(const QString &sheet, SaveFunction saveOnServer, FetchCurrentValueFunction fetchCurrent,
               const RowIdentityFunction &identity, bool isRecordPerRow);
-    QString keyOf(const QVariant &row, const QByteArray &field) const;
+    // Returns a text that identifies a value of the sheet by its row and field.
+    QString valueKeyOf(const QVariant &row, const QByteArray &field) const;
     QString serverRecordKey(const CellValue &cellValue) const;
     void copyValueToMatchingRow(QVariantList &rows, const QVariant &row, const QByteArray &field) const;
     BackgroundCallScope createScopeHandlingFailure(const QString &valueKey);
+
+    // The steps of a save, in this order:
+    void sendWaitingValues();
     void fetchCurrentAndSave(const QString &valueKey);
     void saveUnlessInConflict(const QString &valueKey, const QVariant &serverValue);
     void save(const QString &valueKey);
+    void handleSaved(const QString &valueKey);
+    void handleFailure(const QString &valueKey, const Fault &fault); // instead of handleSaved()
     void completeWithServerValue(const QString &valueKey, const QVariant &serverValue);
     void rememberSavedValue(const CellValue &cellValue);
     void notifyIfAllSaved();
-    void sendWaitingValues();
-    void handleSaved(const QString &valueKey);
-    void handleFailure(const QString &valueKey, const Fault &fault);
 
     const SaveFunction saveOnServer;
-    const FetchCurrentValueFunction fetchCurrentValue;
+    const FetchCurrentValueFunction fetchCurrentValue; // may be null
     const RowIdentityFunction identity;
     const bool isRecordPerRow;            // whether the server stores a whole row as one record
     const QPointer<QObject> loginSession; // callbacks with this owner aren't called after the logout
     QVariantList rows;
-    QHash<QString, PendingValue> pendingValues;
-    QHash<QString, SavedValue> valuesSavedSinceLoad;
+    QHash<QString, PendingValue> pendingValues;      // by valueKeyOf()
+    QHash<QString, SavedValue> valuesSavedSinceLoad; // by valueKeyOf()
     QList<Callback<QVariantList>> callbacksAfterAllSaved;
     QStringList saveErrorTexts; // the errors of the current series of saves, which are shown together
     int savedCount = 0;

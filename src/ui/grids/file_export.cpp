@@ -29,21 +29,24 @@ public:
         constexpr quint16 noExtraField = 0, noComment = 0, firstDisk = 0, noInternalAttributes = 0;
         constexpr quint32 noExternalAttributes = 0;
         const quint32 position = quint32(bytesOfAddedFiles.size());
-        const auto header =
+        const quint32 size = quint32(content.size()), compressedSize = size;
+        // Each file is described twice: before its content, and in the directory at the end of the archive.
+        const auto commonDescription =
             littleEndianBytes<quint16>({version, utf8Names, uncompressed, midnight, january1st1980}) +
-            littleEndianBytes<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
+            littleEndianBytes<quint32>({quint32(crc), compressedSize, size}) +
             littleEndianBytes<quint16>({quint16(name.size()), noExtraField});
-        directoryBytes += "PK\1\2" + littleEndianBytes<quint16>({version}) + header +
+        directoryBytes += directoryEntrySignature + littleEndianBytes<quint16>({version}) + commonDescription +
                           littleEndianBytes<quint16>({noComment, firstDisk, noInternalAttributes}) +
                           littleEndianBytes<quint32>({noExternalAttributes, position}) + name;
-        bytesOfAddedFiles += "PK\3\4" + header + name + content;
+        bytesOfAddedFiles += fileSignature + commonDescription + name + content;
         ++fileCount;
     }
     QByteArray bytes() const
     {
-        constexpr quint16 firstDisk = 0, noComment = 0;
-        return bytesOfAddedFiles + directoryBytes + "PK\5\6" +
-               littleEndianBytes<quint16>({firstDisk, firstDisk, fileCount, fileCount}) +
+        constexpr quint16 thisDisk = 0, diskOfDirectory = 0, noComment = 0;
+        const quint16 fileCountOnThisDisk = fileCount;
+        return bytesOfAddedFiles + directoryBytes + endOfDirectorySignature +
+               littleEndianBytes<quint16>({thisDisk, diskOfDirectory, fileCountOnThisDisk, fileCount}) +
                littleEndianBytes<quint32>({quint32(directoryBytes.size()), quint32(bytesOfAddedFiles.size())}) +
                littleEndianBytes<quint16>({noComment});
     }
@@ -60,13 +63,16 @@ private:
         return bytes;
     }
 
+    // The ZIP format marks the beginning of each part with one of these bytes.
+    static constexpr auto fileSignature = "PK\3\4", directoryEntrySignature = "PK\1\2",
+                          endOfDirectorySignature = "PK\5\6";
     QByteArray bytesOfAddedFiles, directoryBytes;
     quint16 fileCount = 0;
 };
 
 QString createTextCellXml(QString text)
 {
-    text.removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\t'; });
+    text.removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\t'; }); // not allowed in XML
     return "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">" + text.toHtmlEscaped() + "</t></is></c>";
 }
 
@@ -114,14 +120,14 @@ QByteArray createSpreadsheetArchive(const QString &columnWidths, const QString &
 QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, const Grid &grid)
 {
     const auto &model = *grid.model();
-    QString widthsXml, rowsXml = "<row>";
+    QString widthsXml, rowsXml = "<row>"; // the first row contains the captions
     QList<int> exportedColumns;
     for (int column = 0; column < model.columnCount(); ++column) {
         if (model.columns[column].kind == GridColumn::SelectionCheckBox)
             continue;
         exportedColumns.append(column);
-        // The unit of the widths is a character, which is about seven points wide.
-        const double widthInCharacters = grid.columnWidth(column) / Theme::currentScaleFactor() / 7;
+        constexpr double characterWidth = 7; // in points, on average
+        const double widthInCharacters = grid.columnWidth(column) / Theme::currentScaleFactor() / characterWidth;
         widthsXml += QStringLiteral("<col min=\"%1\" max=\"%1\" width=\"%2\" customWidth=\"1\"/>")
                          .arg(exportedColumns.size())
                          .arg(widthInCharacters, 0, 'f', 1);
@@ -132,7 +138,8 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
         for (const auto &row : rowsOfBranch) {
             rowsXml += "<row>";
             for (const int column : exportedColumns) {
-                const auto date = localizedValue(row, model.columns[column].field).toDateTime(); // may be invalid
+                const auto date =
+                    localizedValue(row, model.columns[column].field).toDateTime(); // invalid if it is none
                 const auto text = addYearToShortDate(model.localizedText(row, column), date);
                 const bool isNumberCell = hasNumericType(model.cellValue(row, column)) && !text.isEmpty();
                 rowsXml += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
@@ -154,7 +161,8 @@ void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
     QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     if (!documentsFolder.exists())
         documentsFolder = QDir::home();
-    const auto fileName = DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx";
+    const auto fileName =
+        DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx"; // 20260131-142500.xlsx
     auto *dialog =
         new QFileDialog(grid, Language::text("output_to_micro_excel"), documentsFolder.filePath(fileName), "*.xlsx");
     dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -34,10 +34,11 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     setTabKeyNavigation(false);
     setModel(recordModel);
     setSortingEnabled(true);
+    // The whole row is painted differently if it is the current one.
     connect(selectionModel(), &QItemSelectionModel::currentRowChanged, viewport(), qOverload<>(&QWidget::update));
     setColumns(columns);
     connect(this, &Grid::doubleClicked, this, [this](const QModelIndex &cell) {
-        if (!isEditable(cell))
+        if (!isEditable(cell)) // otherwise, the double click opens the editor
             notifyRowActivated(cell);
     });
     connectHeader();
@@ -54,7 +55,7 @@ void Grid::connectHeader()
 {
     horizontalHeader()->setResizeContentsPrecision(50); // only the first rows determine the widths of the columns
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this] {
-        rowsWithFittedHeight.clear();
+        rowsWithFittedHeight.clear(); // because texts may be wrapped differently now
         const bool isDraggedByUser = QApplication::mouseButtons() && horizontalHeader()->underMouse();
         if (isDraggedByUser && !isFittingColumns)
             areWidthsSetByUser = true;
@@ -69,7 +70,7 @@ void Grid::connectModel()
     connect(recordModel, &RecordModel::rowsRemoved, this, [this] {
         // An error message may have been about a cell of a removed row.
         clearFieldError(this);
-        showFieldHint(this, {});
+        showFieldHint(this, {}); // hides the hint
     });
     connect(recordModel, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
         if (rowsReceivedWhileEditing) // they will replace the edited row, and must contain the new value
@@ -92,7 +93,7 @@ void Grid::setColumns(const QList<GridColumn> &columns)
         hasMultilineCells |=
             kind == GridColumn::OneNamePerLine || kind == GridColumn::Wrapped || kind == GridColumn::RichText;
         if (kind == GridColumn::SelectionCheckBox)
-            setSelectionMode(ExtendedSelection);
+            setSelectionMode(ExtendedSelection); // with these checkboxes, the user can select several rows
     }
     rowsWithFittedHeight.clear();
     areColumnsFitted = areWidthsSetByUser = false;
@@ -115,11 +116,10 @@ bool Grid::mustKeepCellOpen(const QVariantList &newRows) const
 {
     if (state() != EditingState)
         return false;
-    const bool isUserTyping = !isUnfocusedInvalidCellOpen(this);
-    if (isUserTyping)
-        return true;
-    // The user has left the cell, which is only open because its text is invalid. If its row doesn't exist any more,
-    // the text is discarded.
+    const bool hasUserLeftInvalidText = isUnfocusedInvalidCellOpen(this);
+    if (!hasUserLeftInvalidText)
+        return true; // the user is still typing
+    // The cell stays open with the invalid text, unless its row doesn't exist any more.
     const auto isCurrentRow = [this](const QVariant &row) {
         const int rowNumber = recordModel->findRowByKey(recordModel->keyOf(row));
         return rowNumber >= 0 && rowNumber == currentIndex().row();
@@ -143,15 +143,14 @@ void Grid::setRows(const QVariantList &rows)
         currentRowReason = SelectedByUser; // so that the user can type at once when the list has rows again
 
     const auto selectedRows = selectedItems();
-    QSet<QString> oldKeys; // needed only if new rows may replace selected ones
-    if (replacesSelectedRowAfterReload && !selectedRows.isEmpty())
-        oldKeys = rowKeys();
+    const bool canSelectedRowsBeReplaced = replacesSelectedRowAfterReload && !selectedRows.isEmpty();
+    const auto oldKeys = canSelectedRowsBeReplaced ? rowKeys() : QSet<QString>();
     QSet<QString> selectedKeys;
     for (const auto &row : selectedRows)
         selectedKeys.insert(recordModel->keyOf(row));
     selectedKeys.remove({}); // rows without a key can't be found again
     const auto openBranches = openBranchKeys();
-    const auto oldCurrentCell = currentIndex();
+    const auto oldCurrentCell = currentIndex(); // only its row and column number are used after the rows are replaced
     auto currentKey = oldCurrentCell.isValid() ? recordModel->key(oldCurrentCell.row()) : QString();
     const int scrollPosition = verticalScrollBar()->value();
     const bool hadSelection = selectionModel()->hasSelection();
@@ -160,17 +159,17 @@ void Grid::setRows(const QVariantList &rows)
     rowsWithFittedHeight.clear();
     recordModel->setRows(rows);
     reopenBranches(openBranches);
-    if (!oldKeys.isEmpty())
-        selectReplacingRows(selectedRows, oldKeys, selectedKeys, currentKey);
+    if (canSelectedRowsBeReplaced)
+        updateKeysOfReplacedRows(selectedRows, oldKeys, selectedKeys, currentKey);
     if (recordModel->rowCount() > 0 && oldCurrentCell.isValid())
         restoreSelection(selectedKeys, currentKey, oldCurrentCell);
     verticalScrollBar()->setValue(scrollPosition);
-    // If no text is cut off, the widths stay the same when the user goes to another page.
+    // If the widths still suit the new rows, they stay the same, so that the columns don't jump on each page.
     if (!areColumnsFitted || areColumnWidthsOutdated())
         fitColumnWidths();
     isReplacingRows = false;
     if (hadSelection)
-        Q_EMIT rowSelectionChanged();
+        Q_EMIT rowSelectionChanged(); // even if the same rows are selected, because their values may have changed
 }
 
 QSet<QString> Grid::openBranchKeys() const
@@ -198,10 +197,11 @@ void Grid::reopenBranches(const QSet<QString> &keys)
     }
 }
 
-// If new rows replace selected ones, changes `selectedKeys` to the keys of the new rows: see
-// replacesSelectedRowAfterReload. If the current row is replaced, clears `currentKey`.
-void Grid::selectReplacingRows(const QVariantList &selectedRows, const QSet<QString> &oldKeys,
-                               QSet<QString> &selectedKeys, QString &currentKey) const
+// Replaces the keys of selected rows by those of the new rows that have taken their place: see
+// replacesSelectedRowAfterReload. If the current row was replaced, clears `currentKey`, so that restoreSelection()
+// makes the first selected row the current one.
+void Grid::updateKeysOfReplacedRows(const QVariantList &selectedRows, const QSet<QString> &oldKeys,
+                                    QSet<QString> &selectedKeys, QString &currentKey) const
 {
     for (int row = 0; row < recordModel->rowCount(); ++row) {
         const auto newKey = recordModel->key(row);
@@ -252,6 +252,7 @@ QItemSelection Grid::selectionOfRows(const QSet<QString> &keys) const
 
 QVariant Grid::selectedItem() const { return selectedItems().value(0); }
 
+// Returns the rows in the order of the list. Qt's ranges are in the order of the clicks, and may overlap.
 QVariantList Grid::selectedItems() const
 {
     QVariantList rows;
@@ -311,8 +312,8 @@ QSet<QString> Grid::rowKeys() const
     return allKeys;
 }
 
-// If there are several new rows, because a colleague has also added one, selects the row with the highest key, which
-// was added last.
+// If there are several new rows, because a colleague has also added one, selects the row with the highest id, which was
+// added last. By default, the keys are ids.
 void Grid::selectAddedRow(const QSet<QString> &keysBefore)
 {
     int addedRow = -1;
@@ -365,7 +366,7 @@ void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
 {
     const auto saveAndClose = [this, editor] {
         if (editor->isAncestorOf(QApplication::focusWidget()))
-            setFocus(Qt::PopupFocusReason);
+            setFocus(Qt::PopupFocusReason); // otherwise, the focus would leave the grid when the editor closes
         commitData(editor);
         closeEditor(editor, QAbstractItemDelegate::NoHint);
     };
@@ -398,9 +399,10 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     const int step = stepAfterTab(hint);
     const bool isTab = step != 0, isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
     const QPersistentModelIndex editedCell = currentIndex();
+    // In a list whose empty cells the user fills, Qt doesn't select the next cell. selectCellAfterEditing() does.
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
-    // After Tab, Qt goes to the adjacent cell, even if that can't be edited. In this case, selectCellAfterEditing()
-    // selects another one.
+    // In other lists, Qt goes to the adjacent cell after Tab, even if that can't be edited. In this case,
+    // selectCellAfterEditing() selects another one.
     const bool hasQtSelectedNextCell = isTab && isEditable(currentIndex()) && editedCell != currentIndex();
     if (hasQtSelectedNextCell)
         currentRowReason = ReachedAutomatically;
@@ -427,11 +429,13 @@ void Grid::selectCellAfterEditing(int step)
         setCurrentIndex(nextCell);
         currentRowReason = ReachedAutomatically;
     } else if (currentRowReason == ReachedAutomatically) {
-        currentRowReason = EnterPressedInLastRow;
+        // If the user had selected this row themselves, they could go on typing here.
+        currentRowReason = EndOfListReached;
     }
 }
 
-// Returns the next cell that can be edited or, if `step` is -1, the previous one. It may be in another row.
+// Returns the next cell that can be edited or, if `step` is -1, the previous one. It may be in another row. Returns an
+// invalid index if there is none.
 QModelIndex Grid::findEditableCell(int step) const
 {
     const int columns = recordModel->columnCount();
@@ -481,7 +485,8 @@ bool Grid::isCellForUserToFill(const QModelIndex &cell) const
 bool Grid::selectCellToFill(FillOrder order)
 {
     const int columns = recordModel->columnCount();
-    // The cells are numbered row by row. So the next cell of the same column is `columns` further.
+    // The cells are numbered row by row. So the cell below has a number that is higher by `columns`.
+    const int beside = 1, below = columns;
     const auto findCellToFill = [&](int cellNumber, int step) {
         auto cell = recordModel->index(cellNumber / columns, cellNumber % columns);
         while (cell.isValid() && !isCellForUserToFill(cell)) {
@@ -493,13 +498,14 @@ bool Grid::selectCellToFill(FillOrder order)
     const auto currentCell = cellReceivingTypedText();
     const int column = std::max(0, currentCell.column());
     const int cellNumber = currentCell.row() * columns + column;
-    auto nextCell =
-        order == ColumnByColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
+    const int step = order == ColumnByColumn ? below : beside;
+    auto nextCell = findCellToFill(cellNumber + step, step);
     // After the last row, the other columns follow, but only if this column is complete. If the user has skipped cells
     // above, no cell is selected, because they may not have noticed that this was the last row.
-    const bool isColumnComplete = !findCellToFill(column, columns).isValid();
+    const int topOfColumn = column, firstCellOfList = 0;
+    const bool isColumnComplete = !findCellToFill(topOfColumn, below).isValid();
     if (!nextCell.isValid() && order == ColumnByColumn && isColumnComplete)
-        nextCell = findCellToFill(0, 1);
+        nextCell = findCellToFill(firstCellOfList, beside);
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
     currentRowReason = ReachedAutomatically;
@@ -514,7 +520,7 @@ bool Grid::focusNextPrevChild(bool next)
     while (editor && editor->parentWidget() != viewport())
         editor = editor->parentWidget();
     if (!editor || state() != EditingState) {
-        isReplacingFilledValue = false;
+        isReplacingFilledValue = false; // no cell is being edited
         const bool canUserEdit = editTriggers() != NoEditTriggers && isEnabled();
         // Qt also calls this function when the grid is hidden.
         if (isCellToFillFunction && canUserEdit && isVisible() && moveToNextCellToFill(next ? 1 : -1))
@@ -529,7 +535,7 @@ bool Grid::focusNextPrevChild(bool next)
 // If the user must not type in the current row, tells them why, ignores the next keys, and returns true.
 bool Grid::rejectTypingIfNotEditable() const
 {
-    if (currentRowReason == EnterPressedInLastRow) {
+    if (currentRowReason == EndOfListReached) {
         TypeAhead::ignoreKeysUntilPause(Language::text("list_ended"));
         return true;
     }
@@ -549,7 +555,7 @@ bool Grid::rejectTypingIfNotEditable() const
 bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 {
     if (trigger == AnyKeyPressed && rejectTypingIfNotEditable())
-        return true;
+        return true; // Qt must not use the key for anything else
     if (state() != EditingState)
         isReplacingFilledValue = !isCellForUserToFill(cell);
     return QTableView::edit(cell, trigger, event);
@@ -558,7 +564,8 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
 QModelIndex Grid::cellReceivingTypedText() const
 {
     const auto current = currentIndex();
-    if (!(editTriggers() & AnyKeyPressed) || isEditable(current))
+    const bool canUserType = editTriggers() & AnyKeyPressed;
+    if (!canUserType || isEditable(current))
         return current;
     // Finds the first cell of the row that the user has to fill. If there is none, finds the last one that can be
     // edited.
@@ -609,8 +616,9 @@ void Grid::sendToUnfocusedEditor(QLineEdit *editor, QInputMethodEvent *event)
     const bool isText = containsText(*event);
     QApplication::sendEvent(editor, event);
     const bool hasUserCancelledText = !isText && editor->text().isEmpty();
-    if (hasUserCancelledText) { // the cell keeps its value
-        editor->setText(editor->property("initialValue").toString());
+    if (hasUserCancelledText) {
+        const auto textBeforeEditing = editor->property("initialValue").toString(); // set by GridCellDelegate
+        editor->setText(textBeforeEditing);
         editor->selectAll();
     }
 }
@@ -643,7 +651,7 @@ bool Grid::event(QEvent *event)
     auto *editor = unfocusedEditor();
     if (editor && !mayBelongToSyllable) {
         editor->setFocus();
-        // The grid keeps the focus if the input method has sent the key without a user action: see FocusGuard.
+        // FocusGuard returns the focus to the grid if the input method has sent the key without a user action.
         if (editor->hasFocus())
             return QApplication::sendEvent(editor, event);
     }
@@ -691,7 +699,7 @@ void Grid::paintEvent(QPaintEvent *event)
     }
 }
 
-// Toggles the checkbox in a cell. Returns false if there is none.
+// Toggles the checkbox in a cell. Returns false if there is none, or if the list is read-only.
 bool Grid::toggleCellCheckBox(const QModelIndex &cell)
 {
     if (recordModel->columns[cell.column()].kind == GridColumn::SelectionCheckBox) {
@@ -713,7 +721,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
     const auto cell = indexAt(event->pos());
     pressedCell = cell;
     pressedColumn = cell.column();
-    pressedRowKey.clear();
+    pressedRowKey.clear(); // set below, unless the click is on a checkbox, link or arrow
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // QTableView handles a click on a checkbox that selects its row, like any click on a row.
         const bool isSelectionCheckBox = recordModel->columns[cell.column()].kind == GridColumn::SelectionCheckBox;
@@ -737,7 +745,7 @@ void Grid::mouseDoubleClickEvent(QMouseEvent *event)
     if (haveRowsBeenReplaced) {
         // Edits the cell of the first click or activates its row, not the one that is below the mouse now.
         const auto clickedCell = recordModel->index(recordModel->findRowByKey(pressedRowKey), pressedColumn);
-        if (!clickedCell.isValid())
+        if (!clickedCell.isValid()) // the row doesn't exist any more, or the first click was below the rows
             return;
         selectionModel()->setCurrentIndex(clickedCell, QItemSelectionModel::NoUpdate);
         if (!edit(clickedCell, DoubleClicked, event))
@@ -773,33 +781,39 @@ void Grid::keyPressEvent(QKeyEvent *event)
     if (isUpOrDown && hasNoModifier && selectCurrentRowInsteadOfMoving())
         return;
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    if (isEnter && hasNoModifier && !isEditing) {
-        // In a list in which Enter activates a row, it does nothing if there is no row. Otherwise, it would move the
-        // focus, and the next Enter might press a button.
-        static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
-        const bool canActivateRows = isSignalConnected(rowActivatedSignal);
-        if (canActivateRows) {
-            notifyRowActivated(cell);
-            return;
-        }
-        if (cell.isValid()) {
-            event->ignore(); // passes the key to the form or dialog around the grid
-            return;
-        }
-    }
+    if (isEnter && hasNoModifier && !isEditing && handleEnterWithoutEditor(event))
+        return;
     if (goesToCellBeside && !isEditing) {
         selectCellBeside(key == Qt::Key_Left ? -1 : 1);
         return;
     }
-    const bool isKeyForRow = cell.isValid() && hasNoModifier && !isEditing;
-    if (isKeyForRow && handleKeyForRow(key, cell))
+    const bool canBeKeyForRow = cell.isValid() && hasNoModifier && !isEditing;
+    if (canBeKeyForRow && handleKeyForRow(key, cell))
         return;
     const auto typedText = event->text();
     const bool isText = !typedText.isEmpty() && typedText[0].isPrint();
-    const bool isSpaceForRow = isKeyForRow && key == Qt::Key_Space;
-    if (isText && !isSpaceForRow && cell.isValid() && !isEditing)
+    const bool isSpaceForRow = canBeKeyForRow && key == Qt::Key_Space; // Qt selects the row
+    if (isText && !isSpaceForRow && cell.isValid() && !isEditing)      // Qt opens the editor of the current cell
         selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
     QTableView::keyPressEvent(event);
+}
+
+// Activates the current row, or passes Enter to the form or dialog around the grid. Returns false if neither applies.
+bool Grid::handleEnterWithoutEditor(QKeyEvent *event)
+{
+    // In a list in which Enter activates a row, it does nothing if there is no row. Otherwise, it would move the focus,
+    // and the next Enter might press a button.
+    static const auto rowActivatedSignal = QMetaMethod::fromSignal(&Grid::rowActivated);
+    const bool canActivateRows = isSignalConnected(rowActivatedSignal);
+    if (canActivateRows) {
+        notifyRowActivated(currentIndex());
+        return true;
+    }
+    if (currentIndex().isValid()) {
+        event->ignore();
+        return true;
+    }
+    return false;
 }
 
 // Called for Up and Down. Returns true if the key only selects or confirms the current row.
@@ -887,7 +901,8 @@ void Grid::contextMenuEvent(QContextMenuEvent *event)
 {
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    setText(menu->addAction({}, this, [this] { runCatchingErrors(exportFunction); }), "output_to_micro_excel");
+    auto *exportAction = menu->addAction({}, this, [this] { runCatchingErrors(exportFunction); });
+    setText(exportAction, "output_to_micro_excel");
     menu->popup(event->globalPos());
 }
 
@@ -899,7 +914,7 @@ QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &in
     const bool isPress = event && event->type() == QEvent::MouseButtonPress;
     if (isOnSelectionCheckBox && isPress)
         return QItemSelectionModel::Toggle | QItemSelectionModel::Rows;
-    if (isOnSelectionCheckBox && isMouseEvent) // the press has already toggled the row
+    if (isOnSelectionCheckBox && isMouseEvent) // a move or release; the press has already toggled the row
         return QItemSelectionModel::NoUpdate;
     if (!useCtrlKey && isPress) {
         const auto *press = static_cast<const QMouseEvent *>(event);
@@ -914,7 +929,7 @@ QItemSelectionModel::SelectionFlags Grid::selectionCommand(const QModelIndex &in
 QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
     if (action == MoveHome || action == MoveEnd)
-        modifiers |= Qt::ControlModifier;
+        modifiers |= Qt::ControlModifier; // as Ctrl+Home and Ctrl+End do
     const auto cell = QTableView::moveCursor(action, modifiers);
     // Tab in the last cell would go to the first one, where the user doesn't want to type.
     const bool wrapsAround =
@@ -925,19 +940,21 @@ QModelIndex Grid::moveCursor(CursorAction action, Qt::KeyboardModifiers modifier
 void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     QTableView::selectionChanged(selected, deselected);
-    horizontalHeader()->viewport()->update();
+    horizontalHeader()->viewport()->update(); // its checkbox shows whether all rows are selected
     if (isReplacingRows)
         return;
     isSelectionCausedByRemoval = false;
     Q_EMIT rowSelectionChanged();
 }
 
+bool Grid::isColumnShown(int column) const { return !isColumnHidden(column) && recordModel->columns[column].width > 0; }
+
 int Grid::requiredColumnWidth(int column) const
 {
     const auto *header = static_cast<const SelectAllHeader *>(horizontalHeader());
     const auto &definition = recordModel->columns[column];
-    const int contentWidth =
-        definition.kind == GridColumn::Text ? sizeHintForColumn(column) : Theme::size(definition.width);
+    const bool hasSingleLines = definition.kind == GridColumn::Text; // other content adapts to the width
+    const int contentWidth = hasSingleLines ? sizeHintForColumn(column) : Theme::size(definition.width);
     return std::max(header->captionWidth(column), contentWidth);
 }
 
@@ -955,7 +972,7 @@ bool Grid::areColumnWidthsOutdated() const
     const bool mustUserScroll = horizontalHeader()->length() > viewport()->width();
     bool hasCutText = false, hasSpareWidth = false;
     for (int i = 0; i < recordModel->columnCount(); ++i) {
-        if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
+        if (!isColumnShown(i))
             continue;
         const int neededWidth = requiredColumnWidth(i);
         const int missingWidth = neededWidth - columnWidth(i);
@@ -1026,13 +1043,14 @@ Grid::ColumnWidths *Grid::findWidestTextColumn(QList<ColumnWidths> &columns)
 // get space for sort arrows, and then their default width. The rest goes to the last text column, usually the remark.
 void Grid::fitColumnWidths()
 {
-    if (areWidthsSetByUser || isFittingColumns || recordModel->columnCount() < 2)
+    const bool hasSeveralColumns = recordModel->columnCount() >= 2; // Qt stretches a single one
+    if (areWidthsSetByUser || isFittingColumns || !hasSeveralColumns)
         return;
     QList<ColumnWidths> columns;
     int availableWidth = viewport()->width(); // negative if the columns are too wide
     int extraWidthForNumbers = 0;
     for (int i = 0; i < recordModel->columnCount(); ++i) {
-        if (isColumnHidden(i) || recordModel->columns[i].width <= 0)
+        if (!isColumnShown(i))
             continue;
         columns.append(measureColumn(i));
         availableWidth -= columns.last().width;
@@ -1048,7 +1066,8 @@ void Grid::fitColumnWidths()
     const bool fitsWithoutExtraWidth = availableWidth + extraWidthForNumbers >= 0;
     if (widestTextColumn && fitsWithoutExtraWidth) {
         const int missingWidth = std::max(0, -availableWidth);
-        const int reduction = std::min(missingWidth, widestTextColumn->width / 2);
+        const int maxReduction = widestTextColumn->width / 2;
+        const int reduction = std::min(missingWidth, maxReduction);
         widestTextColumn->width -= reduction;
         availableWidth += reduction;
     }
@@ -1071,7 +1090,8 @@ void Grid::fitColumnWidths()
     growColumnsTo(&ColumnWidths::neededWidth);
     growColumnsTo(&ColumnWidths::widthWithSortArrow);
     growColumnsTo(&ColumnWidths::defaultWidth);
-    if (availableWidth < 0)
+    const bool mustUserScroll = availableWidth < 0;
+    if (mustUserScroll)
         for (auto &column : columns)
             if (needsLittleMoreThanDefault(column.neededWidth, column.defaultWidth))
                 column.width = column.neededWidth;
@@ -1081,7 +1101,7 @@ void Grid::fitColumnWidths()
     for (const auto &column : std::as_const(columns))
         setColumnWidth(column.index, column.width);
     isFittingColumns = false;
-    areColumnsFitted = recordModel->rowCount() > 0;
+    areColumnsFitted = recordModel->rowCount() > 0; // without rows, only the captions were measured
 }
 
 void Grid::resizeEvent(QResizeEvent *event)
@@ -1097,7 +1117,8 @@ void Grid::fitRowHeights()
     if (!hasMultilineCells || recordModel->rowCount() == 0)
         return;
     const int defaultHeight = verticalHeader()->defaultSectionSize();
-    for (int row = std::max(0, rowAt(0)); row < recordModel->rowCount(); ++row) {
+    const int firstVisibleRow = std::max(0, rowAt(0));
+    for (int row = firstVisibleRow; row < recordModel->rowCount(); ++row) {
         if (rowViewportPosition(row) > viewport()->height())
             break;
         if (rowsWithFittedHeight.contains(row))

@@ -39,9 +39,10 @@ public:
         recordModel->rowNameFields = fields.isEmpty() ? QByteArrayList() : fields.split(' ');
     }
     QStringList rowNamesForMessages(const QVariantList &rows) const;
-    // Optional. Called when the rows are loaded again: returns whether the new row `row` replaces the selected row
-    // `before`. If so, the new row is selected instead.
-    std::function<bool(const QVariant &row, const QVariant &before)> replacesSelectedRowAfterReload;
+    // Optional. Called for new rows when the list is loaded again. Returns whether `newRow` has taken the place of a
+    // row that was selected before, and is now selected instead. For example, a reservation in the list is replaced by
+    // a row for its room when that gets a number.
+    std::function<bool(const QVariant &newRow, const QVariant &selectedRow)> replacesSelectedRowAfterReload;
     void setRowColourFunction(RowColourFunction function);
     // Sets the icon that a tree shows at the beginning of each row.
     void setTreeIconFunction(std::function<QIcon(const QVariant &row, bool open)> icon);
@@ -94,6 +95,7 @@ public:
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
     bool isCurrentRowSelectedByUser() const { return currentRowReason == SelectedByUser; }
+    // Call this with false after the program has selected a row. Then typed text can't replace a value there.
     void setCurrentRowSelectedByUser(bool isSelectedByUser)
     {
         currentRowReason = isSelectedByUser ? SelectedByUser : ReachedAutomatically;
@@ -107,6 +109,7 @@ public:
     // - A filled cell can be edited only after the user has selected it, for example with Shift+Tab. So no value is
     //   replaced by mistake.
     std::function<bool(const QVariant &row, const QByteArray &field)> isCellToFillFunction;
+    // Returns the result of isCellToFillFunction for this cell. In lists without that function, always returns true.
     bool isCellForUserToFill(const QModelIndex &cell) const;
     // The order in which empty cells are filled: downwards after Enter, or row by row after Tab.
     enum FillOrder { ColumnByColumn, RowByRow };
@@ -122,7 +125,7 @@ public:
     // Optional. Called before a branch is opened or closed. If it returns false, the branch stays as it is.
     std::function<bool(const QVariant &row, bool opening)> canToggleBranch;
     // Optional. Called when the user starts typing in a row. If the row can't be edited, the function has to tell the
-    // user why, and return false.
+    // user why, and return false. `row` is invalid if there is no current row.
     std::function<bool(const QVariant &row)> canEditRow;
     // Sets the children of a branch, for trees that load them when the branch is opened. Does nothing if the row
     // doesn't exist any more.
@@ -138,7 +141,7 @@ public:
 Q_SIGNALS:
     void rowActivated(const QVariant &row);
     void rowSelectionChanged();
-    void edited(int row, const QByteArray &field);
+    void edited(int row, const QByteArray &field); // the user has edited a cell or toggled a checkbox
     void branchOpened(const QVariant &row);
     void branchClosed(const QVariant &row);
 
@@ -172,20 +175,21 @@ private:
     bool mustKeepCellOpen(const QVariantList &newRows) const;
     QSet<QString> openBranchKeys() const;
     void reopenBranches(const QSet<QString> &keys);
-    void selectReplacingRows(const QVariantList &selectedRows, const QSet<QString> &oldKeys,
-                             QSet<QString> &selectedKeys, QString &currentKey) const;
+    void updateKeysOfReplacedRows(const QVariantList &selectedRows, const QSet<QString> &oldKeys,
+                                  QSet<QString> &selectedKeys, QString &currentKey) const;
     void restoreSelection(const QSet<QString> &selectedKeys, const QString &currentKey,
                           const QModelIndex &oldCurrentCell);
     QItemSelection selectionOfRows(const QSet<QString> &keys) const;
     bool rejectTypingIfNotEditable() const;
-    // In the next functions, `step` is 1 for the next cell and -1 for the previous one, as after Tab and Shift+Tab. In
-    // the first two, it is 0 after Enter.
+    // In these two functions, `step` is 1 after Tab, -1 after Shift+Tab, and 0 after Enter.
     void selectCellAfterEditing(int step);
     bool moveToNextCellToFill(int step);
+    // In these three functions, `step` is 1 for the next cell and -1 for the previous one.
     bool selectNextEditableCell(int step);
     QModelIndex findEditableCell(int step) const;
-    bool selectCurrentRowInsteadOfMoving();
     void selectCellBeside(int step);
+    bool selectCurrentRowInsteadOfMoving();
+    bool handleEnterWithoutEditor(QKeyEvent *event);
     bool handleKeyForRow(int key, const QModelIndex &currentCell);
     void toggleBranch(int row) { expandItem(row, !recordModel->isOpen(row)); }
     void closeBranchOrSelectParent(int row);
@@ -201,6 +205,7 @@ private:
     ColumnWidths *findColumnForRemainingWidth(QList<ColumnWidths> &columns) const;
     static ColumnWidths *findWidestTextColumn(QList<ColumnWidths> &columns);
     void fitColumnWidths();
+    bool isColumnShown(int column) const; // false if the column is hidden, or has the width 0
     int requiredColumnWidth(int column) const;
     bool areColumnWidthsOutdated() const;
     void fitRowHeights();
@@ -223,7 +228,10 @@ private:
     QPersistentModelIndex cellBeforeSearch;
     QItemSelection selectionBeforeSearch;
     QSet<int> rowsWithFittedHeight; // rows whose height already fits their content
-    // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
-    // pressed Enter in the last row.
-    enum { SelectedByUser, ReachedAutomatically, EnterPressedInLastRow } currentRowReason = SelectedByUser;
+    // Why this row is the current one:
+    enum {
+        SelectedByUser,
+        ReachedAutomatically, // for example, the user has pressed Enter in the row above
+        EndOfListReached,     // the user has pressed Enter or Tab here, but there is no further cell to edit
+    } currentRowReason = SelectedByUser;
 };

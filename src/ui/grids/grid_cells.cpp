@@ -31,7 +31,7 @@ QString elidedNamesAsLines(QString names, const QFontMetrics &metrics, int width
     QStringList lines;
     for (const auto &name : names.split(u';'))
         lines.append(metrics.elidedText(name, Qt::ElideRight, width));
-    return lines.join(QChar::LineSeparator);
+    return lines.join(QChar::LineSeparator); // Qt's delegates also use this character instead of "\n"
 }
 
 int textMargin() { return Theme::size(Theme::Gap); }
@@ -40,8 +40,7 @@ int textMargin() { return Theme::size(Theme::Gap); }
 // is aligned with the texts of other cells.
 QRect richTextRect(const QRect &cell)
 {
-    const int documentMargin = int(UntrustedHtmlDocument({}, {}).documentMargin());
-    const int margin = textMargin() - documentMargin;
+    const int margin = textMargin() - UntrustedHtmlDocument::margin();
     return cell.adjusted(margin, 0, -margin, 0);
 }
 
@@ -52,6 +51,11 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *r
     , recordModel(records)
 {}
 
+bool GridCellDelegate::hasBranchArrow(const QModelIndex &index) const
+{
+    return recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row());
+}
+
 QRect GridCellDelegate::branchArrowRect(const QRect &cell, const QModelIndex &index) const
 {
     const int arrowWidth = Theme::size(17), leftMargin = Theme::size(4);
@@ -61,8 +65,7 @@ QRect GridCellDelegate::branchArrowRect(const QRect &cell, const QModelIndex &in
 
 bool GridCellDelegate::isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
-    return recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row()) &&
-           branchArrowRect(cell, index).contains(point);
+    return hasBranchArrow(index) && branchArrowRect(cell, index).contains(point);
 }
 
 void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
@@ -102,8 +105,8 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
 QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     auto size = GridDelegate::sizeHint(option, index);
-    const bool hasArrow = recordModel->isTree && index.column() == 0;
-    if (hasArrow) {
+    const bool hasSpaceForArrow = recordModel->isTree && index.column() == 0; // also in rows that aren't branches
+    if (hasSpaceForArrow) {
         const QRect cellAtOrigin;
         size.rwidth() += branchArrowRect(cellAtOrigin, index).right();
     }
@@ -127,7 +130,7 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
         paintRichText(painter, option, index);
     if (kind == GridColumn::SelectionCheckBox && isUnauditedEntry(recordModel->row(index.row())))
         paintRedDot(painter, option.rect);
-    if (recordModel->isTree && index.column() == 0 && recordModel->isBranch(index.row()))
+    if (hasBranchArrow(index))
         paintBranchArrow(painter, option.rect, index);
 }
 
@@ -184,7 +187,8 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
         return GridDelegate::helpEvent(event, view, option, index);
     const auto text = index.data().toString();
     const bool isTextCut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
-    QToolTip::showText(event->globalPos(), isTextCut ? text : QString(), view);
+    const QString noToolTip;
+    QToolTip::showText(event->globalPos(), isTextCut ? text : noToolTip, view);
     // Qt shows the tooltip below the mouse. QTipLabel is Qt's private class for its window, which is moved here.
     const auto windows = QApplication::topLevelWidgets();
     const auto toolTip = std::find_if(windows.begin(), windows.end(),
@@ -222,14 +226,15 @@ void GridCellDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionV
 void GridCellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
     GridDelegate::setEditorData(editor, index);
-    if (!editor->property("initialValue").isValid())
+    const bool isFilledFirstTime = !editor->property("initialValue").isValid();
+    if (isFilledFirstTime)
         editor->setProperty("initialValue", editorValue(editor));
 }
 
 void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
 {
     if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
-        return;
+        return; // Qt calls this function again when the code is validated: see Grid::saveCodeWhenValidated()
     const auto editedValue = editorValue(editor);
     // The editor is about to close, so its error is passed to the table. If the user has clicked a button such as Save,
     // the button's action finds the error there.
@@ -249,6 +254,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
     const bool hasUserTyped = lineEdit && lineEdit->isModified();
     const bool hasValueChanged = editedValue != editor->property("initialValue");
+    // If the user has deleted a number, the cell keeps its old value.
     const bool isEmptyNumber = editedValue.typeId() == QMetaType::Double && std::isnan(editedValue.toDouble());
     if ((hasUserTyped || hasValueChanged) && !isEmptyNumber)
         GridDelegate::setModelData(editor, model, index);
@@ -293,18 +299,22 @@ SelectAllHeader::SelectAllHeader(QTableView *view, const RecordModel *records, T
     , recordModel(records)
 {}
 
+bool SelectAllHeader::areAllRowsSelected() const
+{
+    return view->selectionModel()->selectedRows().size() == recordModel->rowCount();
+}
+
 void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int section) const
 {
     GridHeader::paintSection(painter, rect, section);
     if (recordModel->columns.value(section).kind != GridColumn::SelectionCheckBox)
         return;
-    const int rowCount = recordModel->rowCount();
-    const bool areAllSelected = rowCount > 0 && view->selectionModel()->selectedRows().size() == rowCount;
+    const bool isChecked = recordModel->rowCount() > 0 && areAllRowsSelected();
     QStyleOptionButton box;
     box.initFrom(view);
     const int boxSize = style()->pixelMetric(QStyle::PM_IndicatorWidth);
     box.rect = {rect.x() + textMargin(), rect.center().y() - boxSize / 2, boxSize, boxSize};
-    box.state |= areAllSelected ? QStyle::State_On : QStyle::State_Off;
+    box.state |= isChecked ? QStyle::State_On : QStyle::State_Off;
     style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
 }
 
@@ -315,7 +325,7 @@ void SelectAllHeader::mouseReleaseEvent(QMouseEvent *event)
         GridHeader::mouseReleaseEvent(event);
         return;
     }
-    if (view->selectionModel()->selectedRows().size() == recordModel->rowCount())
+    if (areAllRowsSelected())
         view->clearSelection();
     else
         view->selectAll();

@@ -37,6 +37,7 @@ private:
     void paintRichText(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const;
     static void paintRedDot(QPainter *painter, const QRect &cell);
     void paintBranchArrow(QPainter *painter, const QRect &cell, const QModelIndex &index) const;
+    bool hasBranchArrow(const QModelIndex &index) const;
     QRect branchArrowRect(const QRect &cell, const QModelIndex &index) const;
 
     const RecordModel *recordModel;
@@ -55,6 +56,8 @@ protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
+    bool areAllRowsSelected() const;
+
     QTableView *view;
     const RecordModel *recordModel;
 };

@@ -17,7 +17,7 @@ int rowHeightForDensity(TableDensity density)
     return Theme::size(density == TableDensity::Sheet ? Theme::SheetRowHeight : Theme::RowHeight);
 }
 
-QColor alternatingColour(int row) { return Theme::colour(row % 2 ? Theme::RowAlternate : Theme::Surface); }
+QColor alternatingColour(int rowNumber) { return Theme::colour(rowNumber % 2 ? Theme::RowAlternate : Theme::Surface); }
 
 // Mixes two colours. `share` is the share of the second one, from 0 to 1.
 QColor blend(const QColor &first, const QColor &second, double share)
@@ -54,7 +54,7 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
                 keepLowest(parseColourFromFieldName(field.name, field.value(record.constData())));
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
-        const auto &map = *static_cast<const QVariantMap *>(record.constData());
+        const auto &map = *static_cast<const QVariantMap *>(record.constData()); // without copying it
         // The fields of a map are sorted by name.
         const auto prefix = QString::fromLatin1(colourFieldPrefix);
         for (auto field = map.lowerBound(prefix); field != map.end() && field.key().startsWith(prefix); ++field)
@@ -64,12 +64,12 @@ std::optional<QRgb> colourFromRecord(const QVariant &record)
 }
 } // namespace
 
-QColor rowColour(const QVariant &record, int row, const RowColourFunction &chooseColour)
+QColor rowColour(const QVariant &record, int rowNumber, const RowColourFunction &chooseColour)
 {
     if (chooseColour)
-        return chooseColour(record, alternatingColour(row));
+        return chooseColour(record, alternatingColour(rowNumber));
     const auto recordColour = colourFromRecord(record);
-    return recordColour ? QColor(*recordColour) : alternatingColour(row);
+    return recordColour ? QColor(*recordColour) : alternatingColour(rowNumber);
 }
 
 GridDelegate::GridDelegate(QAbstractItemView *view, TableDensity density)
@@ -228,14 +228,15 @@ bool GridDelegate::filterViewportEvent(QEvent *event)
 
 bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
 {
-    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    constexpr int noKey = 0;
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : noKey;
     // If the text is invalid, the cell editor stays open. Only Esc closes it.
     if (!Control::inputError(editor).isEmpty()) {
         static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
         const bool isLeavingKey = std::ranges::find(leavingKeys, key) != std::end(leavingKeys);
         if (event->type() == QEvent::FocusOut)
-            return false; // QStyledItemDelegate would close the editor
+            return false; // doesn't call QStyledItemDelegate::eventFilter(), which would close the editor
         if (isLeavingKey) {
             const bool isKeyIgnored = focusFirstInvalidField(viewport);
             return isKeyIgnored;
@@ -343,8 +344,8 @@ QColor GridHeader::captionColour(int section) const
 // Paints the arrow at the right end of the caption's area, and returns its left edge.
 int GridHeader::paintSortArrow(QPainter *painter, const QRect &captionArea) const
 {
-    const double width = Theme::size(sortArrowSize);
-    const QRectF arrow(captionArea.right() - width, captionArea.center().y() - width / 2 + 1, width, width * 0.8);
+    const double width = Theme::size(sortArrowSize), height = width * 0.8;
+    const QRectF arrow(captionArea.right() - width, captionArea.center().y() - width / 2 + 1, width, height);
     const bool pointsUp = sortIndicatorOrder() == Qt::AscendingOrder;
     const double tip = pointsUp ? arrow.top() : arrow.bottom();
     const double base = pointsUp ? arrow.bottom() : arrow.top();

@@ -18,8 +18,8 @@ using RowColourFunction = std::function<QColor(const QVariant &record, const QCo
 
 // Returns the background colour of a row, for Qt::BackgroundRole. A screen can pass a function that chooses it.
 // Otherwise, the server can define it with a field such as "c_0xCC6666" whose value is "T". All other rows have one of
-// two alternating colours.
-QColor rowColour(const QVariant &record, int row, const RowColourFunction &chooseColour = {});
+// two alternating colours, which depends on `rowNumber`.
+QColor rowColour(const QVariant &record, int rowNumber, const RowColourFunction &chooseColour = {});
 
 // Paints cells with the colour of their row. That stays visible even if the mouse is above the row, or if the row is
 // selected.

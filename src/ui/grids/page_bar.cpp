@@ -34,22 +34,22 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     };
     firstPageButton = makePageButton([] { return 1; });
     previousPageButton = makePageButton([this] { return currentPage - 1; });
-    nextButton = makePageButton([this] { return currentPage + 1; });
+    nextPageButton = makePageButton([this] { return currentPage + 1; });
     lastPageButton = makePageButton([this] { return totalPage; });
     allowRepeatedClicks(previousPageButton);
-    allowRepeatedClicks(nextButton);
+    allowRepeatedClicks(nextPageButton);
     firstPageButton->setText(QStringLiteral("1"));
     previousPageButton->setIcon(icon("left"));
-    nextButton->setIcon(icon("right"));
+    nextPageButton->setIcon(icon("right"));
 
     Row row{noMargin, stretch, recordLabel, firstPageButton, previousPageButton};
     constexpr int numberedButtonCount = 4;
     for (int i = 0; i < numberedButtonCount; ++i) {
-        pageButtons.append(makePageButton([this, i] { return pageButtons[i]->text().toInt(); }));
-        pageButtons[i]->setCheckable(true);
-        row->addWidget(pageButtons[i]);
+        numberedButtons.append(makePageButton([this, i] { return numberedButtons[i]->text().toInt(); }));
+        numberedButtons[i]->setCheckable(true);
+        row->addWidget(numberedButtons[i]);
     }
-    row->addWidget(nextButton);
+    row->addWidget(nextPageButton);
     row->addWidget(lastPageButton);
     row->addWidget(inputPage);
     row.attachTo(this);
@@ -92,7 +92,8 @@ void PageBar::fetchPage(int page, KeysForRows keys)
         inputPause->swap(*previousPause); // keys that are queued for the earlier request wait for this one instead
     inputPauseDuringFetch = inputPause;
     const auto handleReply = [this, page](const Container &answer) { handlePageReply(page, answer); };
-    fetchRows(page, pageSize, {this, latestRequest(releaseAfter(inputPause, handleReply))});
+    const auto handleReplyAndEndPause = releaseAfter(inputPause, handleReply);
+    fetchRows(page, pageSize, {this, latestRequest(handleReplyAndEndPause)});
 }
 
 void PageBar::queueAllKeysDuringFetch()
@@ -102,8 +103,8 @@ void PageBar::queueAllKeysDuringFetch()
     const bool isInputAlreadyPaused = isFetching && *inputPause;
     if (!isFetching || isInputAlreadyPaused)
         return;
-    *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys);
-    // If the user goes on elsewhere, their keys needn't wait.
+    *inputPause = TypeAhead::pauseInput(grid, TypeAhead::DiscardKeys); // a click discards the queued keys
+    // If the user goes on elsewhere, their keys needn't wait. So the pause ends before the reply.
     connect(qApp, &QApplication::focusChanged, this, createEarlyRelease(inputPause), Qt::SingleShotConnection);
 }
 
@@ -122,7 +123,7 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
     const bool mustKeyWait = isRowKey && (mustKeysWaitForNewRows || grid->rows().isEmpty());
     if (!mustKeyWait)
         return QFrame::eventFilter(object, event);
-    *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
+    *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys); // a click discards the queued keys
     constexpr int slowReplyMs = 1000;
     QTimer::singleShot(slowReplyMs, this, &PageBar::blockWindowIfKeysWait);
     return true;
@@ -171,7 +172,8 @@ void PageBar::handlePageReply(int page, const Container &answer)
     if (isOtherPage)
         grid->scrollToTop();
     const bool wasPageChangedByUser = std::exchange(isPageChangedByUser, false);
-    if (wasPageChangedByUser && isAncestorOf(window()->focusWidget()))
+    const bool isFocusOnPageButton = isAncestorOf(window()->focusWidget()); // otherwise, the user has gone on elsewhere
+    if (wasPageChangedByUser && isFocusOnPageButton)
         grid->setFocus(Qt::OtherFocusReason);
     updateButtons();
 }
@@ -181,51 +183,47 @@ void PageBar::updateButtons()
     // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
     // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
-    const int maxNumberedButtons = isNarrow ? 3 : int(pageButtons.size());
+    const int maxNumberedButtons = isNarrow ? 3 : int(numberedButtons.size());
     const auto visible = computeVisiblePageButtons(currentPage, totalPage, maxNumberedButtons);
-    for (int i = 0; i < pageButtons.size(); ++i) {
+    for (int i = 0; i < numberedButtons.size(); ++i) {
         const int page = visible.first + i;
-        pageButtons[i]->setText(QString::number(page));
-        pageButtons[i]->setChecked(page == currentPage);
-        pageButtons[i]->setVisible(page <= visible.last);
+        numberedButtons[i]->setText(QString::number(page));
+        numberedButtons[i]->setChecked(page == currentPage);
+        numberedButtons[i]->setVisible(page <= visible.last);
     }
     lastPageButton->setText(QString::number(totalPage));
     firstPageButton->setVisible(visible.begin);
     previousPageButton->setVisible(visible.previous && !isNarrow);
-    nextButton->setVisible(visible.next && !isNarrow);
+    nextPageButton->setVisible(visible.next && !isNarrow);
     lastPageButton->setVisible(visible.end);
-    inputPage->setVisible(totalPage > pageButtons.size());
+    inputPage->setVisible(totalPage > numberedButtons.size());
 }
 
-VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages)
+VisiblePageButtons computeVisiblePageButtons(int currentPage, int pageCount, int numberedButtonCount)
 {
-    if (totalPage == 1)
+    if (pageCount == 1)
         return {.first = 1, .last = 0}; // no buttons, because there is only one page
-    if (totalPage <= showPages)
-        return {.first = 1, .last = totalPage};
+    if (pageCount <= numberedButtonCount)
+        return {.first = 1, .last = pageCount};
     // The current page is in the middle of the shown ones, unless it is near the first or the last page. For example,
     // page 5 of 9 is shown among 4, 5, 6 and 7.
-    const double halfOfShownPages = showPages / 2.0;
-    int first = int(currentPage - halfOfShownPages + 1);
-    if (currentPage - halfOfShownPages < 0)
-        first = 1;
-    else if (currentPage + halfOfShownPages > totalPage)
-        first = totalPage - showPages + 1;
-    const int last = first + showPages - 1;
+    const int firstIfCentred = int(currentPage - numberedButtonCount / 2.0 + 1);
+    const int first = std::clamp(firstIfCentred, 1, pageCount - numberedButtonCount + 1);
+    const int last = first + numberedButtonCount - 1;
     return {.first = first,
             .last = last,
             .begin = first > 1,
             .previous = first > 2, // if only page 1 isn't shown, the button for the first page is sufficient
-            .next = last < totalPage - 1,
-            .end = last < totalPage};
+            .next = last < pageCount - 1,
+            .end = last < pageCount};
 }
 
-std::optional<int> parsePageNumber(const QString &text, int totalPage)
+std::optional<int> parsePageNumber(const QString &text, int pageCount)
 {
     bool isNumber = false;
-    const double page = text.toDouble(&isNumber);
+    const double page = text.toDouble(&isNumber); // toInt() would refuse "3.7" and very large numbers
     if (!isNumber || std::isnan(page))
         return {};
-    const double lastPage = std::max(1, totalPage);
+    const double lastPage = std::max(1, pageCount);
     return int(std::clamp(page, 1.0, lastPage));
 }

@@ -14,11 +14,11 @@ class QPushButton;
 // a page:
 //
 //     auto *pages = new PageBar(list, 20);
-//     pages->fetchRows = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
+//     pages->fetchRows = [this](int page, int pageSize, auto show) { findCards(query(), page, pageSize, show); };
 //     pages->fetchFirstPage();
 //
 // If the user requests another page before the reply arrives, that reply is ignored. Keys for rows, such as arrow keys,
-// are queued until the requested rows arrive. They wait as long as a copy of the callback `show` exists.
+// are queued until the request ends: until `show` has been called, or was destroyed because the request has failed.
 class PageBar : public QFrame
 {
     Q_OBJECT
@@ -42,7 +42,7 @@ public:
     // Queues all keys until the requested page arrives. Call this in fetchRows().
     void queueAllKeysDuringFetch();
     void clear();
-    // Fetches and shows a page. Does nothing if it doesn't exist.
+    // Does the same as the buttons: calls onUserPageChange() and fetches the page. Does nothing if it doesn't exist.
     void goToPage(int page);
 
     int currentPageNumber() const { return currentPage; }
@@ -67,14 +67,14 @@ private:
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
     bool mustKeysWaitForNewRows = false;
-    using InputPauseToken = std::shared_ptr<void>; // null if no key has to wait
-    // Exists while a page is being fetched. If a key has to wait for this page, it holds the token that pauses the
-    // input.
+    // The input is paused as long as this token exists. Null if no key has to wait.
+    using InputPauseToken = std::shared_ptr<void>;
+    // Belongs to the request for a page, and expires when the request ends.
     std::weak_ptr<InputPauseToken> inputPauseDuringFetch;
     StaleReplyFilter latestRequest;
-    QPushButton *firstPageButton, *previousPageButton, *nextButton, *lastPageButton;
-    QList<QPushButton *> pageButtons;
-    QLineEdit *inputPage; // the user types a page number here
+    QPushButton *firstPageButton, *previousPageButton, *nextPageButton, *lastPageButton;
+    QList<QPushButton *> numberedButtons; // for the current page and those near it
+    QLineEdit *inputPage;                 // the user types a page number here
     ElidedLabel *recordLabel;
 };
 
@@ -86,8 +86,7 @@ struct VisiblePageButtons
     bool previous = false, next = false;
     bool end = false; // the button for the last page
 };
-// `showPages` is the number of buttons with page numbers.
-VisiblePageButtons computeVisiblePageButtons(int currentPage, int totalPage, int showPages = 4);
+VisiblePageButtons computeVisiblePageButtons(int currentPage, int pageCount, int numberedButtonCount = 4);
 // Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or
 // first page. Returns nothing if the text isn't a number.
-std::optional<int> parsePageNumber(const QString &text, int totalPage);
+std::optional<int> parsePageNumber(const QString &text, int pageCount);

@@ -17,7 +17,7 @@ const QString checked = QStringLiteral("checked"), unchecked = QStringLiteral("u
 // Returns the state of a checkbox: see GridColumn::CheckBox and TriStateCheckBox.
 Qt::CheckState checkState(const QVariant &fieldValue)
 {
-    const auto state = fieldValue.toString();
+    const auto state = fieldValue.toString(); // a bool becomes "true" or "false"
     if (state == u"T" || state == u"true" || state == checked)
         return Qt::Checked;
     return state == indeterminate ? Qt::PartiallyChecked : Qt::Unchecked;
@@ -111,13 +111,14 @@ int RecordModel::findRowByKey(const QString &key) const
 
 void RecordModel::addRow(const QVariant &value, int before)
 {
-    auto *nextNode = before < 0 ? nullptr : displayedNodes[before];
-    auto *parent = nextNode ? nextNode->parent : nullptr;
-    auto &nodes = nextNode ? siblings(*nextNode) : topNodes;
+    const bool isAppended = before < 0;
+    auto *nextNode = isAppended ? nullptr : displayedNodes[before];
+    auto *parent = isAppended ? nullptr : nextNode->parent;
+    auto &nodes = isAppended ? topNodes : siblings(*nextNode);
     // If there is no next node, this is the end of the list.
     const auto insertPosition =
         std::find_if(nodes.begin(), nodes.end(), [nextNode](const auto &node) { return node.get() == nextNode; });
-    const int row = nextNode ? before : rowCount();
+    const int row = isAppended ? rowCount() : before;
     beginInsertRows({}, row, row);
     const auto added = nodes.insert(insertPosition, std::make_unique<Node>(Node{value, parent}));
     displayedNodes.insert(displayedNodes.begin() + row, added->get());
@@ -149,7 +150,8 @@ void RecordModel::removeRow(int row)
     auto &nodes = siblings(*node);
     nodes.erase(std::find_if(nodes.begin(), nodes.end(), [node](const auto &other) { return other.get() == node; }));
     endRemoveRows();
-    if (parent && parent->children.empty()) {
+    const bool wasLastChild = parent && parent->children.empty();
+    if (wasLastChild) { // the parent is no longer a branch, so its arrow disappears
         parent->isOpen = false;
         const auto parentRow =
             int(std::find(displayedNodes.begin(), displayedNodes.end(), parent) - displayedNodes.begin());
@@ -226,7 +228,7 @@ void RecordModel::setBranchOpen(int row, bool open)
     const int firstChildRow = row + 1;
     if (open) {
         createChildNodes(*node);
-        std::vector<Node *> addedNodes;
+        std::vector<Node *> addedNodes; // not empty, because this is a branch
         appendNodesOfOpenBranches(node->children, addedNodes);
         beginInsertRows({}, firstChildRow, row + int(addedNodes.size()));
         node->isOpen = true;
@@ -331,8 +333,7 @@ static QByteArrayView chineseDescriptionField(QByteArrayView field)
     return isDescription ? chineseField : QByteArrayView();
 }
 
-// Returns the text that a cell shows. If a description exists only in Chinese, returns its translation once that is
-// loaded.
+// If the translation isn't loaded yet, returns the Chinese text, and updates the column when the translation arrives.
 QString RecordModel::localizedText(const QVariant &row, int column) const
 {
     const auto shownText = text(row, column);
@@ -369,10 +370,12 @@ bool RecordModel::isNumberColumn(int column) const
     if (cached != isNumberColumnCache.constEnd())
         return *cached;
     bool isNumber = false;
-    for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
+    const auto checkedRowCount = std::min<size_t>(displayedNodes.size(), 20);
+    for (size_t row = 0; row < checkedRowCount; ++row) {
         const auto value = cellValue(displayedNodes[row]->record, column);
         isNumber = ::hasNumericType(value) || value.toString().startsWith(u'￥'); // an amount as a text: "￥12.00"
-        if (value.isValid() && !value.isNull())
+        const bool hasValue = value.isValid() && !value.isNull();
+        if (hasValue)
             break;
     }
     if (!displayedNodes.empty()) // otherwise, it isn't known yet
@@ -446,8 +449,8 @@ Qt::ItemFlags RecordModel::flags(const QModelIndex &index) const
     return flags;
 }
 
-// Whether the field of this column contains dates, although the column's `text` function returns texts. Checks only the
-// first row that has a value.
+// Whether the column shows texts that its `text` function makes of dates, such as "12-31". Checks only the first row
+// that has a value.
 bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const
 {
     if (!columns[column].text)
@@ -461,8 +464,8 @@ bool RecordModel::hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) c
     return false;
 }
 
-// Returns the value that the cell shows. With `sortsByFieldDate`, returns the date in the column's field instead, if
-// there is one, or an invalid date if the field is empty.
+// Returns the value that the cell shows. With `sortsByFieldDate`, returns the date from which its text was made, or an
+// invalid date if the field is empty.
 QVariant RecordModel::valueToSortBy(const QVariant &row, bool sortsByFieldDate) const
 {
     if (!sortsByFieldDate)
@@ -479,8 +482,8 @@ void RecordModel::sortNodes(Nodes &nodes) const
         return;
     struct NodeToSort
     {
-        double number; // also used for dates
-        std::optional<QCollatorSortKey> text;
+        double number;                        // a number, or the milliseconds of a date
+        std::optional<QCollatorSortKey> text; // unset for numbers and dates
         std::unique_ptr<Node> node;
     };
     constexpr double beforeAllDates = -1e18, beforeAllNumbers = -1e300;

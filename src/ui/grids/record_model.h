@@ -29,7 +29,9 @@ struct GridColumn
     // Optional. Returns a text, number or date to show instead of the field's value. A column of dates is sorted by the
     // field's value, even if this function returns texts.
     std::function<QVariant(const QVariant &row)> text{};
-    std::function<QIcon(const QVariant &row)> icon{};
+    std::function<QIcon(const QVariant &row)> icon{}; // optional
+    // Creates the field in which the user edits the cell; returns null if this row can't be edited. Without this
+    // function, the whole column is read-only.
     std::function<QWidget *(QWidget *parent, const QVariant &row)> createEditor{};
     bool acceptsInputMethod = false; // set this if the user can type names or other texts, for example in Chinese
 };
@@ -81,17 +83,19 @@ public:
     // Returns the rows, including the changes that the user has made in the grid.
     QVariantList rows() const;
 
-    const QVariant &row(int row) const { return displayedNodes[row]->record; }
-    QString key(int row) const { return keyOf(displayedNodes[row]->record); }
+    const QVariant &row(int rowNumber) const { return displayedNodes[rowNumber]->record; }
+    // The key is the text that identifies a row: see RowIdentityFunction.
+    QString key(int rowNumber) const { return keyOf(row(rowNumber)); }
     QString keyOf(const QVariant &row) const { return identity(row); }
+    // These functions return a row number, or -1 if there is no such row.
     int findRowWithSameKey(const QVariant &row) const { return findRowByKey(keyOf(row)); }
     int findRowByKey(const QString &key) const;
     // Inserts a row above the row number `before`, as a child of the same parent. By default, appends it to the list.
     void addRow(const QVariant &value, int before = -1);
     void removeRow(int row);
-    bool setValue(int row, const QByteArray &field, const QVariant &value);
+    bool setValue(int row, const QByteArray &field, const QVariant &value); // false if the field can't have this value
 
-    int level(int row) const;
+    int level(int row) const;     // 0 for a row that isn't part of a branch
     int parentRow(int row) const; // -1 if the row has no parent
     bool isBranch(int row) const { return isBranch(*displayedNodes[row]); }
     bool isOpen(int row) const { return displayedNodes[row]->isOpen; }
@@ -104,7 +108,8 @@ public:
     QVariant cellValue(const QVariant &row, int column) const;
     // Returns the cell's value as a text, with dates in the column's format.
     QString text(const QVariant &row, int column) const;
-    QString localizedText(const QVariant &row, int column) const; // uses the hotel's own translation if there is one
+    // Like text(), but translates descriptions that the hotel has entered only in Chinese.
+    QString localizedText(const QVariant &row, int column) const;
     QString rowName(const QVariant &row) const;
     bool isNumberColumn(int column) const;
     int textAlignment(int column) const; // numbers are aligned to the right

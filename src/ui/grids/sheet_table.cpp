@@ -33,9 +33,9 @@ public:
     {
         const auto *input = static_cast<QLineEdit *>(editor);
         if (const auto error = errorAfterLeavingField(editor); !error.isEmpty())
-            showFieldHint(sheet, error);
+            showFieldHint(sheet, error); // the cell keeps its old value
         else if (input->isModified())
-            sheet->writeNumber(sheet->cellsReceivingTypedValue, input->text());
+            sheet->writeNumberToCells(sheet->cellsReceivingTypedValue, input->text());
     }
 
 protected:
@@ -99,7 +99,7 @@ SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths,
     setVerticalScrollMode(ScrollPerPixel);
     TypeAhead::protectAmountField(this); // accepts only numbers that were typed here from the first digit
 
-    verticalHeader()->show();
+    verticalHeader()->show(); // with the names of the rows, or as space for the fixed columns: see updateFixedColumns()
     verticalHeader()->setFont(Theme::font(Theme::Secondary));
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     const auto updateColumns = [this, fixedWidths] {
@@ -196,6 +196,7 @@ QString SheetTable::itemIdAt(QPoint position) const
     const auto cell = indexAt(position);
     if (!cell.isValid())
         return {};
+    // After other data was loaded, the same column may have another caption.
     const auto caption = model()->headerData(cell.column(), Qt::Horizontal).toString();
     return QString::number(cell.row()) + caption;
 }
@@ -211,7 +212,7 @@ bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
     }
     // A value that was copied from another program may have more decimals, and is rounded.
     auto formatWithMoreDecimals = amountFormat;
-    formatWithMoreDecimals.floatFigure = 9;
+    formatWithMoreDecimals.floatFigure = 9; // the number of decimals
     const auto number = normalizeTypedAmount(text, formatWithMoreDecimals);
     if (!number)
         return false;
@@ -219,7 +220,7 @@ bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
     return model()->setData(cell, roundedNumber);
 }
 
-void SheetTable::writeNumber(const QModelIndexList &cells, const QString &text)
+void SheetTable::writeNumberToCells(const QModelIndexList &cells, const QString &text)
 {
     bool areAllWritten = true;
     for (const auto &cell : cells)
@@ -243,7 +244,7 @@ void SheetTable::copyFirstSelectedRowDown()
     const int sourceRow = isSingleRow ? range.top() - 1 : range.top();
     for (int column = range.left(); column <= range.right(); ++column) {
         const auto number = model()->index(sourceRow, column).data().toString();
-        if (number.isEmpty())
+        if (number.isEmpty()) // also if there is no row above the selected one
             continue;
         for (int row = sourceRow + 1; row <= range.bottom(); ++row)
             writeNumber(model()->index(row, column), number);
@@ -276,7 +277,7 @@ void SheetTable::paste()
         clipboardLines.removeLast();
     const bool isSingleValue = clipboardLines.size() == 1 && !clipboardLines[0].contains(u'\t');
     if (isSingleValue) {
-        writeNumber(selectedIndexes(), clipboardLines[0].trimmed());
+        writeNumberToCells(selectedIndexes(), clipboardLines[0].trimmed());
         return;
     }
     const int firstRow = selection.first().top(), firstColumn = selection.first().left();
@@ -301,6 +302,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     // False for a simple click, for example: Qt calls this function, but the cell isn't opened.
     const bool canTriggerEdit = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
     const bool isTyping = canTriggerEdit && trigger == AnyKeyPressed;
+    // Qt reports AnyKeyPressed only for keys with a text.
     if (isTyping && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
         return false;
     if (canTriggerEdit && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
@@ -333,8 +335,9 @@ void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint
 {
     const bool isOnlyCellEdited = cellsReceivingTypedValue.size() == 1 && currentIndex() == editedCell;
     const bool isCancelled = hint == QAbstractItemDelegate::RevertModelCache;
+    // With NoHint, Qt doesn't go to another cell itself.
     QTableView::closeEditor(editor, isCancelled ? hint : QAbstractItemDelegate::NoHint);
-    if (isOnlyCellEdited)
+    if (isOnlyCellEdited) // several cells stay selected
         selectCellAfterEditing(hint);
     Q_EMIT uncommittedInputChanged();
 }
@@ -362,7 +365,7 @@ bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
 {
     int row = currentIndex().row(), column = currentIndex().column();
     if (direction == Qt::Vertical) {
-        row += step;
+        row += step; // after the last row, there is no further cell
     } else {
         column += step;
         const bool isInsideRow = column >= 0 && column < model()->columnCount() && !isColumnHidden(column);

@@ -35,7 +35,8 @@ public:
     void copyFirstSelectedRowDown();
     // Whether a cell editor contains a value that isn't in the model yet.
     bool hasUncommittedInput() const;
-    // Returns a text that identifies the cell at this position. With it, a queued click finds its cell again.
+    // Returns a text that identifies the cell at this position. A click that was queued is refused if another cell is
+    // there afterwards.
     QString itemIdAt(QPoint position) const override;
 
 Q_SIGNALS:
@@ -67,7 +68,8 @@ private:
     // Writes a number to the model, or clears the cell if the text is empty. Returns false if the text isn't a number
     // or the model rejects it.
     bool writeNumber(const QModelIndex &cell, const QString &text);
-    void writeNumber(const QModelIndexList &cells, const QString &text);
+    // Writes a number to all cells. If one of them doesn't accept it, tells the user.
+    void writeNumberToCells(const QModelIndexList &cells, const QString &text);
     void showRejectedValueToast(const QString &text);
     void copy() const;
     void paste();

@@ -7,10 +7,12 @@
 UntrustedHtmlDocument::UntrustedHtmlDocument(const QString &html, const QFont &font, int width)
 {
     setDefaultFont(font);
-    setDocumentMargin(Theme::size(4));
+    setDocumentMargin(margin());
     setHtml(html);
     setTextWidth(width);
 }
+
+int UntrustedHtmlDocument::margin() { return Theme::size(4); }
 
 // Returns a transparent picture for each file. If this returned nothing, Qt would load the file itself.
 QVariant UntrustedHtmlDocument::loadResource(int, const QUrl &)
