@@ -522,7 +522,7 @@ private:
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
                 const auto *clickedField = input.click ? input.click->findWidgetToFocus() : nullptr;
-                const bool isClickElsewhere = clickedField && !list.isInsideFieldOrPanel(clickedField);
+                const bool isClickElsewhere = clickedField && !list.isInsideFieldOrList(clickedField);
                 return isClickElsewhere || (input.key && isTab(*input.key));
             });
         };

@@ -15,36 +15,44 @@ QMargins CalloutFramePainter::margins() const
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
+// Returns the direction from the arrow to the middle of the popup. Only the side with the arrow has a margin.
+static QPointF directionToMiddle(const QMarginsF &arrowMargins)
+{
+    if (arrowMargins.left() > 0)
+        return {1, 0};
+    if (arrowMargins.right() > 0)
+        return {-1, 0};
+    return {0, arrowMargins.top() > 0 ? 1.0 : -1.0};
+}
+
+// Returns by how much the base of the arrow has to move, so that it is on the straight part of its edge.
+static double distanceFromCorner(double baseStart, double baseEnd, double edgeStart, double edgeEnd)
+{
+    const double baseLength = baseEnd - baseStart;
+    const double lastStart = std::max(edgeStart, edgeEnd - baseLength);
+    return std::clamp(baseStart, edgeStart, lastStart) - baseStart;
+}
+
 // Returns the outline of the arrow. It reaches into the frame, so that both can be united.
 static QPainterPath createArrowPath(const CalloutArrowGeometry &geometry, const QRectF &frameRect)
 {
     const auto &[triangle, margins] = geometry;
-    // The arrow has a margin on its side only. Its base is moved from there towards the middle of the popup.
-    const double frame = Theme::size(Theme::CalloutFrame);
-    const auto distanceTowardsMiddle = [frame](double marginBefore, double marginAfter) {
-        if (marginBefore > 0)
-            return frame;
-        return marginAfter > 0 ? -frame : 0.0;
-    };
-    const QPointF towardsMiddle(distanceTowardsMiddle(margins.left(), margins.right()),
-                                distanceTowardsMiddle(margins.top(), margins.bottom()));
-    // Moves the arrow along the edge if it would overlap the rounded corners of the frame.
-    const auto offsetAlongEdge = [](double baseStart, double baseLength, double edgeStart, double edgeEnd) {
-        if (baseLength <= 0) // the base isn't parallel to this edge
-            return 0.0;
-        const double lastStart = std::max(edgeStart, edgeEnd - baseLength);
-        return std::clamp(baseStart, edgeStart, lastStart) - baseStart;
-    };
+    const QPointF baseStart = triangle[0], baseEnd = triangle[1];
     const int cornerRadius = Theme::size(Theme::Radius);
     const QRectF straightEdges = frameRect.adjusted(cornerRadius, cornerRadius, -cornerRadius, -cornerRadius);
-    const QPointF baseStart = triangle[0], base = triangle[1] - baseStart;
-    const QPointF alongEdge(offsetAlongEdge(baseStart.x(), base.x(), straightEdges.left(), straightEdges.right()),
-                            offsetAlongEdge(baseStart.y(), base.y(), straightEdges.top(), straightEdges.bottom()));
+    const bool isAtLeftOrRight = margins.left() > 0 || margins.right() > 0;
+    QPointF alongEdge;
+    if (isAtLeftOrRight)
+        alongEdge.setY(distanceFromCorner(baseStart.y(), baseEnd.y(), straightEdges.top(), straightEdges.bottom()));
+    else
+        alongEdge.setX(distanceFromCorner(baseStart.x(), baseEnd.x(), straightEdges.left(), straightEdges.right()));
 
-    const auto arrow = triangle.translated(towardsMiddle + alongEdge);
+    const QPointF frameWidthInwards = directionToMiddle(margins) * Theme::size(Theme::CalloutFrame);
+    const auto arrow = triangle.translated(frameWidthInwards + alongEdge); // its base now touches the frame
     const auto firstCorner = arrow[0], lastCorner = arrow[1], tip = arrow[2];
     QPainterPath path;
-    path.addPolygon(QPolygonF{firstCorner + towardsMiddle, firstCorner, tip, lastCorner, lastCorner + towardsMiddle});
+    path.addPolygon(QPolygonF{firstCorner + frameWidthInwards, firstCorner, tip, lastCorner,
+                              lastCorner + frameWidthInwards}); // the first and the last point are inside the frame
     path.closeSubpath();
     return path;
 }

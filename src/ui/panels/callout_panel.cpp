@@ -16,7 +16,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     , titleDisplay(new ElidedLabel)
     , topCloseButton(new QToolButton)
     , body(new QWidget)
-    , closeButton(createPushButton("okLabel", this, [this] { close(); }))
+    , bottomOkButton(createPushButton("okLabel", this, [this] { close(); }))
 {
     if (!titleKey.isEmpty())
         setText(titleDisplay, titleKey);
@@ -25,7 +25,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     topCloseButton->setAutoRaise(true);
     topCloseButton->setFocusPolicy(Qt::NoFocus);
     connect(topCloseButton, &QToolButton::clicked, this, [this] {
-        const QScopedValueRollback whilePressed(isCloseButtonPressed, true);
+        const QScopedValueRollback whilePressed(isTopCloseButtonPressed, true);
         handleCloseRequest();
     });
 
@@ -33,7 +33,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
     title.attachTo(titleBar);
     auto *footer = new QWidget;
-    Row footerRow{stretch, closeButton};
+    Row footerRow{stretch, bottomOkButton};
     footerRow->setContentsMargins(Theme::size(2 * Theme::Gap), 0, Theme::size(2 * Theme::Gap),
                                   Theme::size(2 * Theme::Gap));
     footerRow.attachTo(footer);
@@ -52,24 +52,25 @@ void CalloutPanel::showTopCloseButton(bool show) { topCloseButton->setVisible(sh
 
 void CalloutPanel::showCloseButton(bool show)
 {
-    closeButton->parentWidget()->setVisible(show);
+    bottomOkButton->parentWidget()->setVisible(show);
     if (show)
-        setDefaultButton(closeButton);
-    else if (defaultButton() == closeButton)
+        setDefaultButton(bottomOkButton);
+    else if (defaultButton() == bottomOkButton)
         setDefaultButton(nullptr);
 }
 
 void CalloutPanel::setTitleText(const QString &text) { titleDisplay->setText(text); }
 
-void CalloutPanel::open(QWidget *target, bool modal, Callback<> function)
+void CalloutPanel::open(QWidget *newAnchor, bool modal, Callback<> newCloseFunc)
 {
-    if (isOpen() && anchor() != target)
-        close(false);
-    closeFunc = std::move(function);
+    const bool isOpenElsewhere = isOpen() && anchor() != newAnchor;
+    if (isOpenElsewhere)
+        dismiss();
+    closeFunc = std::move(newCloseFunc);
     if (isOpen())
         raise();
     else
-        popUp(target, modal ? Modal : Modeless);
+        popUp(newAnchor, modal ? Modal : Modeless);
 }
 
 void CalloutPanel::close(bool callsCloseFunc)
@@ -84,12 +85,16 @@ void CalloutPanel::close(bool callsCloseFunc)
 }
 
 // Only the close button in the title calls `closeFunc`, not Esc.
-void CalloutPanel::handleCloseRequest() { close(isCloseButtonPressed); }
+void CalloutPanel::handleCloseRequest()
+{
+    const bool callsCloseFunc = isTopCloseButtonPressed;
+    close(callsCloseFunc);
+}
 
 void CalloutPanel::updatePosition()
 {
     framePainter.anchorWidget = anchor();
-    framePainter.arrowSide = arrowStyle;
+    framePainter.arrowSide = arrowStyle; // changed below if the dialog doesn't fit there
     if (framePainter.anchorWidget && parentWidget()) {
         const QRect target(framePainter.anchorWidget->mapTo(parentWidget(), QPoint()),
                            framePainter.anchorWidget->size());

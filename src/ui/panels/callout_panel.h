@@ -31,9 +31,8 @@ public:
     // the bottom.
     QString arrowStyle = "none";
     void showTitleBar(bool show);
-    void showTopCloseButton(bool show);
-    // Shows an OK button that closes the dialog.
-    void showCloseButton(bool show);
+    void showTopCloseButton(bool show); // the button with a cross in the title
+    void showCloseButton(bool show);    // an OK button at the bottom, which closes the dialog
 
     void setTitleText(const QString &text);
     QWidget *content() const { return body; }
@@ -69,11 +68,11 @@ private:
     ElidedLabel *titleDisplay;
     QToolButton *topCloseButton;
     QWidget *body;
-    QPushButton *closeButton; // the OK button of showCloseButton()
+    QPushButton *bottomOkButton;
     CalloutFramePainter framePainter;
     Callback<> closeFunc;
-    bool isCloseButtonPressed = false;
-    std::optional<QPoint> dragOffset;
+    bool isTopCloseButtonPressed = false;
+    std::optional<QPoint> dragOffset; // from the dialog's corner to the mouse, while the user drags the dialog
 };
 
 // A dialog in which the user chooses something. closeWithResult() closes it and passes the choice to the callback of
@@ -111,6 +110,6 @@ struct CalloutPlace
     QPoint topLeft;
     QString arrowSide;
 };
-// If there isn't enough space for an arrow on the preferred side, the arrow is on the opposite side, and the dialog on
-// the other side of the anchor.
+// Places the dialog so that its arrow is on the preferred side. If the dialog doesn't fit there, places it on the other
+// side of its anchor. The arrow is then on the opposite side of the dialog.
 CalloutPlace computeCalloutPlace(const QRect &anchor, QSize dialog, const QString &preferredSide, QSize window);

@@ -16,7 +16,7 @@ public:
     // `onFailure` is called after each failure, and usually calls showFault().
     CompletionHandler(QObject *owner, std::function<void()> onSuccess,
                       std::function<void(const Fault &)> onFailure = {})
-        : context(owner)
+        : callbackOwner(owner)
         , onSuccess(std::move(onSuccess))
         , onFailure(std::move(onFailure))
     {}
@@ -24,13 +24,13 @@ public:
     template <class... Reply>
     operator Callback<Reply...>() const
     {
-        return {context, [onSuccess = onSuccess](const Reply &...) { onSuccess(); }};
+        return {callbackOwner, [onSuccess = onSuccess](const Reply &...) { onSuccess(); }};
     }
-    const QObject *owner() const { return context; }
+    const QObject *owner() const { return callbackOwner; }
     // Reports success.
     void operator()() const
     {
-        const Callback<> reportSuccess = *this;
+        const Callback<> reportSuccess = *this; // does nothing if the owner was deleted
         reportSuccess();
     }
     // Returns a callback that passes the reply to `handleReply`, and then reports success:
@@ -41,13 +41,13 @@ public:
     {
         return CompletionWithReplyHandler<F>{*this, std::move(handleReply)};
     }
-    Callback<Fault> failureCallback() const { return {context, onFailure}; }
+    Callback<Fault> failureCallback() const { return {callbackOwner, onFailure}; }
     operator Callback<Fault>() const { return failureCallback(); }
 
 private:
     template <class F>
     friend struct CompletionWithReplyHandler;
-    QPointer<QObject> context;
+    QPointer<QObject> callbackOwner;
     std::function<void()> onSuccess;
     std::function<void(const Fault &)> onFailure;
 };
@@ -61,7 +61,8 @@ struct CompletionWithReplyHandler
     template <class... Reply>
     operator Callback<Reply...>() const
     {
-        return {completionHandler, [done = completionHandler, handleReply = handleReply](const Reply &...reply) {
+        return {completionHandler.owner(),
+                [done = completionHandler, handleReply = handleReply](const Reply &...reply) {
                     if constexpr (std::is_invocable_v<const F &, const Reply &...>)
                         handleReply(reply...);
                     else // the handler doesn't need the reply

@@ -11,7 +11,7 @@ public:
     using CalloutPanel::CalloutPanel;
 
     void open(Callback<> closeFunc = {}) { openModal(nullptr, std::move(closeFunc)); }
-    void recenter() { Popup::updatePosition(); }
+    void recenter() { Popup::updatePosition(); } // for example after its size has changed
 
 protected:
     // The widget that gets the focus when the dialog opens, often the button that closes it. If null, the first field

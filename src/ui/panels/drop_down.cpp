@@ -59,6 +59,7 @@ QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<
         const bool isMeantForList = isSeen && !willClose(*list);
         return isMeantForList ? topmostWidget : findWidgetBelow(list, position);
     }
+    // The click is queued until the form is saved and closed. Then its dimmed background is gone, too.
     const bool isFormBeingSaved = isDimmedBackground(topmostWidget) && TypeAhead::queuesNewInput();
     return isFormBeingSaved ? findWidgetBelow(topmostWidget, position) : topmostWidget;
 }
@@ -93,7 +94,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
 // also handled by the screen.
 bool DropDown::handleEscape(const QWidget *receiver, QEvent *event)
 {
-    const bool isFocusInside = isInsideFieldOrPanel(receiver);
+    const bool isFocusInside = isInsideFieldOrList(receiver);
     if (event->type() == QEvent::ShortcutOverride) {
         event->setAccepted(isFocusInside); // prevents Esc from triggering a shortcut of the screen
         return isFocusInside;
@@ -218,14 +219,15 @@ void DropDown::moveWithoutCoveringButtons()
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
-    const int maxRightEdge = fieldRect.right() + 4 * gap;
+    const int smallDistance = 4 * gap, maxRightEdge = fieldRect.right() + smallDistance;
     int rightEdge = fieldRect.right();
     for (const auto &button : std::as_const(formButtons))
         if (button.right() < maxRightEdge)
             rightEdge = std::max(rightEdge, button.right());
     // If there isn't enough space below the field, a position beside it is preferred, even if the list has to be
     // narrower. Above the field, the list would often cover important information.
-    const int widthBesideField = std::clamp(window->width() - rightEdge - 2 * gap, width() * 3 / 4, width());
+    const int minWidth = width() * 3 / 4;
+    const int widthBesideField = std::clamp(window->width() - rightEdge - 2 * gap, minWidth, width());
     const QRect rightOfField(rightEdge + gap, topBesideField(), widthBesideField, height());
     const QRect aboveField(x(), fieldRect.top() - height(), width(), height());
     for (const QRect &place : {geometry(), rightOfField, aboveField})

@@ -19,9 +19,9 @@ public:
     enum OpenReason { ByUser, Automatic };
     void open(OpenReason reason = ByUser);
     void close() { closePopup(); }
-    // Call this if the user pressed Enter before the list was open, but now has to choose one of several rows. Their
-    // next keys are meant for what Enter would have opened. So keys are ignored until the user presses an arrow key, or
-    // has had time to read the list.
+    // Call this if the user pressed Enter before the list opened, and several rows match. What they type next was meant
+    // for the record that Enter would have opened. So keys are ignored until the user presses an arrow key, or has had
+    // time to read the list.
     void requireSelection() { timeSinceSelectionRequired.start(); }
     // Returns the widget that the user wants to click at this point. This is the widget below
     // - a list that has just opened by itself, because the user hasn't seen it yet
@@ -31,7 +31,7 @@ public:
     static QWidget *findIntendedClickTarget(QPoint position,
                                             const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.
-    bool isInsideFieldOrPanel(const QWidget *widget) const
+    bool isInsideFieldOrList(const QWidget *widget) const
     {
         return field->isAncestorOf(widget) || isAncestorOf(widget);
     }

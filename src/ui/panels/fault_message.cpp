@@ -6,7 +6,8 @@
 
 QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
 {
-    if (!fault.retry)
+    const bool canRetry = bool(fault.retry);
+    if (!canRetry)
         return {};
     const auto pendingRequests = PendingRequest::find(fault);
     const Callback<> discardAndRetry(UserManager::sessionContext(), [retry = fault.retry, pendingRequests] {
@@ -61,7 +62,9 @@ static QString textWithUnknownOutcome(const Fault &fault)
         return fault.faultString;
     if (fault.isReplyLost()) // its text already says that the outcome is unknown
         return faultText(fault);
-    const auto *outcomeKey = fault.kind == Fault::UnexpectedServerError ? "failure_in_doubt" : "action_in_doubt";
+    // Both texts say that the request may still have been processed.
+    const bool hasServerReplied = fault.kind == Fault::UnexpectedServerError;
+    const auto *outcomeKey = hasServerReplied ? "failure_in_doubt" : "action_in_doubt";
     return Language::text(outcomeKey) + u'\n' + faultText(fault);
 }
 
@@ -119,7 +122,7 @@ void showFault(Fault fault, const Callback<> &reload)
         reload();
     if (!isInDoubt) {
         constexpr bool showAlert = true;
-        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert);
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert); // shows the program's usual error window
         return;
     }
     if (!fault.retry)
@@ -130,7 +133,7 @@ void showFault(Fault fault, const Callback<> &reload)
 Callback<Fault> createFaultThenContinueCallback(const char *callNameKey, const Callback<> &next)
 {
     return {UserManager::sessionContext(), [=](const Fault &fault) {
-                if (fault.kind != Fault::NoSession)
+                if (fault.kind != Fault::NoSession) // otherwise, the lock window already tells the user
                     TheAlert::show(
                         Language::text("catalogue_rest_failed", Language::text(callNameKey), faultText(fault)));
                 next();
@@ -140,7 +143,7 @@ Callback<Fault> createFaultThenContinueCallback(const char *callNameKey, const C
 Callback<Fault> createFaultToastCallback(const QObject *owner)
 {
     return {owner, [](const Fault &fault) {
-                if (fault.kind == Fault::NoSession)
+                if (fault.kind == Fault::NoSession) // the lock window already tells the user
                     return;
                 auto text = fault.faultString.isEmpty() ? faultText(fault) : fault.faultString;
                 // For connection errors, shows a text that mentions a background task. With the usual text, such as

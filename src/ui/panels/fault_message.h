@@ -8,8 +8,9 @@ struct PendingRequest;
 
 namespace MivoUtil {
 
-// Shows a message box with the reason why a call has failed, and a button for each recovery action. Returns null if the
-// user has already been told of this fault.
+// Shows a message box with the reason why a call has failed, and a button for each recovery action. Calls
+// `closeHandler` when the user closes the box without such an action. Returns null if the user has already been told of
+// this fault.
 TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr,
                            const TheAlert::AnswerCallback &closeHandler = {});
 struct RecoveryAction
@@ -28,8 +29,9 @@ QList<RecoveryAction> recoveryActionsForLostRequest(const PendingRequest &lost, 
 
 // Returns a failure callback that shows the fault: save(draft, {this, ...}, createFaultMessageCallback(this));
 Callback<Fault> createFaultMessageCallback(const QObject *owner);
-// Tells the user that a change has failed. Calls `reload` if the shown data may be outdated, for example because the
-// server has rejected the change. If it is unknown whether the server has made the change, the user can send it again.
+// Like showFaultMessage(), but for a failed change of data. Calls `reload` if the shown data may be outdated, for
+// example because the server has rejected the change. If it is unknown whether the server has made the change, the user
+// can send it again.
 void showFault(Fault fault, const Callback<> &reload);
 // Returns a failure callback for a call that follows a successful change. It tells the user that only this call has
 // failed, and then calls `next`. `callNameKey` is the language key of the text that names the call.

@@ -79,10 +79,11 @@ private:
     bool handleKeyPress(QWidget *focused, QKeyEvent &key)
     {
         lastKeyTarget = focused;
+        // The user has just added a record. If they type a text now, it is for the next one, and so are Tabs before it.
         const bool canAddAnother = addButton && addButton->isVisible() && widgetIgnoringEnter == focused;
         countTabs(key, canAddAnother ? addButton.get() : focused);
         const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
-        const bool selectsRow = key.key() == Qt::Key_Space; // as in any list
+        const bool selectsRow = key.key() == Qt::Key_Space; // begins no text, as in any list
         if (canAddAnother && isText && !selectsRow) {
             beginNextRecord(key);
             return true;
@@ -97,7 +98,8 @@ private:
         const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
         // In a field, only one Enter is ignored, and none after the user has edited the text.
         const bool isNewKeyPressInField = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
-        if (isText || isNavigation || isNewKeyPressInField)
+        const bool willNextEnterCount = isText || isNavigation || isNewKeyPressInField;
+        if (willNextEnterCount)
             widgetIgnoringEnter = nullptr;
         return isIgnored;
     }
@@ -124,7 +126,7 @@ private:
             }
             ++tabCount;
         } else if (isEnter(key) || !qobject_cast<QAbstractButton *>(lastKeyTarget)) {
-            tabCount = 0;
+            tabCount = 0; // any other key on a button may begin the text that the Tabs belong to
         }
     }
 };
@@ -147,7 +149,7 @@ QList<QPointer<OCContainer>> findInnerContainers(const OCContainer *whole)
 {
     QList<QPointer<OCContainer>> containers;
     for (auto *part : whole->findChildren<OCContainer *>())
-        if (part->window() == whole->window())
+        if (part->window() == whole->window()) // a part in a window of its own stays open
             containers.append(part);
     return containers;
 }
@@ -164,14 +166,16 @@ QObject *OCContainer::contextWhileOpen()
 void OCContainer::showEvent(QShowEvent *event)
 {
     QFrame::showEvent(event);
-    if (!event->spontaneous())
+    const bool isWindowRestored = event->spontaneous(); // by the desktop, after the user had minimised the window
+    if (!isWindowRestored)
         handleOpened();
 }
 
 void OCContainer::hideEvent(QHideEvent *event)
 {
     QFrame::hideEvent(event);
-    if (!event->spontaneous())
+    const bool isWindowMinimised = event->spontaneous();
+    if (!isWindowMinimised)
         handleClosed();
 }
 

@@ -8,8 +8,9 @@
 
 class QLabel;
 
-// A part of the screen that is created once, and then shown and hidden many times. opened() and closed() are called
-// each time. Load data, connect to events and start timers in opened(), so that a hidden part causes no work.
+// A part of the screen that is created once, and then shown and hidden many times. Its name comes from opened() and
+// closed(), which are called each time. Load data, connect to events and start timers in opened(), so that a hidden
+// part causes no work.
 class OCContainer : public QFrame
 {
     Q_OBJECT

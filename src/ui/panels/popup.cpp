@@ -132,7 +132,7 @@ private:
         auto *popup = focused ? findModalPopupCoveringWidget(focused) : nullptr;
         if (!popup)
             return;
-        const bool isCausedByLatestAction = UserActionId::current().isLatest();
+        const bool isCausedByLatestAction = UserActionId::current().isLatest(); // if not, the user has already gone on
         if (isCausedByLatestAction)
             Popup::setFocusAfterClose(focused);
         QWidget *widgetInPopup = popup->focusWidget();
@@ -269,19 +269,19 @@ QWidget *Popup::applicationWindow()
         for (auto *candidate : QApplication::topLevelWidgets())
             if (candidate->isVisible() && candidate->windowType() == Qt::Window)
                 window = candidate;
-    while (window && window->parentWidget())
+    while (window && window->parentWidget()) // for example, a file dialog belongs to the main window
         window = window->parentWidget()->window();
     return window;
 }
 
-void Popup::popUp(QWidget *widget, Mode newMode)
+void Popup::popUp(QWidget *newAnchor, Mode newMode)
 {
     if (isShown)
         return;
-    auto *window = widget ? widget->window() : applicationWindow();
+    auto *window = newAnchor ? newAnchor->window() : applicationWindow();
     if (window != parentWidget())
         setParent(window, window ? Qt::Widget : Qt::Dialog); // without a window, the popup is a window of its own
-    anchorWidget = widget;
+    anchorWidget = newAnchor;
     mode = newMode;
     wasDragged = false;
     rememberFocusOf(window);
@@ -347,7 +347,7 @@ void Popup::closePopup()
     // popup is then treated as if it had the focus.
     const auto *focused = window()->focusWidget();
     const bool isFocusInside = focused ? contains(focused) : mode == Modal;
-    const bool hadFocus = isFocusInside && !isWindow();
+    const bool hadFocus = isFocusInside && !isWindow(); // a window of its own leaves the other focus unchanged
     if (hadFocus)
         PopupStack::get().lastClosingAction = UserActionId::current();
     PopupStack::get().remove(this);

@@ -52,9 +52,9 @@ public:
 
 protected:
     enum Mode { Modal, Modeless, KeepsFocusOutside };
-    // Shows the popup. By default, it has the same centre as the widget; subclasses may show it elsewhere. In the mode
-    // KeepsFocusOutside, the focus doesn't move to the popup.
-    void popUp(QWidget *widget, Mode mode);
+    // Shows the popup. By default, it has the same centre as its anchor, or as the window if the anchor is null.
+    // Subclasses may show it elsewhere. In the mode KeepsFocusOutside, the focus doesn't move to the popup.
+    void popUp(QWidget *newAnchor, Mode mode);
     // Closes the popup, and returns the focus to the widget that had it before.
     void closePopup();
 

@@ -16,8 +16,7 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
     const bool isSimpleMessage = !parent && !closeHandler;
     if (const auto *window = applicationWindow(); window && isSimpleMessage)
         for (auto *open : window->findChildren<TheAlert *>()) {
-            const bool hasSameText = open->accessibleDescription() == text;
-            if (hasSameText && open->isOpen() && !open->closeHandler)
+            if (open->messageText == text && open->isOpen() && !open->closeHandler)
                 return open;
         }
     auto *box = new TheAlert(text, title, flags, parent, std::move(closeHandler), options);
@@ -77,9 +76,9 @@ static QWidget *createScrollableTextField(const QString &text)
     textField->setReadOnly(true);
     textField->setTabChangesFocus(true);
     const int width = Theme::size(600), maxHeight = Theme::size(400);
-    const int estimatedLineWidth = width * 4 / 5;
+    const int lineWidth = width * 4 / 5; // estimated; the rest is for the margins and the scroll bar
     const auto metrics = textField->fontMetrics();
-    const int textHeight = metrics.boundingRect(0, 0, estimatedLineWidth, 0, Qt::TextWrapAnywhere, text).height();
+    const int textHeight = metrics.boundingRect(0, 0, lineWidth, 0, Qt::TextWrapAnywhere, text).height();
     textField->setMinimumWidth(width);
     textField->setFixedHeight(std::min(textHeight + 2 * metrics.lineSpacing(), maxHeight));
     return textField;
@@ -88,10 +87,11 @@ static QWidget *createScrollableTextField(const QString &text)
 TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent,
                    AnswerCallback closeHandler, const Options &options)
     : CalloutPanel({}, parent)
+    , messageText(text)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
     , onClosedByTyping(options.onClosedByTyping)
-    , remainingSeconds(options.secondForCancel)
+    , remainingSeconds(options.secondForCancel) // until the default button is pressed automatically; 0: never
 {
     setTitleText(title);
     setAccessibleDescription(text);
@@ -116,7 +116,8 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         auto *button = new QPushButton(label.isEmpty() ? Language::text(defaultLabelKey) : label);
         connect(button, &QPushButton::clicked, this, [this, flag] { closeWithAnswer(flag); });
         buttons->addWidget(button);
-        if (!defaultButton() || flag == options.defaultButtonFlag) {
+        const bool isFirstButton = !defaultButton(); // the default if the box doesn't have the requested one
+        if (isFirstButton || flag == options.defaultButtonFlag) {
             setDefaultButton(button);
             answerAfterCountdown = flag;
         }
@@ -129,7 +130,8 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     Column{{messageWidget, 1}, fixedSpace(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
     if (remainingSeconds > 0) {
-        defaultButton()->setEnabled(!options.isForce);
+        const bool mustUserWait = options.isForce; // they can't press the default button before the countdown ends
+        defaultButton()->setEnabled(!mustUserWait);
         buttonTextWithoutCountdown = defaultButton()->text();
         connect(&countdownTimer, &QTimer::timeout, this, &TheAlert::countDownSecond);
         countdownTimer.start(1000);
@@ -145,14 +147,17 @@ void TheAlert::countDownSecond()
 
 void TheAlert::handleCloseRequest()
 {
-    // Esc means Cancel. In a question with only Yes and No, it means No.
+    // Esc means No in a question with only Yes and No. In all other boxes it means Cancel, even if OK is the only
+    // button.
     const bool isYesNoQuestion = buttonFlags & NO && !(buttonFlags & CANCEL);
     closeWithAnswer(isYesNoQuestion ? NO : CANCEL);
 }
 
+// Called when the user types a text instead of answering. Some questions are then asked again later.
 bool TheAlert::closePostponableQuestion()
 {
-    if (!onClosedByTyping)
+    const bool canBeAskedLater = bool(onClosedByTyping);
+    if (!canBeAskedLater)
         return false;
     closeWithoutAnswer();
     onClosedByTyping();
@@ -179,5 +184,5 @@ void TheAlert::closeWithAnswer(Button pressed)
     if (!isOpen())
         return;
     closeWithoutAnswer();
-    closeHandler(pressed);
+    closeHandler(pressed); // does nothing if the caller has passed no handler
 }

@@ -65,7 +65,8 @@ private:
     void closeWithAnswer(Button pressed);
     void countDownSecond();
 
-    Buttons buttonFlags;
+    const QString messageText;
+    const Buttons buttonFlags;
     AnswerCallback closeHandler;
     const Callback<> onClosedByTyping;
     QTimer countdownTimer;
