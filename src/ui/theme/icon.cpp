@@ -194,13 +194,15 @@ QIcon createColourSquareIcon(const QColor &colour)
     pixmap.fill(Qt::transparent);
     QPainter painter(&pixmap);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(colour.darker(130));
+    const QColor borderColour = colour.darker(130);
+    painter.setPen(borderColour);
     painter.setBrush(colour);
-    const double inset = iconSize * 0.2;
-    painter.drawRoundedRect(QRectF(inset, inset, iconSize - 2 * inset, iconSize - 2 * inset), 2, 2);
+    const double margin = iconSize * 0.2, cornerRadius = 2;
+    painter.drawRoundedRect(QRectF(margin, margin, iconSize - 2 * margin, iconSize - 2 * margin), cornerRadius,
+                            cornerRadius);
     painter.end();
     QIcon icon(pixmap);
-    icon.addPixmap(pixmap, QIcon::Disabled);
+    icon.addPixmap(pixmap, QIcon::Disabled); // otherwise, Qt would show a grey square on a disabled button
     return icon;
 }
 

@@ -26,8 +26,11 @@ QSize ElidedLabel::minimumSizeHint() const
 void ElidedLabel::paintEvent(QPaintEvent *event)
 {
     const auto shownText = elidedText();
-    if (shownText == text() || wordWrap())
-        return QLabel::paintEvent(event);
+    const bool isShortened = shownText != text() && !wordWrap();
+    if (!isShortened) {
+        QLabel::paintEvent(event);
+        return;
+    }
     QPainter painter(this);
     style()->drawItemText(&painter, contentsRect(), int(alignment()), palette(), isEnabled(), shownText,
                           foregroundRole());

@@ -28,7 +28,7 @@ void MessageLink::open(const QString &link)
     const auto kind = parts[0].toUpper(), text = parts[1], parameters = parts.value(2);
     if (kind == u"TOOLBAR") { // the server's name for links to stays
         for (const Num id : parseStayIds(parameters))
-            if (openStay)
+            if (openStay) // set by the main program, but not by others such as tests
                 openStay(id);
     } else if (kind == u"HTTP") {
         openWebPage(text);

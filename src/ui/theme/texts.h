@@ -12,7 +12,7 @@
 void setText(QObject *widget, const QString &key);
 // Returns the text without a colon at its end. Many texts have one, but captions are shown without it.
 QString captionWithoutColon(const QString &key);
-void setCaption(QObject *label, const QString &key);
+void setCaption(QObject *label, const QString &key); // like setText(), but without the colon
 void setPlaceholder(QObject *field, const QString &key);
 void setTip(QObject *widget, const QString &key);
 // Sets any other text property of the widget.

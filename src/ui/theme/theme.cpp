@@ -148,7 +148,8 @@ QColor Theme::textColourOn(const QColor &background)
     const QColor dark = colour(Text), light = colour(OnAccent);
     if (contrastRatio(dark, background) >= minReadableContrast)
         return dark;
-    return contrastRatio(light, background) >= minReadableContrast ? light : QColor(Qt::black);
+    const QColor darkest = Qt::black; // for the few colours on which neither of them is readable
+    return contrastRatio(light, background) >= minReadableContrast ? light : darkest;
 }
 
 void Theme::setScaleFactor(double newFactor)

@@ -18,7 +18,7 @@ enum Colour {
     Accent = 0x2B69D2, // the default button, links, the focused widget, the selected step or page
     AccentHover = 0x2459B3,
     AccentPressed = 0x1E4C9A,
-    OnAccent = 0xFFFFFF,
+    OnAccent = 0xFFFFFF, // texts on a background in a strong colour, such as Accent or Error
     Text = 0x1F2933,
     TextMuted = 0x566271, // the text of captions and hints, and inactive icons
     TextDisabled = 0x7F8994,

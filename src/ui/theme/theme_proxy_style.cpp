@@ -72,14 +72,15 @@ static bool acceptsFreeText(const QLineEdit *field)
 // Moves the cursor of a field without focus to the start, so that the beginning of a long text is visible.
 static void scrollToTextStart(QLineEdit *field)
 {
+    const QVariant noSavedPosition;
     const bool isLocked = field->isReadOnly() || !field->isEnabled();
     if (isLocked) {
-        field->setProperty(savedCursorPositionProperty, {});
+        field->setProperty(savedCursorPositionProperty, noSavedPosition);
         field->setCursorPosition(0);
         return;
     }
     if (field->hasFocus() || !acceptsFreeText(field)) { // the cursor stays
-        field->setProperty(savedCursorPositionProperty, {});
+        field->setProperty(savedCursorPositionProperty, noSavedPosition);
         return;
     }
     // If text is selected, the user is about to replace it, for example in a table cell that has just opened. So the
@@ -133,7 +134,7 @@ void ThemeProxyStyle::polish(QWidget *widget)
         polishLineEdit(field);
     if (changesValueOnWheel(widget)) {
         if (widget->focusPolicy() == Qt::WheelFocus)
-            widget->setFocusPolicy(Qt::StrongFocus);
+            widget->setFocusPolicy(Qt::StrongFocus); // the same, but the mouse wheel doesn't move the focus
         widget->installEventFilter(this);
     }
 }
@@ -230,14 +231,15 @@ void ThemeProxyStyle::drawPrimitive(PrimitiveElement element, const QStyleOption
     const bool isPartlyChecked = state & State_NoChange; // in a tree, only some children are checked
     const bool isChecked = state & State_On || isPartlyChecked;
     const bool enabled = state & State_Enabled;
-    const bool hovered = state & State_MouseOver && element != PE_IndicatorItemViewItemCheck;
-    const bool focused = state & State_HasFocus && element != PE_IndicatorItemViewItemCheck;
+    const bool isInTableCell = element == PE_IndicatorItemViewItemCheck; // there, the whole row is highlighted instead
+    const bool hovered = state & State_MouseOver && !isInTableCell;
+    const bool focused = state & State_HasFocus && !isInTableCell;
 
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->translate(option->rect.topLeft());
-    painter->scale(option->rect.width() / 16.0,
-                   option->rect.height() / 16.0); // all positions below are within 16 by 16
+    // All positions below are within 16 by 16.
+    painter->scale(option->rect.width() / 16.0, option->rect.height() / 16.0);
     const double borderWidth = focused ? 2 : 1;
     Colour borderColour = isChecked || hovered ? Green : Border;
     Colour fillColour = hovered ? GreenPale : Surface;
