@@ -63,7 +63,7 @@ private:
         return bytes;
     }
 
-    // The ZIP format marks the beginning of each part with one of these bytes.
+    // The ZIP format marks the beginning of each part with four bytes.
     static constexpr auto fileSignature = "PK\3\4", directoryEntrySignature = "PK\1\2",
                           endOfDirectorySignature = "PK\5\6";
     QByteArray bytesOfAddedFiles, directoryBytes;

@@ -113,7 +113,7 @@ QColor GridDelegate::fillColour(const QStyleOptionViewItem &option, const QModel
 
 void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, const QModelIndex &index) const
 {
-    const QVariant modelColour = index.data(Qt::BackgroundRole);
+    const QVariant modelColour = index.data(Qt::BackgroundRole); // invalid if the model defines no colours
     const QColor rowBackground =
         modelColour.isValid() ? qvariant_cast<QBrush>(modelColour).color() : alternatingColour(index.row());
     const bool hasOwnColour = rowBackground != alternatingColour(0) && rowBackground != alternatingColour(1);
@@ -274,6 +274,7 @@ void GridDelegate::repaintRow(int row)
 bool isUnfocusedInvalidCellOpen(const QAbstractItemView *view)
 {
     const auto *focused = view->window()->focusWidget();
+    // Qt creates cell editors as children of the viewport.
     const auto editors = view->viewport()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(
         editors, [focused](const auto *editor) { return editor != focused && !Control::inputError(editor).isEmpty(); });

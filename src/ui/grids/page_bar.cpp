@@ -140,7 +140,7 @@ void PageBar::blockWindowIfKeysWait()
         if (const auto pause = inputPauseDuringFetch.lock())
             pause->reset();
     };
-    *inputPause = Service::createWindowBlockingToken({this, stopWaiting});
+    *inputPause = Service::createWindowBlockingToken({this, stopWaiting}); // also queues the keys, like the old token
 }
 
 void PageBar::clear()

@@ -210,6 +210,7 @@ void RecordModel::appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node
     }
 }
 
+// Closes all branches inside a closed one, so that only its direct children are visible when it is opened again.
 void RecordModel::closeDescendants(Node &node)
 {
     for (auto &child : node.children) {
@@ -250,7 +251,7 @@ void RecordModel::setChildren(int row, const QVariantList &children)
 {
     auto *node = displayedNodes[row];
     const bool wasOpen = node->isOpen;
-    if (wasOpen)
+    if (wasOpen) // removes the old children from the displayed rows, and adds the new ones below
         setBranchOpen(row, false);
     node->children = makeNodes(children, node);
     sortNodes(node->children);
@@ -301,6 +302,7 @@ bool RecordModel::toggle(const QModelIndex &cell)
 
     setCheckStateOfBranch(*node, column.field, checkValue.toString() == checked ? unchecked : checked);
     updateCheckStateOfParents(*node, column.field);
+    // The checkboxes of parents and children have changed, too.
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
     Q_EMIT edited(cell.row(), column.field);
     return true;

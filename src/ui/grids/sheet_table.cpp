@@ -154,6 +154,7 @@ void SheetTable::updateGeometries()
     QTableView::updateGeometries();
     if (!fixedColumnsTable)
         return;
+    // The fixed columns cover the row headers and the corner above them.
     const auto rowHeaders = verticalHeader()->geometry();
     const int headerTop = horizontalHeader()->geometry().top();
     fixedColumnsTable->setGeometry(rowHeaders.left(), headerTop, rowHeaders.width(),
@@ -273,7 +274,7 @@ void SheetTable::paste()
     if (selection.isEmpty())
         return;
     auto clipboardLines = QApplication::clipboard()->text().remove(u'\r').split(u'\n');
-    if (clipboardLines.last().isEmpty())
+    if (clipboardLines.last().isEmpty()) // the text ended with a line break
         clipboardLines.removeLast();
     const bool isSingleValue = clipboardLines.size() == 1 && !clipboardLines[0].contains(u'\t');
     if (isSingleValue) {

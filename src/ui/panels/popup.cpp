@@ -191,7 +191,7 @@ Popup::Popup(QWidget *owner)
     hide();
     setFocusPolicy(Qt::ClickFocus);
     setAttribute(Qt::WA_NoMousePropagation);
-    if (owner)
+    if (owner) // popUp() makes the window the parent, so Qt doesn't delete the popup together with its owner
         connect(owner, &QObject::destroyed, this, &QObject::deleteLater);
 }
 
@@ -293,7 +293,7 @@ void Popup::popUp(QWidget *newAnchor, Mode newMode)
         dimmedBackground->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
     }
     raise();
-    if (popupAbove && popupAbove->dimmedBackground) {
+    if (popupAbove && popupAbove->dimmedBackground) { // puts this popup and its background below the other one
         stackUnder(popupAbove->dimmedBackground);
         if (dimmedBackground)
             dimmedBackground->stackUnder(this);
