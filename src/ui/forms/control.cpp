@@ -92,9 +92,8 @@ const QLineEdit *Control::findModifiedLineEdit(const QWidget *control)
 bool Control::canFieldStoreControlValue(const QVariant &record, const QByteArray &name, const QWidget *control)
 {
     // The types may differ: a text can also store a number. So this writes a sample value into a copy of the record,
-    // and checks that the control gets the same one back. The sample of a checkbox is `true`. That of a date is empty,
-    // so for a date, this only checks that the field exists.
-    const auto sampleValue = toControlValue(control, 7);
+    // and checks that the control gets the same one back.
+    const auto sampleValue = toControlValue(control, 7); // for a checkbox: true; for a date: empty, which always fits
     auto recordCopy = record;
     return setValue(recordCopy, name, sampleValue) && toControlValue(control, ::value(recordCopy, name)) == sampleValue;
 }

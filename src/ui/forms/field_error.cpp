@@ -243,8 +243,8 @@ static QPointer<QWidget> hintedField;
 bool rejectField(QWidget *field, const QString &reason)
 {
     TypeAhead::discardQueuedInput(field); // the user has typed it in the belief that this field is valid
-    // The hint of this field would repeat the error. That of another invalid field isn't needed either, because the
-    // next save rejects that field.
+    // A hint beside this field would repeat the error. A hint beside another invalid field isn't needed either: a later
+    // save rejects that field.
     const bool isHintedFieldInvalid = hintedField && !Control::inputError(hintedField).isEmpty();
     if (hintedField == field || isHintedFieldInvalid)
         delete lastHintLabel;

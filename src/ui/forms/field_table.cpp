@@ -444,8 +444,9 @@ static bool hasInputError(const QWidget *control)
 int FieldTable::countModifiedFields() const
 {
     return int(std::count_if(fields.begin(), fields.end(), [](const Field &field) {
-        return isWrittenToRecord(field) &&
-               (Control::currentValue(field.control) != field.originalShownValue || hasInputError(field.control));
+        const bool isModified =
+            Control::currentValue(field.control) != field.originalShownValue || hasInputError(field.control);
+        return isModified && isWrittenToRecord(field);
     }));
 }
 

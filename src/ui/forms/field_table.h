@@ -296,7 +296,7 @@ private:
     // user is still typing.
     void showRecord(const QVariant &record, bool onlyChanges = false);
     void showField(Field &field, const QVariant &record, bool onlyChanges = false);
-    // Fields without a name aren't stored in the record.
+    // The part of showField() for fields with a name. A label without a name shows the whole record.
     void showValueOfNamedField(Field &field, const QVariant &record, bool onlyChanges);
     // Returns whether a value was written.
     bool writeEdits(QVariant &record, bool includesUnedited = false);
@@ -317,11 +317,11 @@ private:
     void writeToControl(Field &field, const QVariant &value);
     const Field *findField(QByteArrayView name) const;
 
-    static QList<QPointer<FieldTable>> allFieldTables;
+    static QList<QPointer<FieldTable>> allFieldTables; // of all screens
 
     std::vector<Field> fields;
-    QVariant shownRecord; // the record that was shown last
-    bool isUpdatingControl = false;
-    bool isHandlingEdit = false; // other fields are being updated as a result of an edit
+    QVariant shownRecord;           // the record that was shown last
+    bool isUpdatingControl = false; // the program sets a value, so the control's signals aren't edits of the user
+    bool isHandlingEdit = false;    // other fields are being updated as a result of an edit
     bool isSaveOutcomeUnknown = false;
 };

@@ -189,6 +189,23 @@ static int heightOfItem(QLayoutItem *item, int width)
     return item->hasHeightForWidth() ? item->heightForWidth(width) : item->sizeHint().height();
 }
 
+// Returns the height of the highest field or caption; 0 if all fields of the row are hidden.
+int FormLayout::heightOfRow(qsizetype firstPair, qsizetype endPair, int rowWidth, const ColumnWidths &widths) const
+{
+    int height = 0;
+    for (auto i = firstPair; i < endPair; ++i) {
+        const auto &pair = pairs[i];
+        const bool isFieldHidden = pair.field->isEmpty();
+        if (isFieldHidden)
+            continue;
+        const int fieldWidth = pair.caption ? widths.fields[pair.column] : rowWidth;
+        height = std::max(height, heightOfItem(pair.field, fieldWidth));
+        if (pair.caption)
+            height = std::max(height, pair.caption->sizeHint().height());
+    }
+    return height;
+}
+
 int FormLayout::measureOrArrange(const QRect &rect, Task task) const
 {
     const auto widths = calculateColumnWidths(rect.width());
@@ -201,16 +218,7 @@ int FormLayout::measureOrArrange(const QRect &rect, Task task) const
         qsizetype end = first;
         while (end < pairs.size() && pairs[end].row == pairs[first].row)
             ++end;
-        int height = 0;
-        for (auto i = first; i < end; ++i) {
-            const auto &pair = pairs[i];
-            if (pair.field->isEmpty()) // it is hidden
-                continue;
-            const int fieldWidth = pair.caption ? widths.fields[pair.column] : rowWidth;
-            height = std::max(height, heightOfItem(pair.field, fieldWidth));
-            if (pair.caption)
-                height = std::max(height, pair.caption->sizeHint().height());
-        }
+        const int height = heightOfRow(first, end, rowWidth, widths);
         if (task == Arrange)
             arrangeRow(first, end, {left, y, rowWidth, height}, widths);
         if (height > 0)

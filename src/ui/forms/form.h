@@ -19,8 +19,8 @@ public:
         std::optional<double> paddingRight{};
         double horizontalGap = 5; // the gap gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
-        // The normal limit for captions; 0: no limit. If there is space left, a longer caption gets up to twice as
-        // much.
+        // The normal limit for captions; 0: no limit. If there is space left, a longer caption gets up to twice
+        // this width.
         double maxHeaderWidth = 100;
         std::optional<double> headerWidth{}; // a fixed width for all captions
         std::optional<double> bodyWidth{};   // a fixed width for all fields
@@ -78,6 +78,7 @@ private:
     enum Task { Measure, Arrange };
     // Returns the height of the form. With Arrange, also moves the widgets to their places.
     int measureOrArrange(const QRect &rect, Task task) const;
+    int heightOfRow(qsizetype firstPair, qsizetype endPair, int rowWidth, const ColumnWidths &widths) const;
     void arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect &rowRect, const ColumnWidths &widths) const;
 
     QList<QLayoutItem *> items;

@@ -112,7 +112,8 @@ void ListView::setUpGrid()
     if (table.sortsOnServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
                 [this](int column, Qt::SortOrder order) {
-                    requestedQuery.sortedBy = column < 0 ? QByteArray() : table.columns[column].field;
+                    const bool isSorted = column >= 0;
+                    requestedQuery.sortedBy = isSorted ? table.columns[column].field : QByteArray();
                     requestedQuery.descending = order == Qt::DescendingOrder;
                     reload();
                 });
@@ -340,12 +341,13 @@ void ListView::showRows(const QVariantList &rows)
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
     setSortable(table.sortsOnServer || pages->pageCount() <= 1);
-    const bool needsNewSelection = isAwaitingNewQueryRows || grid->model()->rowCount() == 0;
+    const bool wasEmpty = grid->model()->rowCount() == 0;
+    const bool needsNewSelection = isAwaitingNewQueryRows || wasEmpty;
     isAwaitingNewQueryRows = false;
     if (needsNewSelection && table.startsUnselected)
         grid->clearSelection();
     const auto keysBefore = grid->rowKeys();
-    refilterLoadedRows();
+    refilterLoadedRows(); // shows the new rows in the grid
     const bool isRowAdded = selectsAddedRow;
     selectsAddedRow = false;
     if (needsNewSelection)
@@ -391,7 +393,7 @@ void ListView::setSortable(bool sortable)
     auto *header = grid->horizontalHeader();
     header->setSectionsClickable(sortable);
     if (!sortable && header->sortIndicatorSection() >= 0)
-        header->setSortIndicator(-1, Qt::AscendingOrder);
+        header->setSortIndicator(-1, Qt::AscendingOrder); // -1: no column
 }
 
 QVariantList ListView::rowsPassingFilters(const QVariantList &rows) const

@@ -26,6 +26,7 @@ struct PageZoom
     // Computes the factor for `fit`, so that the page or its width fills the `availableSize`. Does nothing if
     // `fit` is None.
     void fitTo(const QSizeF &page, const QSizeF &availableSize);
+    // Returns the percentage with at most one decimal, such as "112.5%".
     QString text() const
     {
         return QString::number(std::round(factor * 1000) / 10, 'f', QLocale::FloatingPointShortest) + u'%';

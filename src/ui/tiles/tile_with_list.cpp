@@ -28,33 +28,24 @@ public:
     QSize sizeHint() const override { return {Theme::size(330), Theme::size(439)}; }
     void updatePosition() override
     {
-        const QWidget *stepWidget = tile;
-        while (stepWidget && !qobject_cast<const Step *>(stepWidget))
-            stepWidget = stepWidget->parentWidget();
-        if (!stepWidget) // the tile isn't part of a step
-            stepWidget = tile;
+        const auto *stepOrTile = findStepOrTile();
         const auto *window = parentWidget();
-        const QRect stepRect(stepWidget->mapTo(window, QPoint()), stepWidget->size());
+        const QRect stepRect(stepOrTile->mapTo(window, QPoint()), stepOrTile->size());
         const QSize fullSize = sizeHint();
-        const int topBesideStep = std::clamp(stepRect.top(), 0, std::max(0, window->height() - fullSize.height()));
-        const int left = stepRect.left() - fullSize.width();
-        const bool fitsOnLeft = left >= 0;
+        const int maxTop = std::max(0, window->height() - fullSize.height()); // so that the list ends inside the window
+        const int top = std::clamp(stepRect.top(), 0, maxTop);
+        const int leftOfStep = stepRect.left() - fullSize.width();
+        const bool fitsOnLeft = leftOfStep >= 0;
         if (fitsOnLeft) {
-            setGeometry({QPoint(left, topBesideStep), fullSize});
+            setGeometry({QPoint(leftOfStep, top), fullSize});
             return;
         }
-        // On the right, the list gets narrower if there isn't enough space. If it is still too wide, it covers a part
-        // of the form.
-        const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
-        const int besideForm = stepRect.right() + 1 + gap;
-        const int availableWidth = rightEdge - besideForm, minWidth = fullSize.width() * 3 / 4;
-        const int width = std::clamp(availableWidth, minWidth, fullSize.width());
-        const int x = std::min(besideForm, rightEdge - width);
+        const auto [x, width] = horizontalPlaceOnRight(stepRect);
         // The list is as high as the whole StepContainer, so that it completely covers the panels on that side.
-        if (const auto *steps = StepContainer::findContaining(stepWidget))
+        if (const auto *steps = StepContainer::findContaining(stepOrTile))
             setGeometry(x, steps->mapTo(window, QPoint()).y(), width, steps->height());
         else
-            setGeometry(x, topBesideStep, width, fullSize.height());
+            setGeometry(x, top, width, fullSize.height());
     }
 
 protected:
@@ -67,6 +58,30 @@ protected:
     }
 
 private:
+    // Returns the tile itself if it isn't part of a step.
+    const QWidget *findStepOrTile() const
+    {
+        for (const QWidget *widget = tile; widget; widget = widget->parentWidget())
+            if (qobject_cast<const Step *>(widget))
+                return widget;
+        return tile;
+    }
+
+    struct HorizontalPlace
+    {
+        int x, width;
+    };
+    // If there isn't enough space to the right of the step, the list gets up to a quarter narrower. If it still doesn't
+    // fit, it covers a part of the step.
+    HorizontalPlace horizontalPlaceOnRight(const QRect &stepRect) const
+    {
+        const int gap = Theme::size(Theme::Gap), rightEdge = parentWidget()->width() - 2 * gap;
+        const int rightOfStep = stepRect.right() + 1 + gap;
+        const int fullWidth = sizeHint().width(), minWidth = fullWidth * 3 / 4;
+        const int width = std::clamp(rightEdge - rightOfStep, minWidth, fullWidth);
+        return {std::min(rightOfStep, rightEdge - width), width};
+    }
+
     TileWithList *const tile;
 };
 
@@ -169,7 +184,7 @@ void TileWithList::returnToListOrCancel()
     continueScreenSave = {}; // if the user was saving the whole screen, that ends here
     const bool isEditing = !isCloseMode && mode != LIST_MODE;
     if (isEditing && !datagrid->rows().isEmpty())
-        setMode(LIST_MODE);
+        setMode(LIST_MODE); // the tile stays open
     else
         doCancel();
 }
