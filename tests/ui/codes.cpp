@@ -535,8 +535,9 @@ private Q_SLOTS:
     {
         static QList<Callback<QString>> pendingAnswers;
         constexpr CodeListDefinition companyCodeList{
-            .descript = "name",
-            .translate = [](const QString &, const Callback<QString> &name) { pendingAnswers.append(name); }};
+            .descript = "name", .fetchDescriptionOfUnlistedCode = [](const QString &, const Callback<QString> &name) {
+                pendingAnswers.append(name);
+            }};
         CodeFieldScreen screen(companyCodeList, [] {
             return QVariantList{QVariantMap{{"code", "7"}, {"name", "Lakeside"}}};
         });

@@ -57,7 +57,7 @@ const CodeListDefinition &CompanyInput::listDefinition()
         .acceptsNamesWithoutNameColumn = true, // the user can type Chinese names
         .isServerSearch = true,
         .inputHidesCode = true,
-        .translate = MivoUtil::companyName,
+        .fetchDescriptionOfUnlistedCode = MivoUtil::companyName,
         .createFilterControls = [](SuggestDataGrid *panel) {
             auto *field = static_cast<CompanyInput *>(panel->parentWidget());
             return field->createFilterCheckBoxes();

@@ -41,16 +41,16 @@ QVariant SearchableCodeRecords::find(const QString &code) const
     for (const auto &entry : entries)
         if (entry.code() == normalizedCode)
             return entry.record;
-    // In these lists, the user doesn't know the codes, and types a name or a room number instead.
-    const bool isDescriptionTyped = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
-    return isDescriptionTyped ? findOnlyRecordWithDescription(normalizedCode) : QVariant();
+    // The codes of these lists are numbers that the user doesn't know. They type a name or a room number instead.
+    const bool mayBeDescription = list.isServerSearch || (list.acceptsMultipleCodes && list.inputHidesCode);
+    return mayBeDescription ? findOnlyRecordWithDescription(normalizedCode) : QVariant();
 }
 
 QVariant SearchableCodeRecords::findByExactDescription(const QString &text) const
 {
     const auto description = normalizeWidthAndCase(text);
-    const bool mayBeDescription = !list.acceptsMultipleCodes && !list.acceptsAnyText && !description.isEmpty();
-    return mayBeDescription ? findOnlyRecordWithDescription(description) : QVariant();
+    const bool hasSingleCode = !list.acceptsMultipleCodes && !list.acceptsAnyText;
+    return hasSingleCode && !description.isEmpty() ? findOnlyRecordWithDescription(description) : QVariant();
 }
 
 QVariant SearchableCodeRecords::findOnlyRecordWithDescription(const QString &normalizedDescription) const
@@ -93,7 +93,7 @@ QVariant SearchableCodeRecords::findBestMatch(const QString &text,
     if (typedText.isEmpty())
         return {};
     if (const auto exactMatch = find(text); exactMatch.isValid())
-        return exactMatch;
+        return exactMatch; // even if it is hidden: no longer code may take its place
     const auto beginsWithTypedText = [&](const QString &searchText) { return searchText.startsWith(typedText); };
     for (const auto &entry : entries) {
         // If the server has done the search, all records match.
@@ -145,10 +145,10 @@ bool isCodeInLocalTables(const CodeListDefinition &list, const QString &code, co
     const bool isTableOnWorkstation = codeTableTypes().contains(table);
     if (!isTableOnWorkstation)
         return false;
-    const HotelIds currentHotel;
+    const HotelIds currentHotel; // initialized with the ids of the user's hotel
     QVariantList values{currentHotel.group.toDouble(), currentHotel.hotel.toDouble(), code};
     auto sql = "SELECT 1 FROM " + table->name + " WHERE hotelGroupId = ? AND hotelId = ? AND code = ? COLLATE NOCASE";
-    const bool containsManyCatalogues = table->field("parentCode");
+    const bool containsManyCatalogues = table->field("parentCode"); // the field is the catalogue of a code
     if (containsManyCatalogues) {
         sql += " AND parentCode = ?";
         values << value(row, "parentCode");

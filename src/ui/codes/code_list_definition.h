@@ -17,13 +17,14 @@ struct CodeListDefinition
     struct Column
     {
         const char *field = nullptr;
-        const char *title = nullptr;
-        int width = 80;
+        const char *title = nullptr;                     // a language key; null if the element isn't used
+        int width = 80;                                  // in points
         QVariant (*text)(const QVariant &row) = nullptr; // optional: computes what the column shows
     };
 
-    const char *key = "code";                     // the field that holds the code
-    const char *descript = "descript|descriptEn"; // the field that holds the description: see localizedValue()
+    const char *key = "code"; // the field that holds the code
+    // The field that holds the description, or two of them: the first one is in Chinese, the other one in English.
+    const char *descript = "descript|descriptEn";
     // Besides the code, these fields are searched for the typed text. A record matches if one of them begins with it.
     std::array<const char *, 2> searchedFields{"descriptEn", "descript"};
     std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
@@ -31,8 +32,8 @@ struct CodeListDefinition
     bool acceptsMultipleCodes = false; // the field may contain several codes, separated by ","
     bool hasCategories = false;        // a row whose field "children" is a list is a category
     bool needsOkButton = false;        // a click selects a row, but only the OK button below the list accepts it
-    bool acceptsNamesWithoutNameColumn = false; // the user may type names, although no column is called "name"
-    bool acceptsAnyText = false;                // any text is valid; the list only makes suggestions
+    bool acceptsNamesWithoutNameColumn = false; // makes acceptsNames() true if no column is called "name"
+    bool acceptsAnyText = false;                // the value is a text and not a code; the list only makes suggestions
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool inputHidesCode = false; // the code is a meaningless number; the field shows the description
     bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
@@ -49,7 +50,7 @@ struct CodeListDefinition
         return list;
     }
 
-    // Whether the user may type names. Chinese names need an input method, which other code fields disable.
+    // Whether the user may type names. Then the field allows an input method, which Chinese names need.
     constexpr bool acceptsNames() const
     {
         const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
@@ -57,15 +58,14 @@ struct CodeListDefinition
         return acceptsNamesWithoutNameColumn || std::any_of(columns.begin(), columns.end(), isNameColumn);
     }
 
-    // Optional. Fetches the description of a code that isn't in the list. If this function is set, the field accepts
-    // such codes.
-    void (*translate)(const QString &code, const Callback<QString> &description) = nullptr;
-    // The name of the code table that also has the disabled codes, which the list doesn't show. If the user types the
-    // disabled code "1" and presses Enter, the field finds it there, and doesn't replace it by the listed code "10".
-    // Either a record type, such as "CodeReason", or a catalogue of TranslateTable, such as "rate_code". By default,
-    // the record type of the rows.
+    // Optional. If this function is set, the field also accepts codes that aren't in the list.
+    void (*fetchDescriptionOfUnlistedCode)(const QString &code, const Callback<QString> &description) = nullptr;
+    // The table that also contains disabled codes, which the list doesn't show. If the user types the disabled code "1"
+    // and presses Enter, the field finds it there. Otherwise, it would replace "1" by the listed code "10".
+    // The name is a record type, such as "CodeReason", or a catalogue of TranslateTable, such as "rate_code". If it is
+    // null, the record type of the rows is used.
     const char *tableIncludingDisabledCodes = nullptr;
-    // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
+    // Optional. Does the same for codes that only the server knows, such as the number of an occupied room.
     void (*checkUnlistedCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
     // Optional. Creates controls above the list, such as checkboxes that filter it.
     QWidget *(*createFilterControls)(SuggestDataGrid *panel) = nullptr;
@@ -94,7 +94,8 @@ public:
     explicit SearchableCodeRecords(const CodeListDefinition &list, const QVariantList &rows = {});
 
     const QVariantList &topLevelRows() const { return topLevelCodeRows; }
-    // Returns the record with exactly this code, ignoring case.
+    // Returns the record with exactly this code, ignoring case. If users don't know the codes of this list, also finds
+    // the record by its description.
     QVariant find(const QString &code) const;
     // Returns the records of one code, or of several codes separated by ",". Appends unknown codes to `invalid`, unless
     // that is null.
@@ -104,7 +105,7 @@ public:
     // Returns the record with exactly this description, or an invalid value if there are none or several.
     QVariant findByExactDescription(const QString &text) const;
     // Returns the record to highlight while the user types: the one with exactly this code, or else the first one whose
-    // code or description begins with the text. `isShown` returns false for records that a filter hides.
+    // code or description begins with the text and for which `isShown` returns true.
     QVariant findBestMatch(const QString &text, const std::function<bool(const QVariant &row)> &isShown = {}) const;
     // Returns the categories that contain the record, beginning with the outermost one.
     QVariantList categoriesOfRow(const QVariant &row) const;
@@ -114,7 +115,7 @@ private:
     {
         QVariant record;
         int parentIndex;                    // index of the category in `entries`, or -1
-        std::array<QString, 3> searchTexts; // the code and the `searchedFields`, in upper case
+        std::array<QString, 3> searchTexts; // the code and the two `searchedFields`, in upper case
 
         const QString &code() const { return searchTexts[0]; }
         bool hasDescription(const QString &text) const { return searchTexts[1] == text || searchTexts[2] == text; }
@@ -128,7 +129,7 @@ private:
     std::vector<Entry> entries;
 };
 
-// Return the codes or the descriptions of these records, as the field shows them.
+// Return the codes or the descriptions of these records, separated by ",".
 QString joinCodes(const CodeListDefinition &list, const QVariantList &rows);
 QString joinDescriptions(const CodeListDefinition &list, const QVariantList &rows);
 // Whether the code exists in the workstation's code tables, even if it is disabled. `row` is any record of the list.

@@ -44,7 +44,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
         totalWidth += column.width;
     grid->setColumns(columns);
     grid->setTreeMode(list.hasCategories);
-    grid->setRowIdentity(list.key);
+    grid->setRowIdentity(list.key); // findRowWithSameKey() compares this field
     grid->setFrameShape(QFrame::NoFrame);
     grid->setContextMenuPolicy(Qt::NoContextMenu);
     grid->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -57,7 +57,7 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
     setText(noRecordsLabel, "list_nothing_found");
     setStyleClass(noRecordsLabel, "muted");
     setText(btnOk, "okLabel");
-    setText(btnReverse, "inverse_choose");
+    setText(btnReverse, "inverse_choose"); // "Invert"
     if (!list.acceptsMultipleCodes)
         btnReverse->hide();
     if (!hasOkButton)
@@ -73,9 +73,9 @@ SuggestDataGrid::SuggestDataGrid(const CodeListDefinition &list, QWidget *parent
         const QItemSelection allCells(model->index(0, 0), lastCell);
         grid->selectionModel()->select(allCells, QItemSelectionModel::Toggle);
     });
-    const int edge = Theme::size(1), controlsMargin = Theme::size(Theme::Gap);
+    const int frameWidth = Theme::size(1), controlsMargin = Theme::size(Theme::Gap);
     Column layout{grid};
-    layout->setContentsMargins(edge, edge, edge, edge);
+    layout->setContentsMargins(frameWidth, frameWidth, frameWidth, frameWidth);
     if (list.createFilterControls) {
         Row filterControlsRow{list.createFilterControls(this), stretch};
         filterControlsRow->setContentsMargins(controlsMargin, controlsMargin, controlsMargin, 0);
@@ -115,8 +115,8 @@ void SuggestDataGrid::showRowsPassingFilter()
     const int lineHeight = grid->verticalHeader()->defaultSectionSize();
     const int topInFirstLine = (lineHeight - noRecordsLabel->sizeHint().height()) / 2;
     noRecordsLabel->move(Theme::size(Theme::Gap), topInFirstLine);
-    // If the user has already selected a row, it stays selected when the rows are fetched again.
-    if (!isSelectedByUser || selectedItems().isEmpty())
+    const bool isUserSelectionStillShown = isSelectedByUser && !selectedItems().isEmpty();
+    if (!isUserSelectionStillShown)
         highlightMatchingRow(fieldText, isUserTyping ? TypedText : CompleteCode);
 }
 
@@ -147,13 +147,13 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, SearchedText 
     QVariantList matches = searchableRecords.findAll(fieldText);
     const bool mayBeBeginningOfCode = isUserTyping && !list.acceptsMultipleCodes;
     if (matches.isEmpty() && mayBeBeginningOfCode)
-        matches = {searchableRecords.findBestMatch(fieldText, filter)};
+        matches = {searchableRecords.findBestMatch(fieldText, filter)}; // if invalid, no row is found for it below
     if (list.hasCategories && !isUserTyping)
         closeAllCategories();
     // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
     const bool doesEnterAcceptRow = !list.acceptsAnyText || !isUserTyping;
     auto *records = grid->model();
-    int firstMatch = -1;
+    QList<int> matchingRowNumbers;
     for (const auto &row : std::as_const(matches)) {
         if (list.hasCategories)
             openCategoriesOfRow(row);
@@ -163,12 +163,13 @@ void SuggestDataGrid::highlightMatchingRow(const QString &newText, SearchedText 
         if (doesEnterAcceptRow)
             grid->selectionModel()->select(records->index(rowNumber, 0),
                                            QItemSelectionModel::Select | QItemSelectionModel::Rows);
-        firstMatch = firstMatch < 0 ? rowNumber : std::min(firstMatch, rowNumber);
+        matchingRowNumbers.append(rowNumber);
     }
-    if (firstMatch < 0) {
+    if (matchingRowNumbers.isEmpty()) {
         grid->scrollToTop();
         return;
     }
+    const int firstMatch = std::ranges::min(matchingRowNumbers);
     // The arrow keys begin at this row. NoUpdate keeps the selection.
     grid->selectionModel()->setCurrentIndex(records->index(firstMatch, 0), QItemSelectionModel::NoUpdate);
     grid->scrollTo(records->index(firstMatch, 0), QAbstractItemView::PositionAtTop);
@@ -227,7 +228,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         if (list.acceptsMultipleCodes)
             isUserTyping = false; // from now on, Space toggles the current row instead of adding a blank to the text
         else if (grid->model()->rowCount() > 0)
-            isSelectedByUser = true;
+            isSelectedByUser = true; // without checkboxes, the arrow key itself selects a row
         if (list.acceptsAnyText && row >= 0 && selectedItems().isEmpty()) {
             grid->selectRow(row); // the first arrow key selects the best match, which was only scrolled into view
             return true;
@@ -235,7 +236,7 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
         break;
     case Qt::Key_Space:
         if (!list.acceptsMultipleCodes || isUserTyping || row < 0)
-            return false;
+            return false; // the field then adds a blank to its text
         isSelectedByUser = true;
         break;
     case Qt::Key_Left:
@@ -267,8 +268,8 @@ bool SuggestDataGrid::toggleCurrentCategory()
     const bool canSelectCategory = list.needsOkButton;
     if (!isCategory || canSelectCategory)
         return false;
-    // If the typed text has highlighted the category, it may only be open because it contains the previous code. Then
-    // it stays open.
+    // A user who has typed the name of the category wants to see its rows. So it stays open if it already is, because
+    // it contains the previous code.
     const bool closes = isSelectedByUser && grid->model()->isOpen(row);
     grid->expandItem(row, !closes);
     grid->doItemsLayout(); // lays out the new rows, so that scrollTo() can reveal them

@@ -8,7 +8,7 @@ struct PreferredSizeGrid;
 class QLabel;
 class QPushButton;
 
-// The list below a code field. It always shows all records; while the user types, the best match is highlighted.
+// The list below a code field. Typing doesn't shorten the list, but highlights the best match.
 class SuggestDataGrid : public QFrame
 {
     Q_OBJECT
@@ -35,6 +35,7 @@ public:
     // Handles a key press that the field passes on to the list. Returns false if the field has to handle it.
     bool transfer_keyDownHandler(QKeyEvent *key);
 
+    // Called by the controls above the list. Shows only the rows for which the function returns true.
     void setRowFilter(std::function<bool(const QVariant &row)> filter);
 
 Q_SIGNALS:
@@ -43,7 +44,7 @@ Q_SIGNALS:
     // The user has clicked a category, or opened or closed it with Enter. The field then selects its text, so that the
     // user can type a code of this category.
     void categoryActivated();
-    void closed(); // the list is no longer shown
+    void closed(); // emitted by the field when it closes the list
 
 private:
     void showRowsPassingFilter();
@@ -58,9 +59,9 @@ private:
     std::function<bool(const QVariant &)> filter;
     PreferredSizeGrid *grid;
     QLabel *noRecordsLabel;
-    QPushButton *btnOk, *btnReverse;
-    QString fieldText;
+    QPushButton *btnOk, *btnReverse; // btnReverse inverts the selection
+    QString fieldText;               // the text of the code field
     bool areRecordsLoaded = false;
     bool isUserTyping = false;
-    bool isSelectedByUser = false;
+    bool isSelectedByUser = false; // see hasUserSelection()
 };

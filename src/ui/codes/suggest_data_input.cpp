@@ -82,19 +82,20 @@ void SuggestDataInput::setText(const QString &text)
     // Computed records may depend on other fields that have changed meanwhile.
     const bool mayBeOutdated = areComputedOnWorkstation && isNotInList;
     const bool isNotFetchedYet = !text.isEmpty() && !searchTextOfLastFetch && !pendingRequestText;
-    if (!source.dependsOnText && (mayBeOutdated || isNotFetchedYet))
+    const bool isSearchSource = source.dependsOnText;
+    if (!isSearchSource && (mayBeOutdated || isNotFetchedYet))
         fetchRows();
     endPendingValidation(Invalid); // the program replaces the text that is being validated
     if (text.isEmpty())
         clearFieldError(this);
-    unknownCodes.clear();
+    unlistedTypedCodes.clear();
     // The list shows the records of the text that the user has searched for. It stays, and the record of the new text
     // is looked up separately.
-    const bool needsSeparateLookUp = mayBeOutdated && source.dependsOnText;
+    const bool needsSeparateLookUp = mayBeOutdated && isSearchSource;
     const auto records =
         needsSeparateLookUp ? SearchableCodeRecords(list, source.rowsForText(text).rows) : searchableRecords;
-    setValidValue(text, records.findAll(text, &unknownCodes));
-    reportedValue = {text, selectedRecords};
+    setValidValue(text, records.findAll(text, &unlistedTypedCodes));
+    reportedValue = {text, selectedRecords}; // changedByUser() isn't emitted for this change
 }
 
 void SuggestDataInput::setSelectedItems(const QVariantList &rows)
@@ -120,13 +121,12 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
     }
     latestTranslationRequest.discardPending();
     textInput->showDescriptionBesideCode(joinDescriptions(list, rows));
-    if (rows.isEmpty() && !text.isEmpty() && list.translate) {
+    if (rows.isEmpty() && !text.isEmpty() && list.fetchDescriptionOfUnlistedCode) {
         const auto showName = [this](const QString &name) { textInput->showDescriptionBesideCode(name); };
-        list.translate(text, {this, latestTranslationRequest(showName)});
+        list.fetchDescriptionOfUnlistedCode(text, {this, latestTranslationRequest(showName)});
     }
     setSelectedItems(rows);
-    // When the user leaves the field, commitTypedCode() evaluates the selected rows of these lists, even if they are
-    // closed.
+    // In these lists, commitTypedCode() also checks which rows are selected. So they have to match the new value.
     if (list.acceptsMultipleCodes || list.isForMoneyPosting)
         updateHighlightInClosedList();
     endPendingValidation(Valid);
@@ -182,17 +182,17 @@ void SuggestDataInput::emitIfChanged()
         return;
     reportedValue = newValue;
     // A submit of the form waits for the requests that this change triggers.
-    const ActionCallScope change({.tokenHeldByPendingCalls = createSubmitDelayToken(this)});
+    const ActionCallScope submitDelay({.tokenHeldByPendingCalls = createSubmitDelayToken(this)});
     Q_EMIT changedByUser();
 }
 
 void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
 {
-    const bool areSame = searchTextOfLastFetch && searchableRecords.topLevelRows() == rows.rows;
+    const bool areRowsUnchanged = searchTextOfLastFetch && searchableRecords.topLevelRows() == rows.rows;
     searchTextOfLastFetch = pendingRequestText.value_or(text()); // without a request, the records are for this text
     recordsUnreadUntil = QDeadlineTimer(TypeAhead::screenReadingPause);
     markRequestFinished();
-    if (!areSame) {
+    if (!areRowsUnchanged) {
         searchableRecords = SearchableCodeRecords(list, rows.rows);
         if (grid)
             grid->setSuggestedRecords(searchableRecords);
@@ -205,7 +205,7 @@ void SuggestDataInput::setSuggestedRecords(const SuggestedRecords &rows)
             TypeAhead::discardQueuedInput(); // it was typed in the belief that the code is valid
             edit->setFocus(Qt::PopupFocusReason);
         }
-    } else if (!areSame && !hasUncommittedText && !text().isEmpty()) {
+    } else if (!areRowsUnchanged && !hasUncommittedText && !text().isEmpty()) {
         // The results of a search may not contain the current code. Then its record stays.
         const bool keepsSelectedRecords = source.dependsOnText && !selectedRecords.isEmpty();
         if (!keepsSelectedRecords)
@@ -250,7 +250,7 @@ void SuggestDataInput::fetchRows()
         closeDropDownAfterFailure(fault);
         handleLatestResult(std::nullopt);
     };
-    const BackgroundCallScope background({this, handleFault});
+    const BackgroundCallScope background({this, handleFault}); // the user can type on during the next call
     source.fetch(searchText, {this, handleReply});
 }
 
@@ -316,7 +316,7 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::updateSuggestions()
 {
     highlightRowOfText();
-    if (!hasUncommittedText) {
+    if (!hasUncommittedText) { // the user has only opened the list, which then shows the latest records
         fetchRows();
         return;
     }
@@ -401,7 +401,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         return true;
     if (mustValidateBeforeLeaving && isTab) {
         const bool isAccepted = commitTypedCode();
-        const bool hasOpenedQuestion = Popup::isCoveredByModalPopup(this);
+        const bool hasOpenedQuestion = Popup::isCoveredByModalPopup(this); // by a receiver of changedByUser()
         if (hasOpenedQuestion)
             closeDropDown();
         return !isAccepted || hasOpenedQuestion; // true keeps the focus in this field
@@ -414,7 +414,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
 // Selects the first row if the user presses Enter in an empty field that accepts any text, and has opened its list.
 void SuggestDataInput::selectFirstRowOfOpenedList()
 {
-    const bool isListOpenedByUser = isDropDownOpen() && !showWhenFocusIn;
+    const bool isListOpenedByUser = isDropDownOpen() && !showWhenFocusIn; // and not by the focus
     const bool wantsSuggestion = isListOpenedByUser && list.acceptsAnyText && text().isEmpty();
     if (!wantsSuggestion || !hasRowsForCurrentText() || panel()->hasUserSelection())
         return;
@@ -450,8 +450,8 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
     }
     // The typed code may also be complete, but not in the list, such as the number of an occupied room. Then Enter must
     // not replace it by another room whose number begins with it.
-    const bool mustAskServer = list.checkUnlistedCodeExists && lastExistenceCheck.code != typedCode;
-    if (mayBeIncompleteCode && mustAskServer) {
+    const bool hasServerAnswered = lastExistenceCheck.code == typedCode;
+    if (mayBeIncompleteCode && list.checkUnlistedCodeExists && !hasServerAnswered) {
         inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key); // this key is handled again after the reply
         const auto handleReply = [this, typedCode](bool exists) {
             lastExistenceCheck = {typedCode, exists};
@@ -465,13 +465,13 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
         isCompleteCode = list.checkUnlistedCodeExists
                              ? lastExistenceCheck.exists
                              : isCodeInLocalTables(list, typedCode, panel()->selectedItems().first());
-        lastExistenceCheck = {};
+        lastExistenceCheck = {}; // the next Enter asks again
     }
     closeDropDown();
     if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))
         acceptSelection();
+    wasEnterPressed = hasUncommittedText; // for canAcceptSingleMatch()
     // The same key press may also press the default button of the dialog, so the code has to be accepted first.
-    wasEnterPressed = hasUncommittedText;
     return !commitTypedCode();
 }
 
@@ -482,11 +482,11 @@ void SuggestDataInput::acceptSelection()
         commitText();
         return;
     }
-    auto codes = list.acceptsMultipleCodes ? remainingUnlistedCodes() : QStringList();
+    auto codes = list.acceptsMultipleCodes ? disabledCodesToKeep() : QStringList();
     previousUnlistedCodes = codes.join(u',');
     if (!rows.isEmpty())
         codes.prepend(joinCodes(list, rows));
-    unknownCodes.clear();
+    unlistedTypedCodes.clear();
     clearFieldError(this); // clears the error even if the user has selected the same code again
     setValidValue(codes.join(u','), rows);
     emitIfChanged();
@@ -494,7 +494,7 @@ void SuggestDataInput::acceptSelection()
 
 // Returns the codes of the previous value that have no row in the list, because they are disabled. They stay unless the
 // user has deleted them from the text.
-QStringList SuggestDataInput::remainingUnlistedCodes() const
+QStringList SuggestDataInput::disabledCodesToKeep() const
 {
     auto codes = searchableRecords.findUnlistedCodes(lastValidValue.text);
     const auto unlistedCodesInText = searchableRecords.findUnlistedCodes(text());
@@ -510,14 +510,20 @@ bool SuggestDataInput::commitBeforeShortcut(const QKeyEvent &command)
     if (!maySaveForm)
         return true;
     const bool isValid = commitTypedCode();
-    if (isValidating)
-        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, command);
-    else if (!isValid && !focusFirstInvalidField(this))
-        edit->setFocus(Qt::PopupFocusReason);
-    return isValid && !isValidating;
+    if (isValidating) {
+        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, command); // the shortcut runs after the reply
+        return false;
+    }
+    if (!isValid) {
+        const bool hasFocusMoved = focusFirstInvalidField(this);
+        if (!hasFocusMoved)
+            edit->setFocus(Qt::PopupFocusReason);
+    }
+    return isValid;
 }
 
-// Makes the typed text the value of the field. Returns false if it is invalid.
+// Makes the typed text the value of the field. Returns false if it is invalid. If the records that it needs are still
+// missing, returns true and sets `isValidating`. setSuggestedRecords() then calls this function again.
 bool SuggestDataInput::commitTypedCode()
 {
     // Ticked rows are accepted even if the user leaves the field without Enter.
@@ -528,7 +534,7 @@ bool SuggestDataInput::commitTypedCode()
         return !isRejected;
     }
     const auto typedText = text().trimmed();
-    unknownCodes.clear();
+    unlistedTypedCodes.clear();
     // The typed text determines the value, even if another row was highlighted before. So the row that matches the text
     // is highlighted now.
     if (grid)
@@ -543,9 +549,10 @@ bool SuggestDataInput::commitTypedCode()
     }
     const auto [codes, records] = findCodesOfTypedText(typedText);
     const bool areRecordsMissing = !hasRowsForCurrentText() || pendingRequestText;
-    if (!unknownCodes.isEmpty() && areRecordsMissing) {
+    if (!unlistedTypedCodes.isEmpty() && areRecordsMissing) {
         isValidating = true;
-        if (!pendingRequestText || (source.dependsOnText && pendingRequestText != text()))
+        const bool areRecordsRequested = pendingRequestText && (!source.dependsOnText || pendingRequestText == text());
+        if (!areRecordsRequested)
             fetchRows();
         return true;
     }
@@ -553,25 +560,25 @@ bool SuggestDataInput::commitTypedCode()
 }
 
 // Returns the codes that the typed text stands for, with their records. The text may also be a search text or a
-// description. If it contains codes that aren't in the list, they are added to `unknownCodes`.
+// description. If it contains codes that aren't in the list, they are added to `unlistedTypedCodes`.
 SuggestDataInput::TextAndRecords SuggestDataInput::findCodesOfTypedText(const QString &typedText)
 {
-    const auto records = searchableRecords.findAll(typedText, &unknownCodes);
+    const auto records = searchableRecords.findAll(typedText, &unlistedTypedCodes);
     if (list.acceptsAnyText)
-        unknownCodes.clear();
+        unlistedTypedCodes.clear();
     if (!records.isEmpty() || typedText.isEmpty())
         return {typedText, records};
     if (canAcceptSingleMatch()) {
-        unknownCodes.clear();
+        unlistedTypedCodes.clear();
         return {typedText, searchableRecords.topLevelRows()};
     }
-    // The user may type the full description instead of the code, such as the name of a company. But records that were
-    // found by a search on the server, such as guests, have to be selected.
-    const bool acceptsDescription = !list.isServerSearch || list.translate;
+    // The user may type the full description instead of the code, such as the name of a company. But guests that a
+    // search on the server has found have to be selected, because several may have the same name.
+    const bool acceptsDescription = !list.isServerSearch || list.fetchDescriptionOfUnlistedCode;
     const auto record = acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
     if (!record.isValid())
         return {typedText, {}};
-    unknownCodes.clear();
+    unlistedTypedCodes.clear();
     return {joinCodes(list, {record}), {record}};
 }
 
@@ -584,9 +591,11 @@ bool SuggestDataInput::rejectUnconfirmedRow()
     if (!row.isValid())
         return false;
     const bool isCategory = !value(row, "children").toList().isEmpty();
+    const auto instruction = isCategory
+                                 ? "pay_choose_entry"  // "Select one of its entries."
+                                 : "code_needs_enter"; // "Not selected yet. Press Enter or click it in the list."
     clearValue();
-    rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " +
-                                      Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
+    rejectFieldAfterLeaving(this, joinDescriptions(list, {row}) + ": " + Language::text(instruction));
     return true;
 }
 
@@ -611,20 +620,21 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     typedText.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.inputHidesCode || typedText.isEmpty();
     if (list.acceptsUnlistedCodes && mayBeCode) {
-        unknownCodes.clear();
+        unlistedTypedCodes.clear();
         setValidValue(correctCaseOfListedCodes(typedText), rows);
         emitIfChanged();
         return true;
     }
-    // `list.translate` finds the description of a code that isn't in the list, so such a code is valid.
-    const auto rejectedCodes = list.translate && mayBeCode ? QStringList() : unknownCodes;
+    // `list.fetchDescriptionOfUnlistedCode` finds the description of a code that isn't in the list, so such a code is
+    // valid.
+    const auto rejectedCodes = list.fetchDescriptionOfUnlistedCode && mayBeCode ? QStringList() : unlistedTypedCodes;
     const bool isRejected = !rejectedCodes.isEmpty();
     if (isRejected)
         endPendingValidation(revertsSilently ? Valid : Invalid);
     if (isRejected && rows.isEmpty()) {
         restoreLastValidCode();
-    } else {
-        const bool areAllCodesListed = unknownCodes.isEmpty() && !list.acceptsAnyText;
+    } else { // if only some of several codes are rejected, the text stays as it was typed
+        const bool areAllCodesListed = unlistedTypedCodes.isEmpty() && !list.acceptsAnyText;
         setValidValue(areAllCodesListed ? joinCodes(list, rows) : typedText, rows);
     }
     emitIfChanged();
@@ -655,7 +665,7 @@ QString SuggestDataInput::correctCaseOfListedCodes(const QString &typedText) con
 void SuggestDataInput::restoreLastValidCode()
 {
     const auto [code, records] = list.isForMoneyPosting ? TextAndRecords() : lastValidValue;
-    unknownCodes.clear();
+    unlistedTypedCodes.clear();
     // The records of the code may have been fetched after it was set.
     setValidValue(code, records.isEmpty() ? searchableRecords.findAll(code) : records);
     if (isDropDownOpen())
@@ -664,7 +674,7 @@ void SuggestDataInput::restoreLastValidCode()
 
 void SuggestDataInput::clearValue()
 {
-    unknownCodes.clear();
+    unlistedTypedCodes.clear();
     setValidValue({}, {});
     if (isDropDownOpen())
         updateSuggestions();

@@ -14,24 +14,24 @@ class SuggestedRecordsCallback
 {
 public:
     SuggestedRecordsCallback(const QObject *owner, std::function<void(const SuggestedRecords &)> handler)
-        : contextObject(owner)
+        : ownerObject(owner)
         , handler(std::move(handler))
     {}
     void operator()(const SuggestedRecords &rows) const
     {
-        if (contextObject)
+        if (ownerObject)
             handler(rows);
     }
-    const QObject *owner() const { return contextObject; }
-    operator Callback<QVariantList>() const { return {contextObject, handler}; }
+    const QObject *owner() const { return ownerObject; }
+    operator Callback<QVariantList>() const { return {ownerObject, handler}; }
     template <IsRecord T>
     operator Callback<QList<T>>() const
     {
-        return {contextObject, handler};
+        return {ownerObject, handler};
     }
 
 private:
-    QPointer<const QObject> contextObject;
+    QPointer<const QObject> ownerObject; // the callback isn't called after this object is deleted
     std::function<void(const SuggestedRecords &)> handler;
 };
 
@@ -66,6 +66,7 @@ public:
 
 private:
     friend class SuggestDataInput;
+    // Only one of these functions is set, or none if the screen calls setSuggestedRecords().
     std::function<SuggestedRecords(const QString &text)> rowsForText;
     std::function<void(const QString &text, const SuggestedRecordsCallback &answer)> fetch;
     bool dependsOnText = false;
@@ -111,7 +112,7 @@ public:
     SuggestDataGrid *panel();
 
     void setText(const QString &text);
-    QString translate() const { return textInput->translate(); }
+    QString translate() const { return textInput->translate(); } // returns the description beside the code
     // Returns the text that the field would show for these codes.
     QString displayText(const QString &codes) const;
     // Whether the text is empty, a code of the list, or allowed by the list's options.
@@ -119,7 +120,8 @@ public:
     {
         const bool isEmptyOrAnyTextAllowed = text().isEmpty() || list.acceptsAnyText || list.acceptsUnlistedCodes;
         const bool isDisabledCode = text() == previousUnlistedCodes;
-        return isEmptyOrAnyTextAllowed || isDisabledCode || !selectedItems().isEmpty() || !translate().isEmpty();
+        const bool hasDescription = !translate().isEmpty();
+        return isEmptyOrAnyTextAllowed || isDisabledCode || !selectedItems().isEmpty() || hasDescription;
     }
 
     // Replaces the records of the list. Called with each reply, and by screens that compute the records themselves.
@@ -133,7 +135,8 @@ public:
     QVariant selectedItem() const { return selectedItems().value(0); }
     QVariantList selectedItems() const
     {
-        return hasUncommittedText ? searchableRecords.findAll(text()) : selectedRecords;
+        const bool isUserTyping = hasUncommittedText;
+        return isUserTyping ? searchableRecords.findAll(text()) : selectedRecords;
     }
     template <IsRecord T>
     T selectedItem() const
@@ -141,7 +144,7 @@ public:
         return toRecord<T>(selectedItem());
     }
     // The entered codes that aren't in the list.
-    QStringList invalidCodes() const { return unknownCodes; }
+    QStringList invalidCodes() const { return unlistedTypedCodes; }
 
     // Fetches and shows the records that match the text.
     void search(const QString &text);
@@ -152,8 +155,8 @@ public:
     // validated() before saving.
     bool isValidationPending() const override
     {
-        const bool isCodeSetByProgram = !hasUncommittedText && !text().isEmpty();
-        return isValidating || (isCodeSetByProgram && pendingRequestText && selectedRecords.isEmpty());
+        const bool hasCommittedCode = !hasUncommittedText && !text().isEmpty();
+        return isValidating || (hasCommittedCode && pendingRequestText && selectedRecords.isEmpty());
     }
     // Shows an error for the code `typed`. Call this if the code turns out to be invalid when the user is already in
     // another field.
@@ -180,11 +183,11 @@ protected:
     void fetchRows();
 
 private:
-    void updateSuggestions();
+    void updateSuggestions(); // for the current text: highlights its row, and fetches the rows if necessary
     void updateListVisibility();
     bool hasRowsForCurrentText() const;
     void acceptSelection();
-    QStringList remainingUnlistedCodes() const;
+    QStringList disabledCodesToKeep() const;
     void selectFirstRowOfOpenedList();
     bool hasSeveralUnreadMatches(bool wasEnterQueued) const;
     bool handleEnter(const QKeyEvent &key, bool wasQueued);
@@ -222,12 +225,12 @@ private:
     TextAndRecords findCodesOfTypedText(const QString &typedText);
 
     TextAndRecords lastValidValue;                  // the value that is restored when a code is rejected
-    QString lastSearchText;                         // the text of the last search
+    QString lastSearchText;                         // search() does nothing if it gets the same text again
     std::optional<QString> pendingRequestText{};    // the text of the pending request
     std::optional<QString> searchTextOfLastFetch{}; // the text for which the records were fetched
     QDeadlineTimer recordsUnreadUntil;              // the user needs this time to read the records that have arrived
-    QVariantList selectedRecords;
-    QStringList unknownCodes;
+    QVariantList selectedRecords;                   // the records of the value, not of a text that is still being typed
+    QStringList unlistedTypedCodes;
     QString previousUnlistedCodes; // disabled codes that were in the field before, and stay in it
     struct
     {

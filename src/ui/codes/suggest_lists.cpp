@@ -18,6 +18,7 @@
 
 namespace {
 
+// Reads an amount. The field may also be a number or a text.
 Money moneyFromRecordField(const QVariant &row, const char *field)
 {
     Money amount;
@@ -37,8 +38,9 @@ constexpr FilterOption roomStateFilterOptions[] = {
     {"VC", "cleanName", true}, {"VD", "dirtyName", true}, {"OC", "inCleanName", false}, {"OD", "inDirtyName", false}};
 // The values of a workstation's field "status": "R" is one in use, "S" a paused one, and "H" one that is no longer
 // used.
-constexpr FilterOption workstationStateFilterOptions[] = {
-    {"R", "station_run", false}, {"S", "station_ped", false}, {"H", "stop_use", false}};
+constexpr FilterOption workstationStateFilterOptions[] = {{"R", "station_run" /* "In use" */, false},
+                                                          {"S", "station_ped" /* "Paused" */, false},
+                                                          {"H", "stop_use" /* "Inactive" */, false}};
 
 // Creates the checkboxes of a filter. The list shows the rows whose state is checked.
 QList<QCheckBox *> createCheckBoxes(std::span<const FilterOption> options)
@@ -54,16 +56,14 @@ QList<QCheckBox *> createCheckBoxes(std::span<const FilterOption> options)
     return boxes;
 }
 
-QStringList valuesOfBoxes(const QList<QCheckBox *> &boxes, bool areChecked)
+QStringList valuesOfBoxes(const QList<QCheckBox *> &boxes, Qt::CheckState state)
 {
     QStringList values;
     for (const auto *box : boxes)
-        if (box->isChecked() == areChecked)
+        if (box->checkState() == state)
             values.append(box->objectName());
     return values;
 }
-QStringList checkedValues(const QList<QCheckBox *> &boxes) { return valuesOfBoxes(boxes, true); }
-QStringList uncheckedValues(const QList<QCheckBox *> &boxes) { return valuesOfBoxes(boxes, false); }
 
 QWidget *createFilterBar(const QList<QWidget *> &controls)
 {
@@ -100,7 +100,7 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
     const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
-        const auto hiddenStates = uncheckedValues(stateBoxes);
+        const auto hiddenStates = valuesOfBoxes(stateBoxes, Qt::Unchecked);
         const auto typedFloor = floor->text().trimmed();
         panel->setRowFilter([=](const QVariant &room) {
             const bool isStateHidden = hiddenStates.contains(value(room, "flag").toString());
@@ -114,7 +114,7 @@ QWidget *createRoomFilterBar(SuggestDataGrid *panel, FloorMatcher matchesFloor)
     }
     QObject::connect(floor, &QLineEdit::textChanged, panel, applyFilter);
     auto *cleanVacantRoomsBox = stateBoxes.first();
-    const auto prepareFilterForNextTime = [=] {
+    const auto prepareFilterForNextTime = [=] { // the other checkboxes stay as the user has left them
         cleanVacantRoomsBox->setChecked(true);
         floor->clear();
     };
@@ -158,7 +158,7 @@ QVariant availableBalanceOrVisits(const QVariant &row)
                                    moneyFromRecordField(row, "credit") - moneyFromRecordField(row, "freeze"));
     if (countsVisits)
         return QVariant::fromValue(moneyFromRecordField(row, "times_pay") - moneyFromRecordField(row, "times_charge"));
-    return {};
+    return {}; // the other accounts show no balance
 }
 
 void fetchActivityName(const QString &code, const Callback<QString> &name)
@@ -167,7 +167,7 @@ void fetchActivityName(const QString &code, const Callback<QString> &name)
     const auto passName = [name](const std::optional<MarketActivity> &activity) {
         name(activity ? activity->descript : QString());
     };
-    const BackgroundCallScope background({name, passEmptyName});
+    const BackgroundCallScope background({name, passEmptyName}); // the user can type on during the next call
     MarketActivityFacadeService::findMktactByCode(code, {name, passName});
 }
 
@@ -179,7 +179,7 @@ void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer)
     constexpr int timeoutMs = 3000;
     const auto reply = callbackWithDefaultOnTimeout(timeoutMs, answer, assumedAnswer);
     const auto handleReply = [reply](const RoomToopTip &room) {
-        const bool exists = !room.roomType.isEmpty();
+        const bool exists = !room.roomType.isEmpty(); // for an unknown room, the server returns an empty record
         reply(exists);
     };
     const BackgroundCallScope background({answer, [reply](const Fault &) { reply(assumedAnswer); }});
@@ -196,7 +196,8 @@ void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels
         });
         levels(rows);
     };
-    FCommonFacadeService::listBySyslistMeta("card_level_f", {}, {levels, filterByType});
+    const QString noCondition;
+    FCommonFacadeService::listBySyslistMeta("card_level_f", noCondition, {levels, filterByType});
 }
 
 QWidget *roomFilter(SuggestDataGrid *panel)
@@ -231,8 +232,9 @@ QWidget *createWorkstationListFilter(SuggestDataGrid *panel)
     QList<QWidget *> controls;
     for (auto *box : stateBoxes) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {
-            panel->setRowFilter([statuses = checkedValues(stateBoxes)](const QVariant &station) {
-                return statuses.isEmpty() || statuses.contains(value(station, "status").toString());
+            panel->setRowFilter([shownStates = valuesOfBoxes(stateBoxes, Qt::Checked)](const QVariant &station) {
+                const bool showsAllStates = shownStates.isEmpty();
+                return showsAllStates || shownStates.contains(value(station, "status").toString());
             });
         });
         QObject::connect(panel, &SuggestDataGrid::closed, box, [box] { box->setChecked(false); });

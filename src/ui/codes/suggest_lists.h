@@ -10,9 +10,9 @@ class SuggestedRecordsCallback;
 namespace SuggestLists {
 QVariant priceAndHoursText(const QVariant &row); // returns the price and the hours, such as "88 / 4"
 QVariant roomState(const QVariant &row);         // returns whether the room is clean or dirty, vacant or occupied
-QVariant charge(const QVariant &row);
-QVariant price(const QVariant &row);
-QVariant accountBalance(const QVariant &row); // returns payments minus charges
+QVariant charge(const QVariant &row);            // returns the field "charge" as an amount
+QVariant price(const QVariant &row);             // returns the field "price" as an amount
+QVariant accountBalance(const QVariant &row);    // returns payments minus charges
 // Returns payments minus charges, plus credit, minus frozen amounts. For a prepaid card, returns the remaining visits
 // instead.
 QVariant availableBalanceOrVisits(const QVariant &row);
@@ -20,7 +20,8 @@ void fetchActivityName(const QString &code, const Callback<QString> &name);
 void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels);
-QWidget *roomFilter(SuggestDataGrid *panel);
+// These functions create the controls above a list that filter its rows.
+QWidget *roomFilter(SuggestDataGrid *panel); // by floor and state of the room
 QWidget *createFloorOrMinRoomNumberFilter(SuggestDataGrid *panel);
 QWidget *createWorkstationListFilter(SuggestDataGrid *panel);
 
@@ -28,20 +29,22 @@ inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"
 } // namespace SuggestLists
 
 // Lists of codes that have a description in two languages.
-inline constexpr CodeListDefinition SuggestCodeDescript{}; // for codes of any kind
-inline constexpr CodeListDefinition SuggestCodeBase{};     // for the codes of one of the hotel's catalogues
+inline constexpr CodeListDefinition SuggestCodeDescript{};                 // for codes of any kind
+inline constexpr CodeListDefinition SuggestCodeBase = SuggestCodeDescript; // for a catalogue: see CodeBaseInput
 inline constexpr CodeListDefinition SuggestRsvType{.tableIncludingDisabledCodes = "code_rsv_type"}; // reservation types
 inline constexpr CodeListDefinition SuggestCmsCode{.tableIncludingDisabledCodes = "code_cms"};      // commission codes
+// Reasons that the user has to give, for example for closing a room.
 inline constexpr CodeListDefinition SuggestDescReason{.tableIncludingDisabledCodes = "CodeReason"};
 inline constexpr CodeListDefinition transactionCodeListDefinition{.isForMoneyPosting = true}; // charges and payments
-inline constexpr CodeListDefinition SuggestMultCodeDescript{.acceptsMultipleCodes = true},
-    SuggestMultRoomType{.acceptsMultipleCodes = true};
+inline constexpr CodeListDefinition SuggestMultCodeDescript{.acceptsMultipleCodes = true};
+inline constexpr CodeListDefinition SuggestMultRoomType = SuggestMultCodeDescript;
 // A list of room types with the number of rooms that are free on every night of the stay.
 inline constexpr CodeListDefinition ResrvSuggestRoomTypeForSimple{.columns = {{SuggestLists::code,
                                                                                SuggestLists::descript,
                                                                                {"sellable", "sellable", 80},
                                                                                {"rate", "house_price", 80}}},
                                                                   .tableIncludingDisabledCodes = "RoomType"};
+// For records whose description is in the field "label".
 inline constexpr CodeListDefinition SuggestCodeLabel{.descript = "label",
                                                      .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 
@@ -67,7 +70,8 @@ inline constexpr CodeListDefinition SuggestHourRmType{
 inline constexpr CodeListDefinition SuggestSalesActivity{.descript = "descript",
                                                          .searchedFields = {"descript"},
                                                          .acceptsNamesWithoutNameColumn = true,
-                                                         .translate = SuggestLists::fetchActivityName};
+                                                         .fetchDescriptionOfUnlistedCode =
+                                                             SuggestLists::fetchActivityName};
 
 // A list of rooms. Only their numbers are searched, not their descriptions.
 inline constexpr CodeListDefinition SuggestRmno{.searchedFields = {},
@@ -99,11 +103,12 @@ inline constexpr CodeListDefinition SuggestScanNamePanel{
     .descript = "", // the field shows nothing beside the name
     .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
     .acceptsAnyText = true};
-inline constexpr CodeListDefinition SuggestGuestProfie{.key = "id",
-                                                       .descript = "name",
-                                                       .columns = {{{"id", "record_no", 100}, {"name", "name", 220}}},
-                                                       .isServerSearch = true,
-                                                       .inputHidesCode = true};
+inline constexpr CodeListDefinition SuggestGuestProfie{
+    .key = "id",
+    .descript = "name",
+    .columns = {{{"id", "record_no" /* "Profile no." */, 100}, {"name", "name", 220}}},
+    .isServerSearch = true,
+    .inputHidesCode = true};
 
 // Lists of accounts, and of articles that can be charged to them.
 inline constexpr CodeListDefinition articleListDefinition{
@@ -121,7 +126,7 @@ inline constexpr CodeListDefinition SuggestCodeDescriptSta{
     .descript = "name",
     .columns = {{{"accnt", "accounts", 90},
                  {"name", "name", 160},
-                 {"tag", "clazz", 70},
+                 {"tag", "clazz" /* "Type" */, 70},
                  {"pay", "balance", 90, SuggestLists::accountBalance},
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalanceOrVisits}}},
     .inputHidesCode = true};
@@ -131,5 +136,6 @@ inline constexpr CodeListDefinition SuggestAdvancedPayMent{
 // A list of codes in which the user can also select a whole category.
 inline constexpr CodeListDefinition SuggestSingleTree{.hasCategories = true, .needsOkButton = true};
 
+// A list of workstations. The user can select several.
 inline constexpr CodeListDefinition SuggestMultWorkStations{
     .acceptsMultipleCodes = true, .createFilterControls = SuggestLists::createWorkstationListFilter};

@@ -11,7 +11,7 @@ class TranslateInput : public SelectAllInput
 public:
     explicit TranslateInput(bool hidesCode = false, QWidget *parent = nullptr);
 
-    // Returns the description of the code; empty if there is none, or if the code has been edited since.
+    // Returns the description that is shown for the code; empty if there is none, or if the code was edited since.
     QString translate() const { return text() == codeOfShownDescription ? description : QString(); }
     void showDescriptionBesideCode(const QString &description);
 
