@@ -39,16 +39,17 @@ void CalendarOrClockGrid::setCells(const QList<CalendarOrClockCell> &cells)
 
 int CalendarOrClockGrid::rowCount() const
 {
-    const int rows = (int(displayedCells.size()) + columns - 1) / columns;
+    const int rows = (int(displayedCells.size()) + columns - 1) / columns; // rounded up
     return headerTexts.isEmpty() ? rows : rows + 1;
 }
 
 QSize CalendarOrClockGrid::sizeHint() const
 {
-    const int cellWidth =
-        hasSecondLines ? std::max(Theme::size(56), maxSecondLineWidth + Theme::size(8)) : Theme::size(34);
-    const int cellHeight = Theme::size(hasSecondLines ? 40 : 26);
-    return {columns * cellWidth, rowCount() * cellHeight};
+    if (!hasSecondLines)
+        return {columns * Theme::size(34), rowCount() * Theme::size(26)};
+    const int minCellWidth = Theme::size(56), margins = Theme::size(8);
+    const int cellWidth = std::max(minCellWidth, maxSecondLineWidth + margins);
+    return {columns * cellWidth, rowCount() * Theme::size(40)};
 }
 
 QRect CalendarOrClockGrid::cellRect(int cell) const
@@ -109,7 +110,8 @@ void CalendarOrClockGrid::paintCell(QPainter &painter, int index) const
     const QRect cellArea = cellRect(index);
     if (cell.shaded)
         painter.fillRect(cellArea, Theme::colour(Theme::Window));
-    const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
+    constexpr double gap = 1.5; // between the frame of the cell and its neighbours
+    const QRectF cellFace = QRectF(cellArea).adjusted(gap, gap, -gap, -gap);
     const double radius = Theme::size(Theme::Radius);
     const bool isHovered = index == hoveredCell && cell.enabled;
     painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));

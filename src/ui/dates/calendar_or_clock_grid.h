@@ -9,7 +9,7 @@
 struct CalendarOrClockCell
 {
     QString text{};
-    QDate date{}; // the date that the tooltip shows
+    QDate date{}; // shown in the tooltip; invalid in a clock
     bool enabled = true;
     bool selected = false;
     bool today = false;
@@ -30,7 +30,7 @@ public:
     void setHeaders(const QStringList &heads);
     void setCells(const QList<CalendarOrClockCell> &cells);
     const QList<CalendarOrClockCell> &cells() const { return displayedCells; }
-    // Returns the position of a cell. Negative indexes stand for the column headers.
+    // Returns the position of a cell. The column headers have negative indexes; -1 is the last one.
     QRect cellRect(int cell) const;
 
     // Identifies the cell for a click that has to wait while the program is busy.

@@ -69,7 +69,8 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
     // A time field also has a date, which it doesn't display. If only that changes, an invalid time that the user has
     // typed stays.
-    const bool hasInvalidTime = property("error").toBool() && !fault().isEmpty();
+    const bool isErrorShown = property("error").toBool();
+    const bool hasInvalidTime = isErrorShown && !fault().isEmpty();
     const bool isDisplayedValueUnchanged = input->mask().formatDate(newValue) == input->mask().formatDate(value);
     if (hasInvalidTime && isDisplayedValueUnchanged) {
         value = newValue;
@@ -81,8 +82,8 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     valueBeforeInvalidText = {};
     const auto previousText = text();
     input->setText(formatFunction ? formatFunction(value) : input->mask().formatDate(value));
-    const bool isInputErrorCorrected = text() != previousText;
-    if (isInputErrorCorrected)
+    const bool isTypedTextReplaced = text() != previousText;
+    if (isTypedTextReplaced)
         clearFieldError(this);
     else
         clearErrorFromSaving(this); // an error about the typed text stays
@@ -115,7 +116,11 @@ bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
     }
     const auto date = parseTypedDate();
     const bool isValid = date.isValid() || hasValidEmptyText();
-    if (!isValid && handling == KeepInvalidDate) {
+    if (isValid) {
+        applyUserValue(date);
+        return true;
+    }
+    if (handling == KeepInvalidDate) {
         rejectField(this, "Invalid_date_validate");
         return false;
     }
@@ -126,9 +131,7 @@ bool MaskedDateField::commitTypedDate(InvalidDateHandling handling)
     }
     // If an earlier invalid text has already emptied the field, the last valid value is older.
     const auto lastValidValue = value.isValid() ? value : valueBeforeInvalidText;
-    applyUserValue(date);
-    if (isValid)
-        return true;
+    applyUserValue(date); // empties the field, because the date is invalid
     valueBeforeInvalidText = lastValidValue;
     rejectFieldAfterLeaving(this, Language::text("Invalid_date_validate"), [this] { return restoreLastValidDate(); });
     return false;
@@ -142,7 +145,7 @@ QString MaskedDateField::restoreLastValidDate()
     if (!lastValidDate.isValid())
         return Language::text("Invalid_date_validate");
     applyUserValue(lastValidDate);
-    return Language::text("date_is_former");
+    return Language::text("date_is_former"); // "The date typed here wasn't valid. This is the previous one."
 }
 
 QString MaskedDateField::formatString() const { return input->mask().format(); }
@@ -207,7 +210,7 @@ std::optional<QDateTime> CalendarField::handlePanelKey(int key)
         return {};
     const QDate newDay = calendarPad->selectedDate();
     const bool hasOnlyTurnedPage = newDay == previousDay;
-    return hasOnlyTurnedPage ? selectedDate() : dayWithFieldTime(newDay);
+    return hasOnlyTurnedPage ? selectedDate() /* unchanged */ : dayWithFieldTime(newDay);
 }
 
 // Combines the picked day with the time that is already in the field. If the field shows no time, uses midnight.
@@ -259,7 +262,8 @@ CalendarPad *RangeDateField::makeCalendarPad()
 
 void RangeDateField::fillDropDown()
 {
-    static_cast<RangeDatePad *>(calendarPad)->setVisibleDays(startDate, days);
+    auto *rangePad = static_cast<RangeDatePad *>(calendarPad); // see makeCalendarPad()
+    rangePad->setVisibleDays(startDate, days);
     CalendarField::fillDropDown();
 }
 

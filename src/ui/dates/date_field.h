@@ -33,7 +33,8 @@ public:
     void setFormatString(const QString &format);
 
     // For fields that display or parse dates in their own way. The functions replace those that use the format string.
-    // `base` is the previous value. It completes the typed text, for example by the year.
+    // `base` is the previous value. It completes the typed text, for example by the year. If the text is invalid,
+    // parseFunction returns an invalid date.
     void setFormatFunction(const std::function<QString(const QDateTime &date)> &function);
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
     // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
@@ -57,6 +58,8 @@ protected:
     // Handles a key press while the calendar or clock is open, such as an arrow key. Returns the new value, or nothing
     // if the key has no function there.
     virtual std::optional<QDateTime> handlePanelKey(int key) = 0;
+    // Sets the value that the user has typed or picked, and emits the signals for that. An invalid date empties the
+    // field.
     void applyUserValue(const QDateTime &date);
 
 private:
@@ -69,7 +72,7 @@ private:
     QString restoreLastValidDate();
 
     DateTimeInput *const input;
-    const QString defaultFormat;
+    const QString defaultFormat; // used if setFormatString() gets an empty text
     std::function<QString(const QDateTime &date)> formatFunction;
     QDateTime value;
     QDateTime valueBeforeInvalidText; // the last valid value, if the field is empty because its text was invalid
@@ -83,7 +86,7 @@ class CalendarField : public MaskedDateField
 protected:
     explicit CalendarField(QWidget *parent, DropDownPolicy::ButtonAction button = DropDownPolicy::Toggles);
     virtual CalendarPad *makeCalendarPad() = 0;
-    CalendarPad *calendarPad = nullptr;
+    CalendarPad *calendarPad = nullptr; // null until the calendar opens for the first time
 
     void showValueInDropDown(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
 
@@ -116,8 +119,11 @@ public:
     static QString dateToString(const QDateTime &date, const QString &format);
 
 protected:
-    // The field itself is the CalendarSettings of its calendar.
-    CalendarPad *makeCalendarPad() override { return new DatePad(this); }
+    CalendarPad *makeCalendarPad() override
+    {
+        CalendarSettings *settings = this; // the field inherits the settings of its calendar
+        return new DatePad(settings);
+    }
 
 private:
     QPropertyNotifier businessDateConnection;
@@ -127,8 +133,8 @@ private:
 // ago, so that most birthdays are a few clicks away.
 DateField *makeBirthdayField();
 
-// A date field whose calendar shows only the next days, 90 by default, without changing months. Emits changedByUser()
-// even if the user picks the day that is already selected.
+// A date field whose calendar shows only the next days, 90 by default, without changing months. The user can also type
+// other days. Emits changedByUser() even if the user picks the day that is already selected.
 class RangeDateField : public CalendarField
 {
     Q_OBJECT

@@ -66,7 +66,7 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     const bool hasModifier = event->modifiers() & ~Qt::KeypadModifier;
     const bool isDigitTyped = text.size() == 1 && text[0].isDigit() && !hasModifier;
     if (!isReadOnly() && (isDigitTyped || event->matches(QKeySequence::Paste))) {
-        // Shows an error, because the field still contains the previous day.
+        // The error stays until the user picks a day, because the field still contains the previous one.
         rejectFieldAfterLeaving(this, Language::text("day_is_picked"));
         const QString noFurtherMessage;
         TypeAhead::ignoreKeysUntilPause(noFurtherMessage);
@@ -76,7 +76,7 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
     if (hasModifier)
         return false;
     if (!isDropDownOpen()) {
-        const bool isArrowKey = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
+        const bool isArrowKey = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down; // Left, Up, Right, Down
         if (isArrowKey)
             openDropDown();
         return isDropDownOpen();
@@ -107,23 +107,24 @@ static QDate findNextDate(int monthAndDay)
 static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
                                            const QString &format)
 {
-    const bool isRestBlank = !base.isValid() && field.hasTypedOnlyFourDigits(); // for example 1228-__-__
+    // Without a previous date, the rest of the text is blank: 1228-__-__. parseDateParts() doesn't accept this.
+    const bool isRestBlank = !base.isValid() && field.hasTypedOnlyFourDigits();
     const auto parts = parseDateParts(text, format);
     const int yearInText = parts ? parts->orZero(DateParts::Year) : 0;
-    const int typedNumber = isRestBlank ? text.first(4).toInt() : yearInText;
+    const int yearOrMonthAndDay = isRestBlank ? text.first(4).toInt() : yearInText;
     // A year has up to two digits, such as 27, or is 1900 or later.
-    const bool isYear = typedNumber < 100 || typedNumber >= 1900;
+    const bool isYear = yearOrMonthAndDay < 100 || yearOrMonthAndDay >= 1900;
     if (isYear)
         return DateField::stringToDate(base, text, format);
     if (!field.hasTypedOnlyFourDigits()) // something follows the month and day
         return {};
-    const QDate nextDate = findNextDate(typedNumber);
+    const QDate nextDate = findNextDate(yearOrMonthAndDay);
     if (!nextDate.isValid())
         return {};
     if (isRestBlank)
         return dateTimeAt(nextDate, QTime(0, 0));
-    // The user has typed over a previous date. The rest of the text must still belong to that date. This is checked
-    // with the previous year, which stringToDate() uses in place of 0000.
+    // The user has typed over a previous date, for example 1228-05-06 over 2026-05-06. The rest of the text must still
+    // be the same. For the comparison, stringToDate() replaces the year 0000 by the previous one.
     const auto previousDate = DateField::stringToDate(base, "0000" + text.sliced(4), format);
     const bool isRestUnchanged = previousDate.isValid() && previousDate.date() == base.date();
     return isRestUnchanged ? dateTimeAt(nextDate, previousDate.time()) : QDateTime();
@@ -162,14 +163,14 @@ DateTimeField::DateTimeField(QWidget *parent)
 
 QDateTime DateTimeField::selectedDate() const
 {
-    const auto typedDay = ddf->selectedDate(), typedTime = tf->selectedDate();
-    if (!typedDay.isValid() && !typedTime.isValid())
+    const auto dayInField = ddf->selectedDate(), timeInField = tf->selectedDate();
+    if (!dayInField.isValid() && !timeInField.isValid())
         return value;
     // If one of the fields is empty, that part of the value stays.
     const auto oldValue = value.isValid() ? value : QDate::currentDate().startOfDay();
-    const auto &dayOfValue = typedDay.isValid() ? typedDay : oldValue;
-    const auto &timeOfValue = typedTime.isValid() ? typedTime : oldValue;
-    return dateTimeAt(dayOfValue.date(), timeOfValue.time());
+    const auto &newDay = dayInField.isValid() ? dayInField : oldValue;
+    const auto &newTime = timeInField.isValid() ? timeInField : oldValue;
+    return dateTimeAt(newDay.date(), newTime.time());
 }
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
@@ -219,7 +220,7 @@ DateTimeField *makeDateTimeFieldRequiringYear()
 {
     auto *field = new DateTimeField;
     auto *dateField = field->ddf;
-    dateField->parseFunction = {}; // DoubleDateField's function would accept 1231, and check the selectableRange
+    dateField->parseFunction = {}; // without it, the field rejects 1231, and accepts days outside the selectableRange
     return field;
 }
 

@@ -11,7 +11,7 @@ constexpr struct
 {
     char16_t letter;
     int digits;
-    const char *syntaxError;
+    const char *syntaxError; // logged if the format has another number of these letters
 } partFormats[DateParts::Count] = {
     {u'Y', 4, "formatString- incorrect format， must be four Y"},
     {u'M', 2, "formatString- incorrect format，must be two M"},
@@ -21,8 +21,9 @@ constexpr struct
     {u'S', 2, "formatString - incorrect format， must be two S"},
 };
 
-// The user may type a month and day without a year. Returns their digits, such as 1231 for 12-31, and 0105 for 1-5 or
-// 1.5. But 12-3 becomes only 123, because another digit of the day may follow. Returns nothing for any other text.
+// The user may type a month and day without a year. Returns their digits, for example 1231 for 12-31. Returns nothing
+// for any other text. `isDone`: the user has finished typing, so 1-5 becomes 0105. Until then it is 015, because
+// another digit may follow.
 std::optional<QString> digitsOfMonthAndDay(const QString &typed, bool isDone)
 {
     static const QRegularExpression monthAndDay("\\A([1-9]|[0-9]{2})[-/.。]([0-9]{0,2})\\z");
@@ -30,6 +31,7 @@ std::optional<QString> digitsOfMonthAndDay(const QString &typed, bool isDone)
     if (!match.hasMatch())
         return {};
     const auto month = match.captured(1), day = match.captured(2);
+    // A user who types 1 for January also types 5 for the 5th. But in 12-3, a digit of the day may be missing.
     const bool isSingleDigitDay = isDone && month.size() == 1 && day.size() == 1;
     return month.rightJustified(2, u'0') + (isSingleDigitDay ? day.rightJustified(2, u'0') : day);
 }
@@ -76,29 +78,30 @@ QDateTime DateMask::parseDate(const QString &text, const QDateTime &base) const
     if (!parts)
         return {};
 
-    QDate day = base.isValid() ? base.date() : QDate::currentDate();
+    QDate day = base.isValid() ? base.date() : QDate::currentDate(); // the result's day if the format has only a time
     if (hasDate()) {
         const auto typedNumberOrBase = [&](DateParts::Part part, int baseNumber) {
             const int typedNumber = parts->orZero(part);
-            const bool usesBase = typedNumber == 0 && base.isValid();
-            return usesBase ? baseNumber : typedNumber;
+            const bool isMissing = typedNumber == 0;
+            return isMissing && base.isValid() ? baseNumber : typedNumber;
         };
         const int year = typedNumberOrBase(DateParts::Year, day.year());
         if (year == 0) // neither typed nor known from `base`
             return {};
-        const int fullYear = year < 100 ? year + 1900 : year; // the years 0001 to 0099 stand for 1901 to 1999
+        // parseDateParts() has already turned 25 into 2025. But 0025, with four digits, stands for 1925.
+        const int fullYear = year < 100 ? year + 1900 : year;
         day = QDate(fullYear, typedNumberOrBase(DateParts::Month, day.month()),
                     typedNumberOrBase(DateParts::Day, day.day()));
     }
 
-    const auto hour = (*parts)[DateParts::Hour], minute = (*parts)[DateParts::Minute];
-    const bool isDateWithoutTime = hasDate() && !hour && !minute;
+    const std::optional<int> hour = (*parts)[DateParts::Hour], minute = (*parts)[DateParts::Minute];
+    const bool isDateWithoutTime = hasDate() && !hour.has_value() && !minute.has_value();
     QTime time;
     if (isDateWithoutTime) {
         time = base.isValid() ? QTime(base.time().hour(), base.time().minute()) : QTime(0, 0);
-    } else if (hour && minute) {
+    } else if (hour.has_value() && minute.has_value()) {
         const int minutesSinceMidnight = *hour * 60 + *minute;
-        // The user may type 24:00, which is the beginning of the next day.
+        // 24:00 is the beginning of the next day. The user can't type it, but a text from elsewhere may contain it.
         day = day.addDays(minutesSinceMidnight / (24 * 60));
         time = QTime(0, 0).addSecs(minutesSinceMidnight * 60 + parts->orZero(DateParts::Second));
     } else {
@@ -162,6 +165,7 @@ void DateMask::limitDayToMonthLength(QString &text) const
 TextWithCaret DateMask::rejectDigitAtCaret(TextWithCaret state) const
 {
     const int end = int(state.text.size());
+    // An earlier call has then left a blank, and the caret at the end.
     const bool wasEarlierDigitRejected = state.caret >= end && state.text.contains(defaultCharacter);
     if (end > 0 && !wasEarlierDigitRejected)
         state.text[std::min(state.caret, end - 1)] = defaultCharacter;
@@ -214,11 +218,12 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
     const int numberWithOldSecondDigit = digit * 10 + digitAt(state.caret + 1);
     if (numberWithOldSecondDigit > highest) // typing 2 over 19:00 results in 2_:00
         state.text[state.caret + 1] = defaultCharacter;
+    // The number may be too low for now: typing 0 over the month 10 results in 00, until the second digit follows.
     writeDigit();
     return state;
 }
 
-// Resets the minutes to 00 if one of their digits was rejected.
+// Resets the minutes to 00 if one of their digits is blank because it was rejected.
 void DateMask::resetIncompleteMinutes(QString &text) const
 {
     for (const auto &segment : numberSegments)
@@ -235,7 +240,7 @@ bool DateMask::isCompletedByFirstDigit(const TextWithCaret &state, const Segment
 }
 
 // Whether the first digit is a valid number if it gets a leading zero. Minutes and seconds always need both digits.
-bool DateMask::canCompleteNumber(const TextWithCaret &state, const Segment &segment) const
+bool DateMask::canBeSingleDigit(const TextWithCaret &state, const Segment &segment) const
 {
     const bool isMinuteOrSecond = segment.part >= DateParts::Minute;
     if (isMinuteOrSecond)
@@ -244,7 +249,7 @@ bool DateMask::canCompleteNumber(const TextWithCaret &state, const Segment &segm
     return isCompletedByFirstDigit(state, segment) || firstDigit >= numberLimits(state.text, segment.part).lowest;
 }
 
-TextWithCaret DateMask::completeNumber(const TextWithCaret &state, const Segment &segment) const
+TextWithCaret DateMask::addMissingLeadingZero(const TextWithCaret &state, const Segment &segment) const
 {
     if (isCompletedByFirstDigit(state, segment))
         return state;
@@ -257,23 +262,28 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
     const bool beginsSegment = initialSegment && before.caret == initialSegment->start && !typed.isEmpty();
     if (beginsSegment && initialSegment->part == DateParts::Year) {
         const auto monthAndDay = digitsOfMonthAndDay(typed, isDone);
-        if (monthAndDay) // these four digits take the place of the year
+        // The digits, such as 1231, take the place of the year. Fields that allow a missing year recognize them there.
+        if (monthAndDay)
             return applyTypedText(before, *monthAndDay, isDone);
     }
     auto state = before;
     if (beginsSegment && initialSegment->part == DateParts::Hour)
         resetIncompleteMinutes(state.text);
 
-    const QStringView separators = hasDate() ? u"-/.:, 。" : u".:, 。";
+    const QStringView separators = hasDate() ? u"-/.:, 。" : u".:, 。"; // in a time, - and / are invalid
     int positionAfterSeparator = -1;
-    const Segment *startedSegment = nullptr; // set while only the first digit of a number was typed, except for a year
+    // The number of which the user has typed only the first digit; null for a year.
+    const Segment *startedSegment = nullptr;
+    const auto hasSeparatorBeforeStartedNumber = [&] {
+        return startedSegment && startedSegment->start == positionAfterSeparator;
+    };
     for (const QChar character : typed) {
         const auto *segment = segmentAt(state.caret);
         if (EditMaskInput::isDigit(character)) {
             // In 02-30, the 3 is already the whole day, because no day of February begins with 3. The 0 is then
             // invalid. Otherwise, the result would be February 3.
-            const bool isDigitAfterCompleteNumber = startedSegment && startedSegment->start == positionAfterSeparator &&
-                                                    isCompletedByFirstDigit(state, *startedSegment);
+            const bool isDigitAfterCompleteNumber =
+                hasSeparatorBeforeStartedNumber() && isCompletedByFirstDigit(state, *startedSegment);
             if (!segment || isDigitAfterCompleteNumber)
                 return rejectDigitAtCaret(state);
             const bool isFirstDigit = state.caret == segment->start && segment->part != DateParts::Year;
@@ -282,26 +292,25 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
-        const bool isSecondDigitMissing = startedSegment && !canCompleteNumber(state, *startedSegment);
+        const bool isSecondDigitMissing = startedSegment && !canBeSingleDigit(state, *startedSegment);
         if (!separators.contains(character) || isInYear || isSecondDigitMissing)
             return rejectDigitAtCaret(state);
         if (startedSegment)
-            state = completeNumber(state, *startedSegment);
+            state = addMissingLeadingZero(state, *startedSegment);
         startedSegment = nullptr;
         positionAfterSeparator = state.caret;
     }
     const bool isLastNumberIncomplete = isDone && startedSegment;
     if (!isLastNumberIncomplete)
         return state;
-    const bool followsSeparator = startedSegment->start == positionAfterSeparator;
     // If the user has typed the hour and one more digit, such as 230, they may mean 2:30.
     const bool hasTypedPreviousNumber = before.caret < startedSegment->start;
     const bool isUnclearMinuteDigit = startedSegment->part >= DateParts::Minute && hasTypedPreviousNumber;
-    const bool keepsOldSecondDigit = !followsSeparator && !isUnclearMinuteDigit;
-    if (keepsOldSecondDigit)
+    const bool changesOnlyFirstDigit = !hasSeparatorBeforeStartedNumber() && !isUnclearMinuteDigit;
+    if (changesOnlyFirstDigit) // for example, 1 typed over 20:00 means 10:00
         return state;
-    if (canCompleteNumber(state, *startedSegment))
-        return completeNumber(state, *startedSegment);
+    if (canBeSingleDigit(state, *startedSegment))
+        return addMissingLeadingZero(state, *startedSegment);
     // The second digit is missing. It becomes a blank, and the caret stays there, so that the user can type it.
     return {rejectDigitAtCaret(state).text, state.caret};
 }
@@ -339,6 +348,7 @@ TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
     return newState;
 }
 
+// Removes the seconds.
 QDateTime scrubDateTimeValue(const QDateTime &date)
 {
     return date.isValid() ? date.addSecs(-date.time().second()).addMSecs(-date.time().msec()) : date;

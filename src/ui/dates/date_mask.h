@@ -7,6 +7,7 @@
 
 // Interprets what the user types into a date or time field with a fixed format, such as "YYYY-MM-DD" or "JJ:NN". JJ is
 // the hour, NN the minute and SS the second. Each of these letters stands for a digit; all other characters are fixed.
+// The base class only replaces characters; this class knows which numbers are valid.
 class DateMask : public TextEditManager
 {
 public:
@@ -61,8 +62,8 @@ private:
 
     // These functions are called when the user has typed the first digit of a segment, and not yet the second one.
     static bool isCompletedByFirstDigit(const TextWithCaret &state, const Segment &segment);
-    bool canCompleteNumber(const TextWithCaret &state, const Segment &segment) const;
-    TextWithCaret completeNumber(const TextWithCaret &state, const Segment &segment) const;
+    bool canBeSingleDigit(const TextWithCaret &state, const Segment &segment) const;
+    TextWithCaret addMissingLeadingZero(const TextWithCaret &state, const Segment &segment) const;
 
     QString formatString;
     QString formatStringSyntaxErrorText;

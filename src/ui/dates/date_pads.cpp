@@ -120,7 +120,7 @@ void CalendarPad::updateCells()
 {
     auto cells = makeCells();
     for (auto &cell : cells) {
-        if (!cell.enabled)
+        if (!cell.enabled) // only selectable days have a text
             continue;
         const auto dayText = dayTexts.value(cell.date);
         cell.secondLineText = dayText.text;
@@ -139,7 +139,7 @@ bool CalendarPad::handleKey(int key)
         if (cell.enabled)
             selectableDays.append(cell.date);
     if (selectableDays.isEmpty())
-        return true;
+        return true; // the key is handled, but has no effect
     const QDate today = QDate::currentDate(), nextDay = selectedDay.addDays(daysByKey[key]);
     const bool canMoveFromSelectedDay = selectableDays.contains(selectedDay); // false if another month is displayed
     if (!canMoveFromSelectedDay)
@@ -241,8 +241,10 @@ bool DatePad::handleKey(int key)
     const bool hasYearKeys = settings->yearNavigationEnabled;
     if (key == Qt::Key_PageUp || key == Qt::Key_PageDown)
         moveByMonths(key == Qt::Key_PageUp ? -1 : 1);
-    else if (hasYearKeys && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))
-        moveByMonths(key == Qt::Key_Minus ? -12 : 12);
+    else if (hasYearKeys && key == Qt::Key_Minus)
+        moveByMonths(-12);
+    else if (hasYearKeys && (key == Qt::Key_Plus || key == Qt::Key_Equal)) // = is the + key without Shift
+        moveByMonths(12);
     else
         return CalendarPad::handleKey(key);
     return true;

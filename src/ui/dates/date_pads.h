@@ -20,7 +20,7 @@ struct CalendarSettings
     DateRange selectableRange{};
     QList<DateRange> disabledRanges{};
     QList<int> disabledDays{};           // these weekdays can't be selected; 0 is Sunday
-    QList<DateRange> selectedRanges{};   // these days are highlighted, too
+    QList<DateRange> selectedRanges{};   // these days are highlighted like the selected one
     bool allowMultipleSelection = false; // Shift+click adds the days up to the clicked one to selectedRanges
     bool allowDisjointSelection = false; // Ctrl+click adds a single day
     int firstDayOfWeek = 0;              // 0 is Sunday
@@ -30,7 +30,7 @@ struct CalendarSettings
     bool yearNavigationEnabled = false; // adds buttons to move by a year, and the keys - and +
     // If set, these names are used instead of those of the current language. The lists begin with Sunday and January.
     QStringList dayNames{}, monthNames{};
-    QString yearSymbol{}, monthSymbol{};
+    QString yearSymbol{}, monthSymbol{}; // follow the year and the month in the title, such as 年 and 月
 
     bool isSelectable(QDate date) const;
 };
@@ -72,7 +72,7 @@ Q_SIGNALS:
 protected:
     explicit CalendarPad(QWidget *parent);
     virtual QList<CalendarOrClockCell> makeCells() const = 0;
-    virtual void showMonthOf(QDate) {}
+    virtual void showMonthOf(QDate) {} // does nothing if the calendar always shows the same days
     virtual void selectDay(QDate date) { selectedDay = date; } // called only when the user selects a day
     void updateCells();
 

@@ -89,6 +89,7 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
     const bool isContinuing = isStillResultOfTyping(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
+    // Typing begins with a digit. Other characters, such as "-", can only follow it.
     const bool isCharacterTyped =
         !text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()));
     const bool removesTypedCharacter = isContinuing && key.key() == Qt::Key_Backspace;

@@ -13,7 +13,8 @@ public:
         : RangeDatePad(parent)
     {}
 
-    // Shows the prices below their days. Prices that aren't saved yet (isPreview) are highlighted.
+    // Shows these prices below their days, instead of the previous ones. Prices that aren't saved yet (isPreview) are
+    // highlighted.
     void addPriceToDatePad(const QList<RPVo> &prices);
     // Returns the number of days from the start to the end of the last week that is shown. Weeks end on Saturday.
     int actualDays() const

@@ -35,5 +35,5 @@ QString WeekdayCheckBoxes::value() const
 void WeekdayCheckBoxes::setValue(const QString &days)
 {
     for (size_t day = 0; day < checkBoxes.size(); ++day)
-        checkBoxes[day]->setChecked(days.contains(QString::number(day + 1)));
+        checkBoxes[day]->setChecked(days.contains(QString::number(day + 1))); // each number has only one digit
 }

@@ -11,8 +11,8 @@ class QLabel;
 //
 //     weekdays = new WeekdayForm([](int day) -> QList<FormField> {              // 0 is Sunday
 //         const auto name = "w" + QByteArray::number(day);
-//         return {{name + "Num", nullptr, new NumericTextinput({.floatFigure = 0})},
-//                 {name + "Open", nullptr, new ChoiceBox({{"T", "quota_open"}, {"F", "quota_closed"}})}};
+//         return {{name + "Num", noCaption, new NumericTextinput({.floatFigure = 0})},
+//                 {name + "Open", noCaption, new ChoiceBox({{"T", "quota_open"}, {"F", "quota_closed"}})}};
 //     }, {.firstRowWeekday = 1});
 //     weekdays->setAvailableDays(begin, end);
 //
