@@ -65,7 +65,8 @@ struct CodeListDefinition
     // The name is a record type, such as "CodeReason", or a catalogue of TranslateTable, such as "rate_code". If it is
     // null, the record type of the rows is used.
     const char *tableIncludingDisabledCodes = nullptr;
-    // Optional. Does the same for codes that only the server knows, such as the number of an occupied room.
+    // Optional. Asks the server whether a code exists that isn't in the list, such as the number of an occupied room.
+    // If it exists, Enter doesn't replace it by a longer code of the list.
     void (*checkUnlistedCodeExists)(const QString &code, const Callback<bool> &answer) = nullptr;
     // Optional. Creates controls above the list, such as checkboxes that filter it.
     QWidget *(*createFilterControls)(SuggestDataGrid *panel) = nullptr;

@@ -21,7 +21,7 @@ Q_SIGNALS:
 
 public Q_SLOTS:
     void add();
-    void removeSelectedNumber();
+    void removeSelectedNumber(); // the numbers after it move up, so that no number is missing
 
 private:
     void rebuildNumberedButtons(int count, int selected);

@@ -24,6 +24,7 @@ double parseNumber(const QString &text)
     return isNumber ? number : std::numeric_limits<double>::quiet_NaN();
 }
 
+// Returns "0" for NaN, which stands for a missing number.
 QString numberText(double value) { return Num(std::isfinite(value) ? value : 0).toString(); }
 
 } // namespace
@@ -137,17 +138,21 @@ QString PercentageInput::ratio() const
 {
     if (text().isEmpty())
         return {};
-    // Rounds to a tenth of a percent, because 12.3 / 100 isn't exactly 0.123.
     const double typed = value();
-    return Num(isPercent ? std::round(typed * 10) / 1000 : typed).toString();
+    if (!isPercent)
+        return Num(typed).toString();
+    const double tenthsOfPercent = std::round(typed * 10); // rounded, because 12.3 / 100 isn't exactly 0.123
+    return Num(tenthsOfPercent / 1000).toString();
 }
 
 void PercentageInput::setRatio(const QString &newRatio)
 {
-    if (isPercent && !newRatio.isEmpty())
-        setText(Num(std::round(newRatio.toDouble() * 1000) / 10).toString());
-    else
+    if (!isPercent || newRatio.isEmpty()) {
         setText(newRatio);
+        return;
+    }
+    const double tenthsOfPercent = std::round(newRatio.toDouble() * 1000);
+    setText(Num(tenthsOfPercent / 10).toString());
 }
 
 // Ignores a typed percent sign, because the field already shows one.

@@ -44,8 +44,8 @@ CheckBoxX::CheckBoxX(const QString &textKey, QWidget *parent)
 void CheckBoxX::setValue(const QString &value)
 {
     setChecked(value == isTrue);
-    if (value != text) {
-        text = value;
-        Q_EMIT valueChanged(text);
+    if (value != recordValue) {
+        recordValue = value;
+        Q_EMIT valueChanged(value);
     }
 }

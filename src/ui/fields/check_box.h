@@ -39,12 +39,12 @@ public:
     QString isTrue = QStringLiteral("T");  // the value of a checked checkbox
     QString isFalse = QStringLiteral("F"); // the value after the user has unchecked it
 
-    QString value() const { return text; }
+    QString value() const { return recordValue; }
     void setValue(const QString &value);
 
 Q_SIGNALS:
     void valueChanged(const QString &value);
 
 private:
-    QString text;
+    QString recordValue;
 };

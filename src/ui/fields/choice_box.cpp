@@ -9,8 +9,8 @@ ChoiceBox::Choices ChoiceBox::choicesFromLanguageFile(const char *textKey, const
     const auto items = Language::itemsOfListText(textKey);
     for (const auto &item : items) {
         const auto fields = item.toMap();
-        const auto value = fields.value("code", fields["value"]).toString(); // the lists use either name
-        const auto itemTextKey = QStringLiteral("%1[%2]").arg(textKey).arg(choices.size());
+        const auto value = fields.value("code", fields["value"]).toString();                // the lists use either name
+        const auto itemTextKey = QStringLiteral("%1[%2]").arg(textKey).arg(choices.size()); // such as "sex[0]"
         choices.append({value, itemTextKey});
     }
     return choices.isEmpty() ? fallback : choices;
@@ -28,7 +28,7 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
     : QComboBox(parent)
 {
     for (const auto &[value, textKey] : choices)
-        addItem(textKey, value);
+        addItem(QString(), value); // the text is set below
     callNowAndOnLanguageChange(this, [this, choices] {
         for (int i = 0; i < choices.size(); ++i) {
             const auto &[value, textKey] = choices[i];
@@ -39,9 +39,9 @@ ChoiceBox::ChoiceBox(const Choices &choices, QWidget *parent)
 
 void ChoiceBox::setValue(const QString &value)
 {
-    const auto previousUnlistedValue = std::exchange(unlistedValue, {});
-    if (!previousUnlistedValue.isEmpty())
-        removeItem(findData(previousUnlistedValue));
+    if (!unlistedValue.isEmpty())
+        removeItem(findData(unlistedValue));
+    unlistedValue.clear();
     if (findData(value) < 0 && !value.isEmpty()) {
         unlistedValue = value;
         addItem(value, value);

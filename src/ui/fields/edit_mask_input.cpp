@@ -122,9 +122,11 @@ void EditMaskInput::showKeyPressResult(const TextWithCaret &typed)
 void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
     // Ctrl+A moves the caret to the start, so that the user can type the whole text again.
-    if (event->matches(QKeySequence::SelectAll))
-        return setCursorPosition(editManager.nearestEditablePosition(0));
-    if (event->matches(QKeySequence::Paste) && !isReadOnly()) {
+    if (event->matches(QKeySequence::SelectAll)) {
+        setCursorPosition(editManager.nearestEditablePosition(0));
+        return;
+    }
+    if (event->matches(QKeySequence::Paste) && !isReadOnly()) { // keys with Ctrl have no effect below
         showFieldHint(this, Language::text("qod_input_invalid"));
         TypeAhead::discardQueuedInput(this);
     }
@@ -139,8 +141,8 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
     // and shortcuts are passed on to the screen.
     const int key = event->key();
     const bool isTextKey = !event->text().isEmpty() && event->text().front().isPrint();
-    const bool isEditingKey =
-        (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Backspace || key == Qt::Key_Delete;
+    const bool movesCaret = key >= Qt::Key_Home && key <= Qt::Key_PageDown; // includes End and the arrow keys
+    const bool isEditingKey = movesCaret || key == Qt::Key_Backspace || key == Qt::Key_Delete;
     const bool isKeyForField = isTextKey || (isEditingKey && !isReadOnly());
     event->setAccepted(hasEffect || (isKeyForField && !hasModifier));
 }

@@ -7,7 +7,8 @@ class QWidget;
 // File dialogs. If the user cancels a dialog, its callback isn't called.
 namespace FileUtil {
 
-// Lets the user choose one file. A filter looks like "Pictures (*.png *.jpg)". Without filters, all files are shown.
+// Lets the user choose one file, for example to upload it. A filter looks like "Pictures (*.png *.jpg)". Without
+// filters, all files are shown.
 void openSingleWndForUpload(QWidget *parent, const Callback<QString> &chosen, const QStringList &filters = {},
                             const QString &title = {});
 void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chosen, const QStringList &filters = {});

@@ -129,7 +129,7 @@ void MemberCardNumberInput::waitForCompleteNumber()
     }
     constexpr int sendingTimeMs = 1000;
     QTimer::singleShot(sendingTimeMs, this, [this] {
-        if (isVisible())
+        if (isVisible()) // the user may have closed the form
             handleEnteredNumber();
     });
 }

@@ -141,6 +141,7 @@ public:
     }
 
 protected:
+    // Accepts every text, because QSpinBox would replace an invalid one. fault() reports it instead.
     QValidator::State validate(QString &, int &) const override { return QValidator::Acceptable; }
     QString textFromValue(int value) const override;
     void focusOutEvent(QFocusEvent *event) override;

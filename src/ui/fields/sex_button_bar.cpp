@@ -6,9 +6,10 @@
 #include "ui/grids/record_model.h"
 
 constexpr int maxSexButtonWidth = 150;
+constexpr int firstSexButton = 0;
 
 SexButtonBar::SexButtonBar(QWidget *parent)
-    : SingleChoiceButtonBar({}, maxSexButtonWidth, parent)
+    : SingleChoiceButtonBar({} /* setCodeRows() adds the buttons */, maxSexButtonWidth, parent)
 {
     connect(Language::instance(), &Language::textsChanged, this, &SexButtonBar::updateTexts);
 }
@@ -32,13 +33,12 @@ void SexButtonBar::setCode(const QString &code)
     // would show the sex of the previous guest.
     const int foundIndex = indexOfCode(code);
     const int selectedButton = foundIndex < 0 ? indexOfCode(unknownCodeReplacement) : foundIndex;
-    setSelectedIndex(allowsNoSelection ? selectedButton : std::max(0, selectedButton));
+    setSelectedIndex(allowsNoSelection ? selectedButton : std::max(firstSexButton, selectedButton));
 }
 
 void SexButtonBar::updateTexts()
 {
-    const int firstButton = 0;
-    const int selected = allowsNoSelection ? selectedIndex() : std::max(firstButton, selectedIndex());
+    const int selected = allowsNoSelection ? selectedIndex() : std::max(firstSexButton, selectedIndex());
     QStringList names;
     // The code table contains the names only in Chinese and English. For other languages, the names come from the
     // language files.

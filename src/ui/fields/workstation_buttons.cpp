@@ -22,8 +22,8 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     openFolderButton->setFocusPolicy(Qt::NoFocus); // without focus, Enter presses OK instead of this button
     connect(openFolderButton, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", Row{openFolderButton, stretch},
-           resetPanel->createOkCancelButtons([this] { confirmAndResetCache(); })}
+    Column{"reset_cache_info", // "The next login fetches all code tables again and takes a little longer…"
+           Row{openFolderButton, stretch}, resetPanel->createOkCancelButtons([this] { confirmAndResetCache(); })}
         .attachTo(resetPanel->content());
     connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->openModal(); });
 }
@@ -37,7 +37,8 @@ void ResetCacheButton::confirmAndResetCache()
         resetPanel->close();
         Q_EMIT logoutRequested();
     };
-    TheAlert::ask(Language::text("return_ture_label"), TheAlert::OK | TheAlert::CANCEL, {this, resetCacheIfConfirmed});
+    const auto question = Language::text("return_ture_label"); // "Reset the cache and log out?"
+    TheAlert::ask(question, TheAlert::OK | TheAlert::CANCEL, {this, resetCacheIfConfirmed});
 }
 
 SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
@@ -50,7 +51,7 @@ SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     connect(this, &QComboBox::activated, this, [this] {
         if (currentData() == Language::locale())
             return;
-        EncryptedLocalStoreUtil::requestAllCodeTables();
+        EncryptedLocalStoreUtil::requestAllCodeTables(); // the next login fetches them in the new language
         LanguageUtil::changeLocale(currentData().toString());
     });
 }

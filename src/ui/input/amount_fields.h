@@ -18,8 +18,8 @@ public:
     // text in another field.
     bool handleKeyPress(QObject *field, const QKeyEvent &key);
     void beginNewText() { fieldWhereTextBegan = nullptr; }
-    // Makes the amount invalid, so that digits typed later can't change it to another one: "35 706". Called if a
-    // shortcut was refused while the user was typing the amount.
+    // Called if a shortcut was refused while the user was typing the amount. They may go on typing digits, which must
+    // not become a part of the amount. So this adds a blank: "35 706" isn't a number.
     void invalidateAmount(QWidget *field) const;
 
 private:

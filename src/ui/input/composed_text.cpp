@@ -48,7 +48,7 @@ bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &e
     const bool hasText = !committedText.isEmpty() || !preedit.isEmpty();
     if (hasText)
         isCancelled = false;
-    else if (!previousPreedit.isEmpty()) // the text has disappeared without being committed
+    else if (!previousPreedit.isEmpty())
         isCancelled = true;
     if (committedText.isEmpty())
         return false;
@@ -76,8 +76,11 @@ void ComposedText::commitBeforeAction(bool isClickOnSuggestion)
     // another row.
     if (!isClickOnSuggestion) {
         QGuiApplication::inputMethod()->commit();
-        if (!preedit.isEmpty())
-            return QGuiApplication::inputMethod()->reset(); // with fcitx, only this function commits the text
+        const bool isStillComposing = !preedit.isEmpty(); // commit() has no effect with the input method fcitx
+        if (isStillComposing) {
+            QGuiApplication::inputMethod()->reset(); // commits the text with fcitx
+            return;
+        }
     }
     textCommittedByClick = composedText; // so that handleEvent() recognizes a second commit
 }

@@ -58,10 +58,11 @@ public:
 private:
     bool pass(QEvent::Type type, const QKeyEvent &key);
 
-    QPointer<QWidget> field;               // the field in which the user is composing
-    QString preedit, textCommittedByClick; // see handleEvent()
-    bool isCancelled = false;
-    QTimer focusChangeTimer; // active until Qt has delivered the keys that it had read before the focus changed
+    QPointer<QWidget> field;      // the field in which the user is composing
+    QString preedit;              // the text that they are composing. The field shows it, but doesn't contain it yet
+    QString textCommittedByClick; // the input method may commit it again: see handleEvent()
+    bool isCancelled = false;     // the text has disappeared without being committed
+    QTimer focusChangeTimer;      // active until Qt has delivered the keys that it had read before the focus changed
     std::shared_ptr<QKeyEvent> lastPassedKey;
     QDeadlineTimer replyDeadline;
 };

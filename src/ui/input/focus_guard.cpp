@@ -25,7 +25,8 @@ void FocusGuard::beginUserAction()
 
 bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
 {
-    if (field != lastUserFocus)
+    const bool wasUserInField = field == lastUserFocus;
+    if (!wasUserInField)
         return false;
     auto *newFocus = QApplication::focusWidget();
     const bool isFocusInSameWindow = newFocus && newFocus->window() == field->window();
@@ -36,7 +37,7 @@ bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
         const bool canMoveFocusNow = !Popup::isCoveredByModalPopup(newFocus);
         if (canMoveFocusNow)
             return false;
-        Popup::setFocusAfterClose(newFocus);
+        Popup::setFocusAfterClose(newFocus); // until the popup closes, the focus stays in `field`
     }
     field->setFocus(Qt::NoFocusReason);
     // Input methods send their text to the widget of the last focusObjectChanged() signal. So the signal has to be

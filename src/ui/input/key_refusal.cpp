@@ -19,15 +19,16 @@ static bool isScreenShortcut(const QKeyEvent &key)
 static bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 static bool isPrintableKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 
+// From now on, keys are refused, because the user can't have seen yet what the screen shows. `isTyping`: they are
+// typing a text. The rest of it is then refused, too.
 void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTyping)
 {
     const bool isText = isTyping || isUserTypingRefusedText();
     isRefusing = true;
     reason = newReason;
     isWaitingForEndOfText = isEnterExpected = isRestOfTextExpected = false;
-    // If only the rest of a text is refused, the user has nothing to read. Then waitForEndOfText() sets the pause.
-    const bool isOnlyRestOfText = reason == RejectedInput && isText;
-    requiredPause = isOnlyRestOfText ? std::chrono::milliseconds(0) : TypeAhead::screenReadingPause;
+    const bool hasNewContentToRead = reason == UnreadContent || !isText;
+    requiredPause = hasNewContentToRead ? TypeAhead::screenReadingPause : std::chrono::milliseconds(0);
     if (isText)
         waitForEndOfText();
     message = newMessage;
@@ -37,7 +38,7 @@ void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTypin
 void KeyRefusal::waitForEndOfText()
 {
     isWaitingForEndOfText = true;
-    isEnterExpected = reason == UnreadContent;
+    isEnterExpected = reason == UnreadContent; // this Enter would confirm the content
     requiredPause = std::max(requiredPause, TypeAhead::typingPause);
 }
 
@@ -61,7 +62,8 @@ void KeyRefusal::showMessage()
         restartFieldHintTimeout();
         return;
     }
-    if (currentToast() != toast && isErrorToastShown()) // keeps a newer message about a failure
+    const bool isOtherErrorShown = isErrorToastShown() && currentToast() != toast;
+    if (isOtherErrorShown) // the user has to read that one
         return;
     showToast(message, ToastKind::Error);
     toast = currentToast();
@@ -92,17 +94,19 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
     const bool hasUserPaused = timeSinceInput() >= requiredPause;
     if (!hasUserPaused)
         return true;
+    // After the pause, only keys are refused that may still belong to the refused text.
     const bool isOnButton = qobject_cast<QAbstractButton *>(QApplication::focusWidget());
-    const bool endsRefusedText = isEnterExpected && isEnter(key) && !isOnButton;
-    const bool wouldUseButton = key.key() == Qt::Key_Tab || (isPrintableKey(key) && isOnButton);
-    return endsRefusedText || (isRestOfTextExpected && wouldUseButton);
+    if (isEnterExpected && isEnter(key) && !isOnButton)
+        return true;
+    const bool movesToOtherButton = key.key() == Qt::Key_Tab, mayPressButton = isPrintableKey(key) && isOnButton;
+    return isRestOfTextExpected && (movesToOtherButton || mayPressButton);
 }
 
 bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
 {
     const bool isRefused = refuses(key);
     recordInput();
-    isRefusing = isRefused;
+    isRefusing = isRefused; // the first accepted key ends the refusal
     if (!isRefused)
         return false;
     if (isPrintableKey(key) && !message.isEmpty())
@@ -111,8 +115,8 @@ bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
         isEnterExpected = false;
     const auto *focused = QApplication::focusWidget();
     const bool isOutsideTextField = focused && !focused->testAttribute(Qt::WA_InputMethodEnabled);
-    const bool isRefusedTextOutsideField = isPrintableKey(key) && isOutsideTextField;
-    isRestOfTextExpected = isRefusedTextOutsideField && reason == RejectedInput && !message.isEmpty();
+    const bool isFieldRejected = message.isEmpty(); // the field itself shows the message
+    isRestOfTextExpected = isPrintableKey(key) && isOutsideTextField && reason == RejectedInput && !isFieldRejected;
     showMessage();
     return true;
 }

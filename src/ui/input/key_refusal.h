@@ -45,7 +45,7 @@ private:
 
     bool isRefusing = false;
     Reason reason = UnreadContent;
-    QPointer<const QWidget> unnoticedWidget;
+    QPointer<const QWidget> unnoticedWidget; // shows the new content or the error; null after startUntilTypingEnds()
     std::chrono::milliseconds requiredPause{};
     bool isWaitingForEndOfText = false; // the beginning of a text was refused, so its end must be refused, too
     bool isEnterExpected = false;       // the Enter after the refused text must not confirm the new content

@@ -32,9 +32,10 @@ QList<RecentButtonChange> recentButtonChanges;
 template <typename Kind>
 const Kind *findSelfOrAncestor(const QWidget *widget)
 {
-    while (widget && !qobject_cast<const Kind *>(widget))
-        widget = widget->parentWidget();
-    return static_cast<const Kind *>(widget);
+    for (; widget; widget = widget->parentWidget())
+        if (const auto *found = qobject_cast<const Kind *>(widget))
+            return found;
+    return nullptr;
 }
 
 // Whether each press of a double click has an effect. False for a normal button, but true for a checkbox, for example.
@@ -99,7 +100,7 @@ void QueuedClick::compareWith(const QueuedClick &previous)
     const bool hasMouseMoved =
         std::max(std::abs(distance.x()), std::abs(distance.y())) > hints->mouseDoubleClickDistance();
     if (hasMouseMoved || button != previous.button)
-        return;
+        return; // the click doesn't repeat the previous one
 
     const quint64 timeSincePreviousPress = pressTime - previous.pressTime;
     const bool isInPopup = findSelfOrAncestor<Popup>(widget);
@@ -107,8 +108,8 @@ void QueuedClick::compareWith(const QueuedClick &previous)
     const bool isPreviousButtonVisible = previous.widget && previous.widget->isVisible();
     const bool hasPreviousClosedPopup = previous.isOnPopupButton && !isPreviousButtonVisible;
     const bool wasPreviousMeantForPopup = hasPreviousClosedPopup || previous.isMeantForClosedPopup;
-    isMeantForClosedPopup =
-        wasPreviousMeantForPopup && !isInPopup && timeSincePreviousPress < quint64(TypeAhead::typingPause.count());
+    const auto timeToNoticeClosing = quint64(TypeAhead::typingPause.count());
+    isMeantForClosedPopup = wasPreviousMeantForPopup && !isInPopup && timeSincePreviousPress < timeToNoticeClosing;
     isSecondPress = isMeantForClosedPopup || timeSincePreviousPress < quint64(hints->mouseDoubleClickInterval());
     // The mouse hasn't moved. So if another widget is below it now, that widget has appeared after the first press.
     isOnRevealedWidget = isSecondPress && (!isSameWidget || previous.isOnRevealedWidget);
@@ -140,12 +141,14 @@ bool QueuedClick::isExemptFromQueue() const
     const auto *panel = widget.data();
     while (panel && !panel->property(bypassesClickQueueProperty).toBool())
         panel = panel->parentWidget();
-    return panel;
+    const bool isInExemptPanel = panel;
+    return isInExemptPanel;
 }
 
 bool QueuedClick::isOnButtonWithTextKey(const char *textKey) const
 {
-    return button == Qt::LeftButton && widget->property("key_text").toString() == QLatin1String(textKey);
+    const auto textKeyOfWidget = widget->property("key_text").toString(); // stored by setText(widget, textKey)
+    return button == Qt::LeftButton && textKeyOfWidget == QLatin1String(textKey);
 }
 
 // Finds the widget to which Qt would give the focus after a mouse press: the clicked one, or the nearest parent that

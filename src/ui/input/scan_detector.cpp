@@ -21,7 +21,7 @@ ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)
     : codeScanned(std::move(onCode))
 {
     endTimer.setSingleShot(true);
-    endTimer.setInterval(int(2 * maxDigitIntervalMs));
+    endTimer.setInterval(int(2 * maxDigitIntervalMs)); // so that it doesn't end before the next digit
     endTimer.callOnTimeout([this] { finish(); });
 }
 

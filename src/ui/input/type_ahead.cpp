@@ -42,7 +42,7 @@ bool isTextKeyWithAlt(const QKeyEvent &key) { return key.modifiers() == Qt::AltM
 // False for keys that edit a text, such as Ctrl+Backspace.
 bool isShortcut(const QKeyEvent &key)
 {
-    const bool isCharacter = key.key() < Qt::Key_Escape;
+    const bool isCharacter = key.key() < Qt::Key_Escape; // Escape is the first key without a character
     return isFunctionKey(key) || isTextKeyWithAlt(key) || (isCharacter && key.modifiers() & Qt::ControlModifier);
 }
 bool isModifierKey(const QKeyEvent &key) { return key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_Alt; }
@@ -72,7 +72,7 @@ void logIgnoredInput(const QString &input, const QWidget *widget, const char *re
         place << widget->metaObject()->className() << widget->property("key_text").toString();
         if (const auto *container = OCContainer::containerOf(widget))
             place << container->metaObject()->className();
-        place.removeAll({});
+        place.removeAll(QString()); // the widget may have no text key
     }
     qCInfo(ignoredInputLog).noquote().nospace() << input << " (" << place.join(u' ') << "): " << reason;
 }
@@ -336,7 +336,7 @@ private:
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
             const bool wasKeyQueued = isHandlingQueuedInput();
-            const QScopedValueRollback whileReplaying(isReplaying, wasKeyQueued);
+            const QScopedValueRollback duringThisKey(isReplaying, wasKeyQueued);
             sendKey(QGuiApplication::focusWindow(), key.type(), key);
             return true;
         }
@@ -347,13 +347,13 @@ private:
             return false;
         if (isFirstEvent && !isReplaying && interceptNewKey(key))
             return true;
-        // A replayed key has to wait again if input is paused now. For example, a Tab before it opens the next step
-        // only when this key arrives (see moveFocusAfterFocusChange()), and the step may have to wait for a reply.
+        // After a Tab, a form opens its next step only when the next key arrives. If this step has to wait for a reply,
+        // it pauses the input, and the replayed key has to wait again.
         if (isFirstEvent && isReplaying && isInputPaused()) {
             requeueReplayedKey(key);
             return true;
         }
-        if (!UserActionId::isHandlingInput() && isEffective(key))
+        if (!UserActionId::isHandlingInput() && isEffective(key)) // otherwise, the ShortcutOverride event has done this
             beginUserAction();
         if (isShortcut(key) && refuseUnavailableShortcut(key))
             return true;
@@ -439,7 +439,7 @@ private:
     }
 
     // While the program is busy or keys are in the queue, new keys have to wait there, instead of going to the input
-    // method first. It would lose the letters that it has received for a form that closes meanwhile.
+    // method first. The input method would lose them if the focused form closed meanwhile.
     bool disableInputMethodWhileBusy(QInputMethodQueryEvent &query) const
     {
         // Some input methods also ask for the hints, which don't matter if the answer is no.
@@ -611,6 +611,7 @@ private:
         if (endsPause || cancelsWait || lastClick->isOnButtonWithTextKey("cancelLabel"))
             discardQueuedInput();
         const bool mustWait = !cancelsWait && mustLastClickWait();
+        // A click on a covered target is queued, too, because the replay sends it directly to the target.
         if (!mustWait && !lastClick->isTargetCovered())
             return false;
         enqueue({.click = lastClick});
@@ -659,22 +660,30 @@ private:
         const bool isMouseButtonDown = queue.front().click && queue.front().click->isMouseButtonStillDown();
         if (isMouseButtonDown)
             return;
-        if (composedText.isWaitingForReply() && !composedText.needsMoreKeys())
-            return replayTimer.start(retryIntervalUntilInputMethodReplies);
-        requeuedKeyCount = 0;
-        if (passTextToInputMethod())
-            return scheduleNextReplay();
+        if (composedText.isWaitingForReply() && !composedText.needsMoreKeys()) {
+            replayTimer.start(retryIntervalUntilInputMethodReplies);
+            return;
+        }
+        requeuedKeyCount = 0; // requeueReplayedKey() counts the keys that this replay puts back
+        if (passTextToInputMethod()) {
+            scheduleNextReplay();
+            return;
+        }
         // A click ends the text that the user is composing, as it does when the program isn't busy.
         if (composedText.isComposing() && queue.front().click) {
-            if (composedText.isWaitingForReply())
-                return replayTimer.start(retryIntervalUntilInputMethodReplies);
+            if (composedText.isWaitingForReply()) {
+                replayTimer.start(retryIntervalUntilInputMethodReplies);
+                return;
+            }
             const QScopedValueRollback whileReplaying(isReplaying, true);
             composedText.commitBeforeAction(queue.front().click->isOnSuggestion());
         }
         // A key may move the focus. If the user is composing a text, Qt would then commit it too early, for example
         // "zh" instead of 张.
-        if (composedText.isComposing() && queue.front().hasEffectiveKey())
-            return replayTimer.start(retryIntervalWhileComposing);
+        if (composedText.isComposing() && queue.front().hasEffectiveKey()) {
+            replayTimer.start(retryIntervalWhileComposing);
+            return;
+        }
         const auto input = queue.front();
         queue.pop_front();
         replay(input, window);
@@ -699,7 +708,8 @@ private:
 
     static void sendKey(QWindow *window, QEvent::Type type, const QKeyEvent &key)
     {
-        qt_handleKeyEvent(window, type, key.key(), key.modifiers(), key.text(), key.isAutoRepeat(), 1);
+        constexpr ushort keyCount = 1;
+        qt_handleKeyEvent(window, type, key.key(), key.modifiers(), key.text(), key.isAutoRepeat(), keyCount);
     }
 
     void replayClick(const QueuedClick &click)
@@ -707,7 +717,8 @@ private:
         const QScopedValueRollback whileReplaying(isReplaying, true);
         if (click.isTargetUnchanged()) {
             beginUserAction();
-            return click.replay();
+            click.replay();
+            return;
         }
         logIgnoredInput("Click", click.target(), "its target has changed since");
         takeFocusFromButton();
@@ -827,10 +838,13 @@ private:
         const QPointer<QWidget> field = QApplication::focusWidget();
         if (!fieldRejectsScannedCode(field)) {
             // Begins with the last digit, because each one is put before the others.
-            for (auto digit = code.rbegin(); digit != code.rend(); ++digit)
-                queue.push_front({.key = std::make_shared<QKeyEvent>(QEvent::KeyPress, digit->unicode(), Qt::NoModifier,
-                                                                     QString(*digit))});
-            return scheduleNextReplay();
+            for (auto digit = code.rbegin(); digit != code.rend(); ++digit) {
+                const int key = digit->unicode(); // Qt::Key_0 has the same number as u'0'
+                queue.push_front(
+                    {.key = std::make_shared<QKeyEvent>(QEvent::KeyPress, key, Qt::NoModifier, QString(*digit))});
+            }
+            scheduleNextReplay();
+            return;
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
         const auto *table = Control::tableOfCellEditor(field);
@@ -843,7 +857,7 @@ private:
         }
         if (scanDetector.enterCodeInRegisteredField(code))
             return;
-        if (field && !table)
+        if (field && !table) // the field may have been deleted when it lost the focus
             field->setFocus(Qt::OtherFocusReason);
         ignoreKeysUntilPause(Language::text("scan_no_amount"));
     }
