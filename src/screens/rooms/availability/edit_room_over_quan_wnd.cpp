@@ -17,9 +17,11 @@ QString EditRoomOverQuanWnd::percent(double overbookedRooms, double existingRoom
     return existingRooms > 0 ? Money(overbookedRooms * 100 / existingRooms).toString() + u'%' : QStringLiteral("-");
 }
 
-static QWidget *createIntegerEditor(QWidget *parent, const QVariant & /*row*/)
+static const AmountFormat wholeRooms{.floatFigure = 0}; // no digits after the decimal point
+
+static QWidget *createOverbookingLimitEditor(QWidget *parent, const QVariant & /*row*/)
 {
-    return new NumericTextinput({.floatFigure = 0}, parent);
+    return new NumericTextinput(wholeRooms, parent);
 }
 
 static QString limitAsPercentage(const QVariant &roomType)
@@ -28,18 +30,18 @@ static QString limitAsPercentage(const QVariant &roomType)
 }
 
 EditRoomOverQuanWnd::EditRoomOverQuanWnd()
-    : AbstractWnd("super_res_set")
+    : AbstractWnd("super_res_set") // "Overbooking settings"
     , roomTypeGrid(new Grid({{"code", "rmtype_gridColumn_vy_super_res_set", 90},
                              {"descript|descriptEn", "descript_gridColumn_vy_super_res_set", 190},
                              {"quantity", "roomNum_gridColumn_vy_super_res_set", 80},
                              {.field = "overQuan",
                               .title = "super_res_vy_super_res_set",
                               .width = 110,
-                              .createEditor = createIntegerEditor},
+                              .createEditor = createOverbookingLimitEditor},
                              {.title = "percent_vy_super_res_set", .width = 90, .text = limitAsPercentage}}))
     , hotelLimitFields(new FieldTable(
           this, {{"isRoomGlobleControl", "overbooking_house", new CheckBoxX},
-                 {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
+                 {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput(wholeRooms)}}))
 {
     const bool canEditLimits = UserManager::hasRights("mivo!boss");
     roomTypeGrid->setRowIdentity("code");
@@ -53,7 +55,7 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
     setStyleClass(log, "link");
     auto hotelLimitForm = hotelLimitFields->form();
     hotelLimitForm->measures.maxHeaderWidth = 0; // no limit, so that the long captions aren't shortened
-    // Users who can't edit the limits only get the button that closes the window.
+    // Users who can't edit the limits get a button that closes the window instead of OK and Cancel.
     Column{{roomTypeGrid, 1},
            Row{noMargin, hotelLimitForm, stretch, log},
            canEditLimits ? createOkCancelButtons([this] { saveOverbookingLimits(); }) : fixedSpace(0)}
@@ -64,15 +66,17 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
 void EditRoomOverQuanWnd::opened()
 {
     AbstractWnd::opened();
-    const auto showLimits = [this](const std::optional<RmtypeControlNumDto> &found) {
-        if (!found)
-            return;
-        loadedOverbookingLimits = *found;
-        roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
-        roomTypeGrid->selectRow(0);
-        hotelLimitFields->show(loadedOverbookingLimits);
-    };
-    RoomFacadeService::findRoomTypeRsvLimit({this, showLimits});
+    RoomFacadeService::findRoomTypeRsvLimit({this, &EditRoomOverQuanWnd::showLoadedLimits});
+}
+
+void EditRoomOverQuanWnd::showLoadedLimits(const std::optional<RmtypeControlNumDto> &found)
+{
+    if (!found)
+        return;
+    loadedOverbookingLimits = *found;
+    roomTypeGrid->setRows(loadedOverbookingLimits.roomTypes);
+    roomTypeGrid->selectRow(0);
+    hotelLimitFields->show(loadedOverbookingLimits);
 }
 
 static int overbookingLimitForRoomType(const QList<RoomType> &types, const QString &code)
@@ -98,7 +102,8 @@ bool EditRoomOverQuanWnd::isLimitModified(const QString &roomType) const
 
 void EditRoomOverQuanWnd::saveOverbookingLimits()
 {
-    if (loadedOverbookingLimits.roomTypes.isEmpty())
+    const bool areLimitsLoaded = !loadedOverbookingLimits.roomTypes.isEmpty();
+    if (!areLimitsLoaded)
         return dismiss();
     const auto saveEdits = [this](const FormEdits &hotelLimitEdits) {
         const bool isAnyLimitModified = std::ranges::any_of(
@@ -127,17 +132,16 @@ void EditRoomOverQuanWnd::mergeHotelLimitEdits(const RmtypeControlNumDto &server
     const auto mergeRoomTypes = [this, hotelLimitEdits](const QVariant &merged) {
         mergeRoomTypeLimitsAndSave(merged.value<RmtypeControlNumDto>(), hotelLimitEdits);
     };
-    // If the user keeps a colleague's limit, nothing is saved, and the window stays open.
-    const Callback<> doNothing;
+    const Callback<> keepWindowOpen; // empty: if the user keeps a colleague's limit, nothing is saved
     const auto fetchAndMergeAgain = [this](const FormEdits &confirmedEdits) {
         fetchLimitsAndMergeEdits(confirmedEdits);
     };
-    hotelLimitEdits.mergeOrAskOnConflict(QVariant::fromValue(serverLimits), {this, mergeRoomTypes}, doNothing,
+    hotelLimitEdits.mergeOrAskOnConflict(QVariant::fromValue(serverLimits), {this, mergeRoomTypes}, keepWindowOpen,
                                          {this, fetchAndMergeAgain});
 }
 
-// Saves the limits that the user has edited, and keeps all other data of `serverLimits`. If a colleague has changed the
-// same limits meanwhile, asks the user whether to overwrite them. After that question, merges again.
+// Writes the limits that the user has edited into `serverLimits`, and saves the result. If a colleague has changed the
+// same limits meanwhile, first asks the user whether to overwrite them.
 void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &serverLimits,
                                                      const FormEdits &hotelLimitEdits)
 {
@@ -150,7 +154,8 @@ void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &
         const int newLimit = enteredLimit(type.code);
         limitsWithAllEdits.roomTypes[i].overQuan = newLimit;
         const bool isChangedByColleague = type.overQuan != loadedLimit(type.code);
-        if (isChangedByColleague && type.overQuan != newLimit)
+        const bool isConflict = isChangedByColleague && type.overQuan != newLimit;
+        if (isConflict)
             conflicts += u'\n' + type.code + ": " + QString::number(type.overQuan);
         else
             limitsWithoutConflicts.roomTypes[i].overQuan = newLimit;
@@ -164,6 +169,7 @@ void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &
     };
     const auto overwrite = [=, this] {
         showLimits(limitsWithAllEdits);
+        // Merges again, because a colleague may have changed more limits during the question.
         fetchLimitsAndMergeEdits(hotelLimitEdits);
     };
     const auto keepColleaguesLimits = [=] { showLimits(limitsWithoutConflicts); };
@@ -179,8 +185,8 @@ void EditRoomOverQuanWnd::saveLimits(const RmtypeControlNumDto &limits)
     RoomFacadeService::updateRmtypeControlNumDto(limits, {this, updateAvailabilityAndClose});
 }
 
-// Makes the server compute again how many rooms can be reserved. "Cancel" does so, too, which also corrects the numbers
-// if an earlier update has failed.
+// Makes the server compute again how many rooms can be reserved. Also called when the window closes without a change,
+// because an earlier update may have failed.
 void EditRoomOverQuanWnd::updateAvailability()
 {
     QString roomTypes; // each code is followed by a comma

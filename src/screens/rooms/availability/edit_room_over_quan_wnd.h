@@ -15,7 +15,7 @@ class EditRoomOverQuanWnd : public AbstractWnd
 
 public:
     EditRoomOverQuanWnd();
-    QString entityId; // the change log shows the entries with this id
+    QString entityId; // passed to the change log; normally empty
 
     // Returns the overbooking limit as a percentage of the existing rooms, such as "12.50%".
     static QString percent(double overbookedRooms, double existingRooms);
@@ -25,8 +25,9 @@ protected:
     void handleCloseRequest() override;
 
 private:
+    void showLoadedLimits(const std::optional<RmtypeControlNumDto> &found);
     void saveOverbookingLimits();
-    int enteredLimit(const QString &roomType) const;
+    int enteredLimit(const QString &roomType) const; // the limit in the grid, which the user may have edited
     int loadedLimit(const QString &roomType) const;
     bool isLimitModified(const QString &roomType) const;
     // `hotelLimitEdits` are the user's changes in hotelLimitFields.

@@ -53,7 +53,7 @@ RoomInfoClient::RoomInfoClient()
     connect(nextWeekButton, &QPushButton::clicked, this, [this] { shiftStartDateByWeeks(1); });
     connect(excludeOverbookingCheckBox, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
     connect(Language::instance(), &Language::textsChanged, this, [this] {
-        if (openFlag())
+        if (openFlag()) // otherwise, opened() fetches the rows
             refresh();
     });
 }
@@ -65,7 +65,7 @@ void RoomInfoClient::opened()
     availabilityGrid->setFocus();
 }
 
-// If the list begins with the previous day, it now begins today.
+// setStartDate() replaces the previous day by today.
 void RoomInfoClient::handleNewBusinessDay() { setStartDate(startDate->selectedDate().date()); }
 
 void RoomInfoClient::shiftStartDateByWeeks(int weeks)
@@ -99,7 +99,7 @@ void RoomInfoClient::showAvailability(const QVariantList &answer, const QDate &s
 {
     QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
     for (int day = 0; day < Availability::dayCount; ++day) {
-        const auto field = "day" + QByteArray::number(day);
+        const auto field = "day" + QByteArray::number(day); // Availability::buildRows() creates these fields
         const auto oversoldIcon = [field](const QVariant &row) {
             const bool isOversold = value(row, field).toInt() < 0;
             return isOversold ? icon("warning", Theme::Warning) : QIcon();
@@ -123,7 +123,7 @@ void RoomInfoClient::confirmAndRebuildAvailability()
 void RoomInfoClient::rebuildAvailability()
 {
     const auto reportSuccess = [this] {
-        TheAlert::show(Language::text("rep_jour_custom_reBuild"));
+        TheAlert::show(Language::text("rep_jour_custom_reBuild")); // "Rebuilt."
         refresh();
     };
     const auto reportFailure = [](const Fault &) { TheAlert::show(Language::text("hander_failure")); };

@@ -64,9 +64,10 @@ RsvLimitClient::RsvLimitClient()
     weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue);
     const auto fetchLimits = [this](const ListQuery &query, const Callback<Container> &show) {
         auto searchCriteria = query.record<RsvLimitQueryDto>();
+        // If nothing is selected, the server expects an empty text instead of null.
         for (auto *field : {&searchCriteria.roomType, &searchCriteria.day})
             if (field->isNull())
-                *field = "";            // if nothing is selected, the server expects an empty text instead of null
+                *field = "";
         const QString alwaysEmpty = ""; // the server requires this argument, but its meaning isn't known
         RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(searchCriteria, listDefinitionId, query.page, alwaysEmpty,
                                                            show);
@@ -111,7 +112,7 @@ RsvLimitClient::RsvLimitClient()
               [this](const QVariant &row, const CompletionHandler &done) {
                   openOverbookingLimitRemovalForm(rowToOverbookingLimit(row), done);
               }},
-         {.caption = "super_res_set",
+         {.caption = "super_res_set", // "Overbooking settings"
           .icon = "settings",
           .permission = "rsv!setob!comset",
           .execute = [](const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
@@ -128,6 +129,7 @@ void RsvLimitClient::opened()
 
 void RsvLimitClient::refresh()
 {
+    // The requests for the limits need the id of the list's definition, which is fetched only once.
     if (listDefinitionId.hasValue())
         return limitListView->reload();
     const auto applyDefinitionAndSearch = [this](const std::optional<SysListMeta> &definition) {
@@ -153,7 +155,8 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
     const auto validateRoomCount = [](const QVariant &rooms) {
-        return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
+        const bool isValid = rooms.toDouble() >= 0; // false if the user hasn't entered a number
+        return QString(isValid ? "" : "overbooking_number_missing");
     };
     auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
     limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.takesWholeRow = true}}
@@ -162,14 +165,14 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
                              overbookedRoomsInput,
                              {.check = validateRoomCount, .emptyError = "overbooking_number_missing"}}
                 << FormField{{}, "percent", percentLabel};
-    const auto saveLimit = [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
-        limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
-        const auto updateAvailability = [roomType = limit.roomType, saved] {
+    const auto saveLimit = [roomTypeInput](RsvLimitQueryDto enteredLimit, const CompletionHandler &saved) {
+        enteredLimit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
+        const auto updateAvailability = [roomType = enteredLimit.roomType, saved] {
             RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType);
             saved(); // at once, because this screen doesn't show the availability
         };
         // The availability is also updated if the user has left the screen meanwhile.
-        RoomFacadeService::saveOrUpdateRsvLimits(limit, {UserManager::sessionContext(), updateAvailability});
+        RoomFacadeService::saveOrUpdateRsvLimits(enteredLimit, {UserManager::sessionContext(), updateAvailability});
     };
     auto *dialog = new FormDialog("availability_limits", limit, limitFields, saveLimit, TwoFieldsPerLine);
     dialog->open(done);
@@ -177,8 +180,8 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
 
 void RsvLimitClient::openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
-    const auto removeLimits = [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
-        RoomFacadeService::deleteRsvLimits(limit, deleted);
+    const auto removeLimits = [](const RsvLimitQueryDto &limitsToDelete, const CompletionHandler &deleted) {
+        RoomFacadeService::deleteRsvLimits(limitsToDelete, deleted);
     };
     auto *dialog = new FormDialog("qod_delete_beyondresrv", limit, createPeriodAndRoomTypeFields(createRoomTypeInput()),
                                   removeLimits, TwoFieldsPerLine);

@@ -19,8 +19,9 @@ public:
 
 private:
     void openOverbookingLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
+    // Deletes the limits of a period. At first, the period is the day of `limit`.
     void openOverbookingLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
     ListView *limitListView;
-    Num listDefinitionId; // the server's id for the list
+    Num listDefinitionId; // id of the list's definition on the server; the requests for the rows need it
 };
