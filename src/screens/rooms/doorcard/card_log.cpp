@@ -13,8 +13,7 @@
 
 namespace {
 
-constexpr const char *locallyFilteredFields[] = {"rmno", "guestName", "createUser"};
-constexpr int madeCard = 1, cancelledCard = -1; // values of DoorcardLog::num
+constexpr int madeCard = 1, cancelledCard = -1; // values of DoorcardLog::num; rows with others aren't counted
 
 QString doorCardTypeText(const DoorcardLog &entry)
 {
@@ -27,16 +26,17 @@ QString doorCardTypeText(const DoorcardLog &entry)
     return QString::number(entry.cardType);
 }
 
-// The server filters only by day and stay; the other conditions are checked here.
+// The server filters only by day and stay; the other conditions are checked here. Texts must match completely, except
+// the card type.
 bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
 {
-    for (const auto *field : locallyFilteredFields) {
+    for (const auto *field : {"rmno", "guestName", "createUser"}) {
         const auto searchedText = searchFields.value(field).toString();
         const auto entryText = value(QVariant::fromValue(entry), field).toString();
         if (!searchedText.isEmpty() && entryText != searchedText)
             return false;
     }
-    // The user can enter the number of a card type or a part of its name.
+    // The user can enter the number of a card type, or a part of its name.
     const auto cardType = searchFields.value("cardType").toString();
     bool isNumber = false;
     const int cardTypeNumber = cardType.toInt(&isNumber);
@@ -54,7 +54,7 @@ int countMadeCards(const QVariantList &rows) { return countLogRows(rows, madeCar
 int countCancelledCards(const QVariantList &rows) { return countLogRows(rows, cancelledCard); }
 int countRemainingCards(const QVariantList &rows) { return countMadeCards(rows) - countCancelledCards(rows); }
 
-// Lists the cards of one stay, or those of all guests if `stay` is empty.
+// Lists the cards of the selected business day: those of one stay, or those of all guests if `stay` is empty.
 ListView *createDoorCardLogList(const QString &stay = {})
 {
     auto *dayField = new DateField;
@@ -77,7 +77,7 @@ ListView *createDoorCardLogList(const QString &stay = {})
     const auto typeText = [](const QVariant &row) { return doorCardTypeText(toRecord<DoorcardLog>(row)); };
     return new ListView({.source = fetchEntries,
                          .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, timeFormat},
-                                     {.title = "door_card_log_what", .width = 80, .text = operationText},
+                                     {.title = "door_card_log_what", .width = 80, .text = operationText}, // "Action"
                                      {"rmno", "room_no", 80},
                                      {"guestName", "guest_name", 120},
                                      {.title = "write_card_type_gridColumn", .width = 80, .text = typeText},

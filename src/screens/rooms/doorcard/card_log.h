@@ -5,7 +5,7 @@
 
 class ListView;
 
-// Lists the door cards that were made or cancelled on a business day.
+// The screen that lists the door cards that were made or cancelled on a business day.
 class DoorcardLogWnd : public HistroyClient
 {
     Q_OBJECT
@@ -19,7 +19,7 @@ private:
     ListView *list;
 };
 
-// Lists the door cards that were made or cancelled for one stay, or for all if `stay` is empty.
+// The same list in a dialog: for one stay, or for all if `stay` is empty.
 class DoorcardLogDiolog : public AbstractWnd
 {
     Q_OBJECT

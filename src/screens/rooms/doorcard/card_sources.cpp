@@ -24,15 +24,15 @@ DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
 
 namespace {
 
-bool isSingleStayScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SingleStay; }
-bool hasLinkedRooms(const DoorCardScope &stay) { return isSingleStayScope(stay) && stay.linkId.orZero() > 0; }
-bool belongsToGroup(const DoorCardScope &stay) { return isSingleStayScope(stay) && stay.groupId.orZero() > 0; }
-bool isRoomShared(const DoorCardScope &stay) { return isSingleStayScope(stay) && stay.hasSharers; }
-bool isReservationScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
-bool isSelectedStaysScope(const DoorCardScope &stay) { return stay.kind == DoorCardScope::SelectedStays; }
+bool isSingleStayScope(const DoorCardScope &scope) { return scope.kind == DoorCardScope::SingleStay; }
+bool hasLinkedRooms(const DoorCardScope &scope) { return isSingleStayScope(scope) && scope.linkId.orZero() > 0; }
+bool belongsToGroup(const DoorCardScope &scope) { return isSingleStayScope(scope) && scope.groupId.orZero() > 0; }
+bool isRoomShared(const DoorCardScope &scope) { return isSingleStayScope(scope) && scope.hasSharers; }
+bool isReservationScope(const DoorCardScope &scope) { return scope.kind == DoorCardScope::Reservation; }
+bool isSelectedStaysScope(const DoorCardScope &scope) { return scope.kind == DoorCardScope::SelectedStays; }
 
-// Returns a callback that receives the existing cards of the room's guests, and passes `card` to `loaded`. If the room
-// has cards already, this card is made as a copy, because a new card would invalidate them.
+// Returns a callback for a request that fetches the guests of the room. It passes `card` to `loaded`. If a guest
+// already has a card, `card` becomes a copy, because a new card would invalidate the existing ones.
 CardsCallback passAsCopyIfRoomHasCards(const DoorcardMakeDto &card, const CardsCallback &loaded)
 {
     const auto passCard = [card, loaded](const QList<DoorcardMakeDto> &guests) {
@@ -46,48 +46,48 @@ CardsCallback passAsCopyIfRoomHasCards(const DoorcardMakeDto &card, const CardsC
     return {UserManager::sessionContext(), passCard};
 }
 
-void fetchCardToMakeForRoom(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardToMakeForRoom(const DoorCardScope &scope, const CardsCallback &loaded)
 {
-    const auto createCard = [stay, loaded](Num existingCardCount) {
+    const auto createCard = [scope, loaded](Num existingCardCount) {
         DoorcardMakeDto card;
-        card.id = stay.id;
-        card.rmno = stay.rmno;
-        card.name = stay.name;
-        card.arr = stay.arr;
-        card.dep = stay.dep;
-        card.linkId = stay.linkId;
-        card.rsvId = stay.groupId;
-        card.adult = stay.adult;
+        card.id = scope.id;
+        card.rmno = scope.rmno;
+        card.name = scope.name;
+        card.arr = scope.arr;
+        card.dep = scope.dep;
+        card.linkId = scope.linkId;
+        card.rsvId = scope.groupId;
+        card.adult = scope.adult;
         card.num = existingCardCount.orZero();
-        // masterIdRead() fetches all guests who share the room.
-        masterIdRead(stay.id, passAsCopyIfRoomHasCards(card, loaded));
+        // Fetches all guests who share the room.
+        masterIdRead(scope.id, passAsCopyIfRoomHasCards(card, loaded));
     };
-    sumDoorcardByaccnt(stay.id, stay.rmno, {UserManager::sessionContext(), createCard});
+    sumDoorcardByaccnt(scope.id, scope.rmno, {UserManager::sessionContext(), createCard});
 }
 
-void fetchCardForEncoderWithoutGateway(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardForEncoderWithoutGateway(const DoorCardScope &scope, const CardsCallback &loaded)
 {
-    const auto passCard = [stay, loaded](const std::optional<DoorcardMakeDto> &card) {
+    const auto passCard = [scope, loaded](const std::optional<DoorcardMakeDto> &card) {
         const QList<DoorcardMakeDto> noCards;
         if (card)
-            getLiveMakeCardDto(stay.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
+            getLiveMakeCardDto(scope.id.toString(), passAsCopyIfRoomHasCards(*card, loaded));
         else
             loaded(noCards);
     };
-    getMasterMakeCardDto(stay.id.toString(), {UserManager::sessionContext(), passCard});
+    getMasterMakeCardDto(scope.id.toString(), {UserManager::sessionContext(), passCard});
 }
 
 // Fetches one row for each room, for the tab on which every guest of a room gets a card.
-void fetchCardRowsMergedByRoom(const DoorCardScope &stay, const CardsCallback &loaded)
+void fetchCardRowsMergedByRoom(const DoorCardScope &scope, const CardsCallback &loaded)
 {
     const CardsCallback mergeCardsOfGuests{
         UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
-    if (hasLinkedRooms(stay))
-        linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
-    else if (isRoomShared(stay))
-        masterIdRead(stay.id, mergeCardsOfGuests);
+    if (hasLinkedRooms(scope))
+        linkDoorcardRead(scope.linkId, mergeCardsOfGuests);
+    else if (isRoomShared(scope))
+        masterIdRead(scope.id, mergeCardsOfGuests);
     else
-        fetchCardToMakeForRoom(stay, mergeCardsOfGuests);
+        fetchCardToMakeForRoom(scope, mergeCardsOfGuests);
 }
 
 } // namespace
@@ -99,40 +99,41 @@ QList<DoorCardTab> createDoorCardTabs(bool usesEncoderWithoutGateway)
          .isAvailable = isSingleStayScope,
          .fetchCardsToMake = usesEncoderWithoutGateway ? fetchCardForEncoderWithoutGateway : fetchCardToMakeForRoom,
          .promptsForEachCard = false}};
+    // The server has separate requests for encoders without a gateway.
     if (usesEncoderWithoutGateway)
         tabs += QList<DoorCardTab>{
             {"door_card_linked", hasLinkedRooms,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                 getLinkedMakeCardDto(stay.linkId.toString(), loaded);
+             [](const DoorCardScope &scope, const CardsCallback &loaded) {
+                 getLinkedMakeCardDto(scope.linkId.toString(), loaded);
              }},
             {"door_card_group", belongsToGroup,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                 getGroupMakeCardDto(stay.groupId.toString(), loaded);
+             [](const DoorCardScope &scope, const CardsCallback &loaded) {
+                 getGroupMakeCardDto(scope.groupId.toString(), loaded);
              }},
             {"door_card_sharers", isRoomShared,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) {
-                 getLiveMakeCardDto(stay.id.toString(), loaded);
+             [](const DoorCardScope &scope, const CardsCallback &loaded) {
+                 getLiveMakeCardDto(scope.id.toString(), loaded);
              }},
         };
     else
         tabs += QList<DoorCardTab>{
             {"door_card_sharers", isRoomShared,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }},
+             [](const DoorCardScope &scope, const CardsCallback &loaded) { masterIdRead(scope.id, loaded); }},
             {"door_card_linked", hasLinkedRooms,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) { linkDoorcardRead(stay.linkId, loaded); }},
+             [](const DoorCardScope &scope, const CardsCallback &loaded) { linkDoorcardRead(scope.linkId, loaded); }},
             {"door_card_group", belongsToGroup,
-             [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); }},
+             [](const DoorCardScope &scope, const CardsCallback &loaded) { groupDoorcardRead(scope.groupId, loaded); }},
             {.caption = "door_card_people",
              .isAvailable = isSingleStayScope,
              .fetchCardsToMake = fetchCardRowsMergedByRoom,
              .makesOneCardPerPerson = true},
         };
-    const auto fetchCardsOfExpectedGuests = [usesEncoderWithoutGateway](const DoorCardScope &stay,
+    const auto fetchCardsOfExpectedGuests = [usesEncoderWithoutGateway](const DoorCardScope &scope,
                                                                         const CardsCallback &loaded) {
         if (usesEncoderWithoutGateway)
-            getResrvMakeCardDto(stay.id.toString(), StaySta::RESERVED, loaded);
+            getResrvMakeCardDto(scope.id.toString(), StaySta::RESERVED, loaded);
         else
-            rsvDoorcardRead(stay.id.toString(), loaded);
+            rsvDoorcardRead(scope.id.toString(), loaded);
     };
     tabs += QList<DoorCardTab>{
         {.caption = "door_card_reserved",
@@ -140,12 +141,12 @@ QList<DoorCardTab> createDoorCardTabs(bool usesEncoderWithoutGateway)
          .fetchCardsToMake = fetchCardsOfExpectedGuests,
          .isForCheckedInGuests = false},
         {"door_card_arrived", isReservationScope,
-         [](const DoorCardScope &stay, const CardsCallback &loaded) {
-             getResrvMakeCardDto(stay.id.toString(), StaySta::IN_HOUSE, loaded);
+         [](const DoorCardScope &scope, const CardsCallback &loaded) {
+             getResrvMakeCardDto(scope.id.toString(), StaySta::IN_HOUSE, loaded);
          }},
         {"door_card_chosen", isSelectedStaysScope,
-         [](const DoorCardScope &stay, const CardsCallback &loaded) {
-             getBatchMakeCardDto(stay.idsOfSelectedStays, loaded);
+         [](const DoorCardScope &scope, const CardsCallback &loaded) {
+             getBatchMakeCardDto(scope.idsOfSelectedStays, loaded);
          }},
     };
     return tabs;

@@ -11,9 +11,10 @@ struct DoorCardScope
     enum Kind { SingleStay, Reservation, SelectedStays };
 
     Kind kind = SingleStay;
-    Num id, groupId;
-    Num linkId; // the same for all stays whose rooms are linked
-    QString rmno, name;
+    Num id;             // of the stay or reservation; unset for SelectedStays, like all fields except the last one
+    Num groupId;        // id of the group's reservation; 0 for individual guests
+    Num linkId;         // the same for all stays whose rooms are linked; 0 if no other room is linked
+    QString rmno, name; // room and guest
     QDateTime arr, dep;
     int adult = 1; // number of adults
     bool hasSharers = false;
@@ -27,8 +28,8 @@ struct DoorCardScope
 struct DoorCardTab
 {
     const char *caption;
-    std::function<bool(const DoorCardScope &stay)> isAvailable;
-    std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCardsToMake;
+    std::function<bool(const DoorCardScope &scope)> isAvailable;
+    std::function<void(const DoorCardScope &scope, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCardsToMake;
     bool promptsForEachCard = true;     // asks the user to put each card on the encoder
     bool makesOneCardPerPerson = false; // otherwise, makes one card for each row
     bool isForCheckedInGuests = true;   // otherwise, for guests who haven't arrived yet

@@ -60,7 +60,7 @@ GridColumn createNightsColumn()
 // A limit of 0 means that the number of cards is unlimited.
 GridColumn createCardsToMakeColumn(int limit)
 {
-    GridColumn column{"adult", "card_count_gridColumn", 60};
+    GridColumn column{"adult", "card_count_gridColumn", 60}; // here, the field contains the number of cards to make
     column.createEditor = [limit](QWidget *parent, const QVariant &) {
         const int maxCards = limit > 0 ? limit : 99;
         auto *field = new CusNumericStepper(1, maxCards, parent);
@@ -94,7 +94,7 @@ auto createCardTimesSubmitHandler(const char *endBeforeStartError, const CardTim
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
             TheAlert::show(Language::text(endBeforeStartError));
-            return;
+            return; // the form stays open
         }
         done();
         applyTimes(card);
@@ -123,7 +123,8 @@ QString extraValidityText(const DoorCardSettings &rules)
     if (!minutesBefore && !minutesAfter)
         return {};
     if (!minutesBefore)
-        return Language::text("remark_text2", minutesAfter);
+        return Language::text("remark_text2", minutesAfter); // "Card ends after the stay by: 30 min"
+    // "Card starts before the stay by: 30 min". The last text adds ", and ends after it by: 30 min".
     const auto textBefore =
         Language::text("compare_with_reg_form") + QString::number(minutesBefore) + Language::text("minute");
     return minutesAfter ? Language::text("remark_text1", textBefore, minutesAfter) : textBefore;
@@ -176,7 +177,7 @@ DoorcardMakeDto createTemporaryCard(const QString &rmno)
     const auto today = DateUtils::localTime().date();
     DoorcardMakeDto card;
     card.rmno = rmno;
-    card.id = card.linkId = card.rsvId = 0;
+    card.id = card.linkId = card.rsvId = 0; // no stay
     card.name = Language::text("temporary_write_card");
     card.arr = dateTimeAt(today, doorCardTimeFromOption("change_arr_time", QTime(0, 0)));
     card.dep = dateTimeAt(today.addDays(1), doorCardTimeFromOption("change_dep_time", QTime(18, 0)));
@@ -270,7 +271,8 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode)
     cardGrid->setMinimumWidth(Theme::size(860));
     cardGrid->setFixedHeight(Theme::size(210));
     connect(tabButtons, &SingleChoiceButtonBar::changedByUser, this, &DoorCardMake::switchToTab);
-    connect(cardGrid, &Grid::edited, this, &DoorCardMake::markOtherCardsOfRoomAsCopies, Qt::QueuedConnection);
+    // Queued, because this function replaces the rows.
+    connect(cardGrid, &Grid::edited, this, &DoorCardMake::handleCardEdited, Qt::QueuedConnection);
     bindLabelToEncoderBusyState(encoderBusyLabel, cardManager);
 
     auto *markDoorCard = createPushButton("door_card_make", this, [this] { makeSelectedCards(AdditionalCards); });
@@ -307,7 +309,7 @@ void DoorCardMake::createCardActions()
     const auto canMakeTemporaryCard = [](const CardActionContext &context) {
         return context.cardSettings.allowsCardsWithoutGuest;
     };
-    const QList<Action<CardActionContext>> table{
+    const QList<Action<CardActionContext>> actions{
         {.caption = "door_card_refresh",
          .isShown = canRefreshCards,
          .execute = [this] { makeSelectedCards(ExistingCards); }},
@@ -325,7 +327,7 @@ void DoorCardMake::createCardActions()
          .execute = [] { quickdoorcardMake(); }},
         {.caption = "door_card_log",
          .execute = [this] { (new DoorcardLogDiolog(includedStays.id.toString()))->open(); }}};
-    cardActions = new ContextActionList<CardActionContext>(this, table, [this] {
+    cardActions = new ContextActionList<CardActionContext>(this, actions, [this] {
         return CardActionContext{cardManager->cardSettings, selectedCard()};
     });
 }
@@ -339,7 +341,8 @@ void DoorCardMake::readCardAndShowOwner()
 
 void DoorCardMake::opened()
 {
-    cardManager->loadSettingsAndFindEncoder({this, [this] { showAvailableTabs(); }}, {this, [this] { dismiss(); }});
+    const Callback<> closeIfNoEncoder{this, [this] { dismiss(); }};
+    cardManager->loadSettingsAndFindEncoder({this, [this] { showAvailableTabs(); }}, closeIfNoEncoder);
 }
 
 void DoorCardMake::showAvailableTabs()
@@ -359,19 +362,20 @@ void DoorCardMake::showAvailableTabs()
     if (rules.usesEncoderWithoutGateway)
         extraValidityMinutesLabel->setText(encoderDescription(cardManager) + "  " + extraValidityMinutesLabel->text());
 
+    // "tongzhu" is Chinese for sharing a room.
     const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu") && !rules.usesEncoderWithoutGateway;
     const int sharersTab = int(captions.indexOf("door_card_sharers")); // -1 if the guest has the room alone
-    const int initialTab = preselectsSharers && sharersTab > 0 ? sharersTab : 0;
+    const int initialTab = preselectsSharers ? std::max(0, sharersTab) : 0;
     tabButtons->setSelectedIndex(initialTab);
     switchToTab(initialTab);
-    connectCardManager();
+    connectCardManager(); // not earlier, because the connected functions need the tabs
 }
 
 void DoorCardMake::connectCardManager()
 {
     connect(cardManager, &DoorCardManager::guestCardCountChangedBy, this, &DoorCardMake::updateRowsAfterCardChange);
     connect(cardManager, &DoorCardManager::guestCardCountChangedTo, this, &DoorCardMake::updateCardCountOfGuest);
-    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::setReplacementCardTypeToNew);
+    connect(cardManager, &DoorCardManager::cardLost, this, &DoorCardMake::prepareReplacementOfLostCard);
     connect(cardManager, &DoorCardManager::guestRoomChangeDetected, this, &DoorCardMake::reloadAllTabs);
     connect(cardManager, &DoorCardManager::roomCardCancelled, this, &DoorCardMake::fetchCardCountsOfRoom);
 }
@@ -388,15 +392,18 @@ void DoorCardMake::fetchCardCountsOfRoom(const QString &rmno)
 
 void DoorCardMake::storeEditsOfCurrentTab()
 {
-    if (availableTabs[currentTabIndex].cardsToMake)
-        availableTabs[currentTabIndex].cardsToMake = cardsInGrid();
+    auto &cards = availableTabs[currentTabIndex].cardsToMake;
+    const bool areCardsLoaded = cards.has_value();
+    if (areCardsLoaded)
+        cards = cardsInGrid();
 }
 
-void DoorCardMake::showLoadedCardsOfCurrentTab()
+void DoorCardMake::showCardsOfCurrentTab()
 {
     const auto &loadedCards = availableTabs[currentTabIndex].cardsToMake;
-    setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
-    if (loadedCards && loadedCards->isEmpty())
+    fillCardGrid(loadedCards.value_or(QList<DoorcardMakeDto>()));
+    const bool hasFoundNoCards = loadedCards && loadedCards->isEmpty();
+    if (hasFoundNoCards)
         roomAndCardCountsLabel->setText(Language::text("list_nothing_found"));
 }
 
@@ -418,24 +425,25 @@ void DoorCardMake::switchToTab(int index)
     if (tab.makesOneCardPerPerson)
         columns.append(createCardsToMakeColumn(cardManager->cardSettings.maxCardsPerCheckedInGuest));
     cardGrid->setColumns(columns);
-    showLoadedCardsOfCurrentTab();
+    showCardsOfCurrentTab();
     const bool isLoaded = tab.cardsToMake.has_value();
     if (isLoaded)
         return;
-    const auto showCards = [this, index](const QList<DoorcardMakeDto> &loaded) {
-        prepareAndShowFetchedCards(index, loaded);
+    const auto handleFetchedCards = [this, index](const QList<DoorcardMakeDto> &fetchedCards) {
+        prepareFetchedCards(index, fetchedCards);
     };
-    tab.fetchCardsToMake(includedStays, {this, showCards});
+    tab.fetchCardsToMake(includedStays, {this, handleFetchedCards});
 }
 
-void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
+// Sets when each card is valid, and whether it is a copy. Then shows the cards.
+void DoorCardMake::prepareFetchedCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards)
 {
-    auto preparedCards = loaded;
+    auto preparedCards = fetchedCards;
     setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
                            cardManager->roomsWithLostCard());
-    const auto showCards = [this, index](const QList<DoorcardMakeDto> &cards) {
-        availableTabs[index].cardsToMake = cards;
-        showLoadedCardsOfCurrentTab();
+    const auto showCards = [this, tabIndex](const QList<DoorcardMakeDto> &cards) {
+        availableTabs[tabIndex].cardsToMake = cards;
+        showCardsOfCurrentTab();
         if (!makesCardAtOnce)
             return;
         makesCardAtOnce = false;
@@ -446,7 +454,7 @@ void DoorCardMake::prepareAndShowFetchedCards(int index, const QList<DoorcardMak
 
 QList<DoorcardMakeDto> DoorCardMake::cardsInGrid() const { return cardGrid->rows<DoorcardMakeDto>(); }
 
-void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
+void DoorCardMake::fillCardGrid(const QList<DoorcardMakeDto> &cards)
 {
     cardGrid->setRows(cards);
     if (!cards.isEmpty() && !cardGrid->selectedItem().isValid())
@@ -461,17 +469,17 @@ std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const
     return row.isValid() ? std::optional(toRecord<DoorcardMakeDto>(row)) : std::nullopt;
 }
 
-void DoorCardMake::markOtherCardsOfRoomAsCopies(int row, const QByteArray &field)
+// If the user has made this card the new one of its room, the room's other cards become copies.
+void DoorCardMake::handleCardEdited(int row, const QByteArray &editedField)
 {
-    const bool isNewOrCopyEdited = field == "cardType";
-    if (!isNewOrCopyEdited)
+    if (editedField != "cardType")
         return;
     auto rows = cardsInGrid();
     turnOtherCardsOfRoomIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
-    setCards(rows);
+    fillCardGrid(rows);
     copyValidityStartFromOriginalCards(
         rows, cardManager->cardSettings,
-        {this, latestOriginalCardsRequest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+        {this, latestOriginalCardsRequest([this](const QList<DoorcardMakeDto> &cards) { fillCardGrid(cards); })});
 }
 
 void DoorCardMake::modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
@@ -479,7 +487,7 @@ void DoorCardMake::modifyShownCards(const std::function<void(DoorcardMakeDto &ro
     auto rows = cardsInGrid();
     for (auto &row : rows)
         change(row);
-    setCards(rows);
+    fillCardGrid(rows);
 }
 
 void DoorCardMake::modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &tab, DoorcardMakeDto &row)> &change)
@@ -489,7 +497,7 @@ void DoorCardMake::modifyCardsOnAllTabs(const std::function<void(const DoorCardT
         if (tab.cardsToMake)
             for (auto &row : *tab.cardsToMake)
                 change(tab, row);
-    showLoadedCardsOfCurrentTab();
+    showCardsOfCurrentTab();
 }
 
 // Updates the rows after cards were made or cancelled. `addedCards` is negative for cancelled cards. It is 0 if no card
@@ -523,23 +531,22 @@ void DoorCardMake::updateCardCountOfGuest(Num stayId, Num cardCount)
     });
 }
 
-// Selects the row for replacing a lost card. The replacement is made as a new card instead of a copy, because only a
-// new card invalidates the lost one.
-void DoorCardMake::setReplacementCardTypeToNew(const DoorcardMakeDto &card)
+// Makes the next card of the room a new one instead of a copy, because only a new card invalidates the lost one.
+void DoorCardMake::prepareReplacementOfLostCard(const DoorcardMakeDto &lostCard)
 {
     storeEditsOfCurrentTab();
     for (auto &tab : availableTabs) {
         if (!tab.cardsToMake)
             continue;
         auto &cardRows = *tab.cardsToMake;
-        const auto replacementRow = findReplacementRow(cardRows, card);
+        const auto replacementRow = findReplacementRow(cardRows, lostCard);
         if (replacementRow == cardRows.end())
             continue;
-        replacementRow->cardType = true;
+        replacementRow->cardType = true; // a new card
         const int rowIndex = int(replacementRow - cardRows.begin());
         turnOtherCardsOfRoomIntoCopies(cardRows, rowIndex, cardManager->cardSettings, DateUtils::serverTime());
     }
-    showLoadedCardsOfCurrentTab();
+    showCardsOfCurrentTab();
 }
 
 void DoorCardMake::reloadAllTabs()
@@ -561,9 +568,11 @@ void DoorCardMake::reloadAllTabs()
 
 void DoorCardMake::makeSelectedCards(CardsToWrite cards)
 {
-    if (focusFirstInvalidField(cardGrid)) // the number of cards is invalid
+    const bool isCardNumberInvalid = focusFirstInvalidField(cardGrid);
+    if (isCardNumberInvalid)
         return;
-    if (cardManager->isBusy() || availableTabs.isEmpty())
+    const bool areTabsLoaded = !availableTabs.isEmpty();
+    if (cardManager->isBusy() || !areTabsLoaded)
         return;
     const auto &tab = availableTabs[currentTabIndex];
     const auto rows = cardsInGrid();
@@ -594,7 +603,8 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
         if (end->selectedDate().date() < day)
             end->setSelectedDate(dateTimeAt(day.addDays(1), end->selectedDate().time()));
     };
-    beginDayField->selectableRange.rangeStart = DateUtils::bizDate.value().date(); // yesterday until the night audit
+    // Before the night audit, the business date is still yesterday.
+    beginDayField->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     endDayField->selectableRange.rangeStart = DateUtils::localTime().date();
     (new FormDialog("temporary_write_card", createTemporaryCard(rmno),
                     {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
@@ -607,6 +617,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
         ->open();
 }
 
+// The form begins with the times of the selected card, but changes those of all cards on the tab.
 void DoorCardMake::openValidityForm()
 {
     const auto card = selectedCard();
@@ -642,9 +653,9 @@ Popup *ReadDoorCardDialog::readCard()
         window->open();
     }
     auto *doorCardManager = DoorCardManager::instance();
+    const Callback<> closeIfNoEncoder{window, [] { window->dismiss(); }};
     if (!doorCardManager->isBusy())
-        doorCardManager->loadSettingsAndFindEncoder({window, [] { window->readCardOnEncoder(); }},
-                                                    {window, [] { window->dismiss(); }});
+        doorCardManager->loadSettingsAndFindEncoder({window, [] { window->readCardOnEncoder(); }}, closeIfNoEncoder);
     return window;
 }
 

@@ -16,11 +16,11 @@ class DoorCardMake : public AbstractWnd
     Q_OBJECT
 
 public:
-    enum OpeningMode { SelectCards, MakeRoomCardAtOnce };
+    enum OpeningMode { SelectCards, MakeRoomCardAtOnce }; // "at once": as soon as the window has loaded the stay
     // Opens the window if the user has the right to make cards.
     static void openForStay(const FMasterDto &stay, OpeningMode mode = SelectCards);
     static void openForStays(const QList<Num> &stays);
-    // Makes a card for a room without a stay.
+    // Opens a form for a card without a stay. `rmno` is the room that it suggests.
     static void quickdoorcardMake(const QString &rmno = {});
 
 private:
@@ -34,20 +34,22 @@ private:
     void showAvailableTabs();
     void connectCardManager();
     void switchToTab(int index);
-    void prepareAndShowFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
+    void prepareFetchedCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards);
     void storeEditsOfCurrentTab();
-    void showLoadedCardsOfCurrentTab();
-    void setCards(const QList<DoorcardMakeDto> &cards);
-    void markOtherCardsOfRoomAsCopies(int row, const QByteArray &field);
+    void showCardsOfCurrentTab();
+    void fillCardGrid(const QList<DoorcardMakeDto> &cards);
+    void handleCardEdited(int row, const QByteArray &editedField);
     void modifyShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
     void modifyCardsOnAllTabs(const std::function<void(const DoorCardTab &tab, DoorcardMakeDto &row)> &change);
     void updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards);
     void fetchCardCountsOfRoom(const QString &rmno);
     void updateCardCountOfGuest(Num stayId, Num cardCount);
-    void setReplacementCardTypeToNew(const DoorcardMakeDto &card);
+    void prepareReplacementOfLostCard(const DoorcardMakeDto &lostCard);
     void reloadAllTabs();
-    // ExistingCards are written again, so that the number of the guest's cards stays the same.
-    enum CardsToWrite { AdditionalCards, ExistingCards };
+    enum CardsToWrite {
+        AdditionalCards,
+        ExistingCards // are written again, so that the number of the guest's cards stays the same
+    };
     void makeSelectedCards(CardsToWrite cards);
     void openValidityForm();
     std::optional<DoorcardMakeDto> selectedCard() const;
@@ -55,7 +57,7 @@ private:
 
     DoorCardScope includedStays;
     DoorCardManager *const cardManager;
-    bool makesCardAtOnce;
+    bool makesCardAtOnce; // until the first card is made
     // The cards on one tab. They are loaded only once, so that the user's changes are kept.
     struct TabWithCardsToMake : DoorCardTab
     {
@@ -63,7 +65,7 @@ private:
     };
     QList<TabWithCardsToMake> availableTabs;
     int currentTabIndex = 0;
-    StaleReplyFilter latestOriginalCardsRequest;
+    StaleReplyFilter latestOriginalCardsRequest; // fetches the start of validity, which copies take from the originals
 
     SingleChoiceButtonBar *tabButtons;
     Grid *cardGrid;
@@ -72,6 +74,7 @@ private:
     ActionList *cardActions;
 };
 
+// Reads the card on the encoder, and shows the guest to whom it belongs. The user can also cancel the card.
 class ReadDoorCardDialog : public AbstractWnd
 {
     Q_OBJECT

@@ -16,7 +16,7 @@ using namespace DoorcardFacadeService;
 
 DoorCardOwnerWindow::DoorCardOwnerWindow(const QString &title, const QString &text,
                                          const QList<GuestAction> &guestActions)
-    : AbstractWnd(QString())
+    : AbstractWnd(QString()) // setTitleText() sets the title
     , noGuestLabel(new QLabel)
     , possibleCardOwnersGrid(new Grid({{"rmno", "room_no", 80},
                                        {"name", "guest_name", 150},
@@ -91,7 +91,7 @@ static void fetchAndShowPossibleOwners(const DoorCardOwner &owner, DoorCardOwner
         ownerWindow->show(toVariantRows(guests));
     };
     const auto showStays = [ownerWindow, rmno = owner.rmno](QVariantList stays) {
-        // These rows contain the stay's id in another field, and no room number.
+        // The window needs `id` and `rmno`. These rows have the id in `masterId`, and no room number.
         for (auto &stay : stays) {
             setValue(stay, "id", value(stay, "masterId"));
             setValue(stay, "rmno", rmno);

@@ -18,9 +18,10 @@ public:
         std::function<void(const DoorcardReadMasterDto &guest)> handleGuest;
         bool keepsOpen = false; // keeps the window open, for several actions with the same guest
     };
+    // `text` is a note above the list. There must be at least one action.
     DoorCardOwnerWindow(const QString &title, const QString &text, const QList<GuestAction> &guestActions);
 
-    void show(const QVariantList &guests);
+    void show(const QVariantList &guests); // call it when the guests are loaded, after open()
 
 private:
     void runGuestAction(const GuestAction &action);

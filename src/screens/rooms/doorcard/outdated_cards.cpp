@@ -15,7 +15,7 @@ namespace {
 
 struct OutdatedCard
 {
-    Num guestId;
+    Num guestId;                 // id of the guest's stay
     QString guestName{}, rmno{}; // the room that the card opens
     QString reason{};            // the text of the notice, which also identifies it
 };
@@ -42,6 +42,7 @@ void updateNoticeForReason(const QString &reason, const QList<OutdatedCard> &car
         return NoticeBar::removeNotice(reason);
     names.sort();
     const auto openCardWindow = [guestIds] { DoorCardMake::openForStays(guestIds); };
+    // The notice has a button that opens the cards, and an OK button that only closes it.
     NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
                           {{"door_card", {UserManager::sessionContext(), openCardWindow}}, {"okLabel"}});
 }
@@ -50,7 +51,7 @@ void updateNoticeForReason(const QString &reason, const QList<OutdatedCard> &car
 void updateCardNotice(const OutdatedCard &card)
 {
     auto &cards = cardsWithDisplayedNotices();
-    QStringList changedReasons{card.reason}; // if it is empty, there is no notice to update
+    QStringList changedReasons{card.reason}; // may be empty; updating the notice for an empty reason has no effect
     for (const auto &other : std::as_const(cards))
         if (other.guestId == card.guestId)
             changedReasons << other.reason;
@@ -78,11 +79,12 @@ void dismissNoticesWithoutCards()
 
 // Updates the notices when a card is written or cancelled. The signals come from the manager, because the door card
 // window may be closed while the encoder is working.
-void updateNoticesOnCardChanges()
+void connectNoticesToCardManager()
 {
     static QPointer<DoorCardManager> watchedManager;
     auto *cardManager = DoorCardManager::instance();
-    if (watchedManager == cardManager)
+    const bool isConnected = watchedManager == cardManager;
+    if (isConnected)
         return;
     watchedManager = cardManager;
     QObject::connect(cardManager, &DoorCardManager::cardWritten, cardManager,
@@ -116,7 +118,7 @@ void updateEarlyCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
 void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &guest)
 {
     const auto &previousBase = previousGuest.masterBase, &base = guest.masterBase;
-    if (previousBase.rmno.isEmpty() || base.rmno.isEmpty())
+    if (previousBase.rmno.isEmpty() || base.rmno.isEmpty()) // without a room, there is no card
         return;
     const auto &noticedCards = cardsWithDisplayedNotices();
     const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
@@ -131,8 +133,8 @@ void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &gues
     const auto updateNotice = [cardRoom, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
                                dep = base.dep](Num cardCount) {
         OutdatedCard card{id, guestName, cardRoom};
-        const bool hasCard = cardCount.orZero() > 0;
-        if (hasCard && cardRoom == rmno)
+        const bool hasCard = cardCount.orZero() > 0, opensCurrentRoom = cardRoom == rmno;
+        if (hasCard && opensCurrentRoom)
             return updateEarlyCardExpiryNotice(card, dep);
         if (hasCard)
             card.reason = Language::text("door_card_opens_old", cardRoom, rmno);
@@ -146,7 +148,7 @@ void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &gues
 
 void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const FMasterDto &current)
 {
-    updateNoticesOnCardChanges();
+    connectNoticesToCardManager();
     auto previousStay = before; // a copy, because findGuestInStay() doesn't accept a constant record
     for (const auto &guest : QList{current} + current.masterLiveList)
         if (const auto *previousGuest = StayDesk::findGuestInStay(previousStay, guest.masterBase.id))

@@ -102,8 +102,8 @@ QLayout *DoorcardMakeClient::createOperationButtons()
                                {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
         });
         actions->addWidget(button);
-        const bool isFirstButton = operation == DoorCardOperation::Write;
-        if (isFirstButton) {
+        const bool isMainOperation = operation == DoorCardOperation::Write;
+        if (isMainOperation) {
             setStyleClass(button, "primary");
             setDefaultButton(button);
         }
@@ -126,7 +126,7 @@ void DoorcardMakeClient::opened()
     focusCurrentForm();
 }
 
-// Focuses the room number, or the first field after the dates, which are filled in already.
+// Focuses the first field, or the one after the dates if the form has dates. They are filled in already.
 void DoorcardMakeClient::focusCurrentForm()
 {
     const auto *fieldToFocus = selectedCardType == LockSetting ? "rmno" : "port";
@@ -141,10 +141,7 @@ void DoorcardMakeClient::selectCardType(int index)
     const auto now = DateUtils::localTime();
     if (selectedCardType == LockTime)
         showCardPeriod({now, now.addSecs(lockTimeCardValiditySeconds)});
-    const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) {
-        if (selectedCardType == Manager) // the user may have selected another type meanwhile
-            applyManagerCardRules(rules);
-    };
+    const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) { applyManagerCardRules(rules); };
     if (selectedCardType == Manager)
         fetchStaffCardRules(Manager, {contextWhileOpen(), latestRulesRequest(applyRules)});
 }
@@ -152,12 +149,15 @@ void DoorcardMakeClient::selectCardType(int index)
 // Prepares the form for the next card.
 void DoorcardMakeClient::updatePeriodAndCardCount()
 {
-    if (selectedCardType != LockSetting)
+    const bool hasPeriod = selectedCardType != LockSetting;
+    if (hasPeriod)
         selectCardType(selectedCardType); // fills in the period and the count again
 }
 
 void DoorcardMakeClient::applyManagerCardRules(const std::optional<DoorcardConfig> &rules)
 {
+    if (selectedCardType != Manager) // the user has selected another type meanwhile
+        return;
     showCardPeriod(managerCardValidity(rules, DateUtils::localTime()));
     if (rules)
         madeCardCountLabel->setText(Language::text("staff_card_made", rules->makedNum));
@@ -178,7 +178,7 @@ void DoorcardMakeClient::fetchLockOfRoom()
         lockFields->set(field, QString());
     const auto rmno = lockFields->text("rmno");
     if (rmno.isEmpty())
-        return latestRoomLockRequest.discardPending();
+        return latestRoomLockRequest.discardPending(); // the reply for the previous room
     const auto showLock = [this, lockFields](const std::optional<DoorcardMapDto> &found) {
         if (!found)
             return showMissingRoomLockError();
@@ -207,11 +207,12 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
     }
     const auto checkRulesAndSend = [this, operation,
                                     requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
-        if (requestedType != selectedCardType)
+        if (requestedType != selectedCardType) // the user has selected another type meanwhile
             return;
         if (!rules)
             TheAlert::show(Language::text("staff_card_no_rules"));
         else if (operation == DoorCardOperation::Write && !canMakeMoreStaffCards(*rules))
+            // `makeNum` is the maximum number of cards.
             TheAlert::show(Language::text("staff_card_limit", rules->makeNum), Language::text("write_card_error"));
         else
             sendCardCommandToEncoder(operation, *rules);
