@@ -22,6 +22,7 @@
 
 namespace {
 
+// The error is "Select a record first."
 QString noRowSelectedError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
 const RecordStore<CodeArticle> articleRecordStore{
@@ -46,6 +47,7 @@ struct ArticleCatalogueScreen : ListScreen<>
                       .rowNameFields = "code descript|descript_en",
                       .search = {{.caption = "article_find", .field = new QLineEdit, .matches = matchesNameOrCode},
                                  {.caption = "status",
+                                  // The values of `is_halt`, with the texts "All", "In use" and "Inactive".
                                   .field = new ChoiceBox({{"", "all"}, {"F", "article_sold"}, {"T", "cm_halt_label"}}),
                                   .matches =
                                       [](const QVariant &row, const QVariant &halted) {
@@ -114,12 +116,15 @@ private:
     }
 };
 
+// Only finds receipts. openStockReceiptForm() saves them.
 const RecordStore<ArticleReceiptDto> stockReceiptRecordStore{
     .find =
         [](const ArticleReceiptDto &record, const auto &current) {
             ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, current);
         },
     .key = "articleReceiptMaster.id"};
+
+constexpr auto storedSinceCondition = "DATE(a.storage_date) >= DATE(?)"; // also identifies its search field
 
 struct StockReceiptListScreen : ListScreen<>
 {
@@ -134,9 +139,9 @@ struct StockReceiptListScreen : ListScreen<>
                                   {"bizDate", "biz_date_gridColumn", 110}},
                       .rowNameFields = "taNo descript|descriptEn",
                       .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
-                                 {"begin_date", new DateField, "DATE(a.storage_date) >= DATE(?)"},
+                                 {"begin_date", new DateField, storedSinceCondition},
                                  {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",
-                                  FieldRules{.rangeStartField = {"DATE(a.storage_date) >= DATE(?)"}}}}},
+                                  FieldRules{.rangeStartField = {storedSinceCondition}}}}},
                      {{.caption = "add_label",
                        .icon = "add",
                        .permission = "act!articlereceiptadd",
@@ -217,7 +222,7 @@ struct StockBalanceListScreen : ListScreen<>
         : ListScreen({.source =
                           [](const ListQuery &query, const ListCallback &answer) {
                               auto filter = query.record<ArticleReceiptQueryDto>();
-                              if (!filter.bizDate.isValid())
+                              if (!filter.bizDate.isValid()) // the user has cleared the date
                                   filter.bizDate = DateUtils::bizDate;
                               ArticleReceiptFacadeService::findArticleReceiptBalanceByQueryDto(filter, answer);
                           },

@@ -24,18 +24,18 @@ namespace {
 
 constexpr auto roomStatusChangeCatalogueCode = "house_keep"; // changes of a room's state
 constexpr auto enteredByUser = "user";                       // a value of HouseKeepingLog::type
-constexpr CodeListDefinition housekeeperListDefinition{.descript = "descript",
-                                                       .searchedFields = {"descript"},
-                                                       .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
-                                                       .acceptsMultipleCodes = true};
+constexpr CodeListDefinition severalHousekeepersList{.descript = "descript",
+                                                     .searchedFields = {"descript"},
+                                                     .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
+                                                     .acceptsMultipleCodes = true};
 
 SuggestDataInput *createHousekeeperInput(const CodeListDefinition &list)
 {
     return new SuggestDataInput(list, fetchHousekeepers);
 }
 
-// Returns a text that describes how the state of a room has changed. Some log entries contain a code for the change.
-// The entries of this program contain only the states before and after it, so the text is derived from these.
+// Returns a text that describes how the state of a room has changed, such as "VD → VC". Only some log entries contain a
+// code for the change. For the others, the text is derived from the states before and after it.
 QVariant roomStatusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
@@ -47,9 +47,9 @@ QVariant roomStatusChangeText(const QVariant &row)
     if (!isCleaned)
         return {};
     if (text("staOccOld") == RoomOccupancy::VACANT)
-        return Language::text("house_keep_sta_chg_1");
+        return Language::text("house_keep_sta_chg_1"); // "VD → VC": a vacant room was cleaned
     if (text("staOccOld") == RoomOccupancy::OCCUPIED)
-        return Language::text("house_keep_sta_chg_2");
+        return Language::text("house_keep_sta_chg_2"); // "OD → OC": an occupied room was cleaned
     return {};
 }
 
@@ -92,7 +92,7 @@ struct CleaningLogListScreen : ListScreen<>
                            .conditionTemplate = "beginDate",
                            .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
                           {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
-                          {"house_keeper", createHousekeeperInput(housekeeperListDefinition), "houseKeeper"}}},
+                          {"house_keeper", createHousekeeperInput(severalHousekeepersList), "houseKeeper"}}},
               {createAddAction([](const CompletionHandler &done) {
                    openLogEntryForm(createRecordWithHotelIds<HouseKeepingLog>(), done);
                }),
@@ -111,7 +111,7 @@ struct CleaningLogListScreen : ListScreen<>
                createReturnToHomeScreenAction()},
               "modify_label") // the action for Enter and a double click
     {
-        list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
+        list->setFocusProxy(list->grid); // the screen opens with the focus in the list, not in the search fields
         connect(list, &ListView::displayedRowsChanged, this, &CleaningLogListScreen::showTotalScore);
     }
 

@@ -20,6 +20,9 @@ namespace {
 
 constexpr int pageSize = 20;
 
+using FoundItem = LostFoundReg;     // an item that was found in the hotel
+using GuestLostItem = LostFoundRep; // an item that a guest has reported as lost
+
 // The names of the fields for a lost item's owner. They are filled from a guest's profile.
 struct ItemOwnerFieldNames
 {
@@ -45,21 +48,21 @@ void fillFieldFromGuest(FieldTable *form, const char *field, const QString &gues
 }
 
 // Creates the field for the owner's name, which offers the names of guests. Selecting a guest fills the other fields.
-// `form` points to the screen's member for the form, which is set later, when all fields exist.
-FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, FieldTable *const *form)
+// `findForm` is called at that time, because the form is created after this field.
+FormField createItemOwnerNameField(const ItemOwnerFieldNames &owner, const std::function<FieldTable *()> &findForm)
 {
     auto *nameInput = new SuggestDataInput(SuggestScanNamePanel, searchGuestsByName);
-    nameInput->showWhenFocusIn = false;
-    // Remembers the selected guest until the next call.
-    const auto fillOwnerFields = [=, selectedGuest = QVariant()]() mutable {
-        const auto previousGuest = selectedGuest;
-        selectedGuest = nameInput->selectedItem();
+    nameInput->showWhenFocusIn = false; // the list of guests only opens when the user types
+    // `previousGuest` is kept from one call to the next.
+    const auto fillOwnerFields = [=, previousGuest = QVariant()]() mutable {
+        const auto guest = nameInput->selectedItem();
         const auto fillField = [&](const char *field, const char *guestField) {
-            fillFieldFromGuest(*form, field, value(selectedGuest, guestField).toString(),
+            fillFieldFromGuest(findForm(), field, value(guest, guestField).toString(),
                                value(previousGuest, guestField).toString());
         };
         fillField(owner.idNo, "idNo");
         fillField(owner.mobile, "mobile");
+        previousGuest = guest;
     };
     return {owner.name, "lost_name", nameInput, FieldRules{.onEdited = fillOwnerFields}};
 }
@@ -72,20 +75,25 @@ FieldRules createRequiredRuleUnlessHistory(const char *list)
     return isHistoryList(list) ? FieldRules{} : FieldRules{.check = required("not_is_null")};
 }
 
-QList<SearchFieldDefinition> createSearchFields(const QString &ownerColumn, const QString &placeColumn,
-                                                const char *dateCaption, const QString &dateColumn)
+struct SearchedColumns
 {
-    // The list replaces "?" by the text that the user enters.
+    QString owner, place, date;
+    const char *dateCaption;
+};
+
+QList<SearchFieldDefinition> createSearchFields(const SearchedColumns &columns)
+{
+    // The list replaces %?% by the text that the user enters, with quotes: '%text%'.
     const auto createSearchField = [](const char *caption, const QString &column) {
         return SearchFieldDefinition{caption, new QLineEdit, column + " LIKE %?%",
                                      FieldRules{.requiredPermission = "lf!s"}};
     };
-    return {
-        createSearchField("bill_no", "bill_no"),
-        createSearchField("lost_name", ownerColumn),
-        createSearchField("things_name", "goods_name"),
-        createSearchField("lost_place", placeColumn),
-        {dateCaption, new DateField, "DATE(" + dateColumn + ") = DATE(?)", FieldRules{.requiredPermission = "lf!s"}}};
+    return {createSearchField("bill_no", "bill_no"),
+            createSearchField("lost_name", columns.owner),
+            createSearchField("things_name", "goods_name"),
+            createSearchField("lost_place", columns.place),
+            {columns.dateCaption, new DateField, "DATE(" + columns.date + ") = DATE(?)",
+             FieldRules{.requiredPermission = "lf!s"}}};
 }
 
 ListView::Table createLostFoundTableDefinition(const char *list, const QList<GridColumn> &columns,
@@ -101,8 +109,8 @@ ListView::Table createLostFoundTableDefinition(const char *list, const QList<Gri
             .pageSize = pageSize};
 }
 
-// Offers to print a receipt, which the owner of the item signs.
-void offerToPrintReceipt(Num id)
+// Offers to print the form that the owner signs when they collect the item.
+void offerToPrintClaimReceipt(Num id)
 {
     const auto printReceipt = [id] {
         BillUtil::print({.code = "LOST_GOODS_GET_BILL",
@@ -113,8 +121,9 @@ void offerToPrintReceipt(Num id)
     TheAlert::confirm(Language::text("lost_print_receipt"), {UserManager::sessionContext(), printReceipt});
 }
 
+// `onChangeSaved` isn't called for new items.
 template <class T>
-RecordStore<T> createLostFoundStore(const char *list, const std::function<void(Num id)> &onSaved = {})
+RecordStore<T> createLostFoundStore(const char *list, const std::function<void(Num id)> &onChangeSaved = {})
 {
     const auto findCurrentItem = [list](const T &record, const Callback<std::optional<T>> &current) {
         const auto passFirstRow = [current](const Container &page) {
@@ -128,14 +137,15 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
                                                      bindSqlValues(u"id = ?", {record.id.toDouble()}),
                                                      {UserManager::sessionContext(), passFirstRow});
     };
-    const auto saveItem = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
+    const auto updateItem = [list, onChangeSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
         const auto reportSaved = [=](Num id) {
             saved(item);
-            if (onSaved)
-                onSaved(id);
+            if (onChangeSaved)
+                onChangeSaved(id);
         };
         const auto handleSavedItem = [=](const std::optional<LostAndFoundDto> &savedItem) {
-            const bool isFoundItem = savedItem && savedItem->swreg; // otherwise, an item that a guest has lost
+            // The reply contains the item in `swreg` if it was found, and in `swrep` if a guest has lost it.
+            const bool isFoundItem = savedItem && savedItem->swreg;
             reportSaved(isFoundItem ? savedItem->swreg->id : item.id);
         };
         auto *login = UserManager::sessionContext();
@@ -148,10 +158,10 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
     return {
         .find = findCurrentItem,
         .add = [](const T &item, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::fromRecord(item), saved); },
-        .update = saveItem};
+        .update = updateItem};
 }
 
-class FoundItemList : public ListWithFormScreen<LostFoundReg>
+class FoundItemList : public ListWithFormScreen<FoundItem>
 {
 public:
     explicit FoundItemList(const char *listCode)
@@ -159,44 +169,45 @@ public:
               createLostFoundTableDefinition(
                   listCode,
                   {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"pickDate", "found_date", 90}},
-                  createSearchFields("host_name", "pick_address", "found_date", "pick_date")),
+                  createSearchFields({.owner = "host_name",
+                                      .place = "pick_address",
+                                      .date = "pick_date",
+                                      .dateCaption = "found_date"})),
               {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
                           {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
                           {"pickDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"pickAddress", "pick_address", new QLineEdit},
                           {"pickDate", "found_date", new DateField},
                           {"pickMan", "pick_man", new QLineEdit},
-                          isHistoryList(listCode)
-                              ? FormField{"hostName", "lost_name", new QLineEdit}
-                              : createItemOwnerNameField({"hostName", "hostGuestId", "hostMobile"}, &itemFields),
+                          isHistoryList(listCode) ? FormField{"hostName", "lost_name", new QLineEdit}
+                                                  : createItemOwnerNameField({"hostName", "hostGuestId", "hostMobile"},
+                                                                             [this] { return form->fields; }),
                           {"hostGuestId", "lost_id", new QLineEdit},
                           {"hostMobile", "lost_man_phone", new QLineEdit},
                           {"getName", "lost_fetched_by", new QLineEdit},
                           {"getIdent", "lost_fetched_id", new QLineEdit}},
                // In a list of settled cases, the user can't add items.
-               .createRecord = isHistoryList(listCode) ? std::function<LostFoundReg()>() : createFoundItemRecord,
+               .createRecord = isHistoryList(listCode) ? std::function<FoundItem()>() : createFoundItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .additionalActions = {createReturnToHomeScreenAction<LostFoundReg>()},
-               .recordStore = createLostFoundStore<LostFoundReg>(listCode, offerToPrintReceipt),
-               .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
+               .additionalActions = {createReturnToHomeScreenAction<FoundItem>()},
+               .recordStore = createLostFoundStore<FoundItem>(listCode, offerToPrintClaimReceipt),
+               .load = [](const QVariant &row, const auto &found) { found(FoundItem::fromListRow(row)); }})
     {
-        itemFields = form->fields;
         moveSearchToTop();
         connect(list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
 
 private:
-    static LostFoundReg createFoundItemRecord()
+    static FoundItem createFoundItemRecord()
     {
-        auto found = createRecordWithHotelIds<LostFoundReg>();
+        auto found = createRecordWithHotelIds<FoundItem>();
         found.pickDate = DateUtils::bizDate;
         return found;
     }
-    FieldTable *itemFields = nullptr;
 };
 
-class GuestLostItemList : public ListWithFormScreen<LostFoundRep>
+class GuestLostItemList : public ListWithFormScreen<GuestLostItem>
 {
 public:
     explicit GuestLostItemList(const char *listCode)
@@ -204,28 +215,30 @@ public:
               createLostFoundTableDefinition(
                   listCode,
                   {{"billNo", "bill_no", 75}, {"goodsName", "things_name", 110}, {"loseDate", "lost_date", 90}},
-                  createSearchFields("lose_name", "lose_address", "lost_date", "lose_date")),
+                  createSearchFields({.owner = "lose_name",
+                                      .place = "lose_address",
+                                      .date = "lose_date",
+                                      .dateCaption = "lost_date"})),
               {.fields = {{"billNo", "bill_no", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
                           {"goodsName", "things_name", new QLineEdit, createRequiredRuleUnlessHistory(listCode)},
                           {"loseDescript", "lost_description", new QLineEdit, FieldRules{.takesWholeRow = true}},
                           {"loseAddress", "lost_place", new QLineEdit},
                           {"loseDate", "lost_date", new DateField},
-                          isHistoryList(listCode)
-                              ? FormField{"loseName", "lost_name", new QLineEdit}
-                              : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"}, &itemFields),
+                          isHistoryList(listCode) ? FormField{"loseName", "lost_name", new QLineEdit}
+                                                  : createItemOwnerNameField({"loseName", "loseGuestId", "loseMobile"},
+                                                                             [this] { return form->fields; }),
                           {"loseGuestId", "lost_id", new QLineEdit},
                           {"loseMobile", "lost_man_phone", new QLineEdit},
                           {"repMan", "rep_man", new QLineEdit},
                           {"sta", "status", new ChoiceBox(lostItemStateChoices())}},
                // In a list of settled cases, the user can't add items.
-               .createRecord = isHistoryList(listCode) ? std::function<LostFoundRep()>() : createLostItemRecord,
+               .createRecord = isHistoryList(listCode) ? std::function<GuestLostItem()>() : createLostItemRecord,
                .addPermission = "lf!a",
                .editPermission = "lf!m",
-               .additionalActions = {createReturnToHomeScreenAction<LostFoundRep>()},
-               .recordStore = createLostFoundStore<LostFoundRep>(listCode),
-               .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
+               .additionalActions = {createReturnToHomeScreenAction<GuestLostItem>()},
+               .recordStore = createLostFoundStore<GuestLostItem>(listCode),
+               .load = [](const QVariant &row, const auto &found) { found(GuestLostItem::fromListRow(row)); }})
     {
-        itemFields = form->fields;
         moveSearchToTop();
         connect(list->grid, &Grid::rowActivated, form, [this] { form->run("modify_label"); });
     }
@@ -233,18 +246,17 @@ public:
 private:
     static ChoiceBox::Choices lostItemStateChoices()
     {
-        return {{LostFoundRep::StillLost, "lost_open"},
-                {LostFoundRep::Settled, "lost_settled"},
-                {LostFoundRep::GivenUp, "lost_given_up"}};
+        return {{GuestLostItem::StillLost, "lost_open"},
+                {GuestLostItem::Settled, "lost_settled"},
+                {GuestLostItem::GivenUp, "lost_given_up"}};
     }
-    static LostFoundRep createLostItemRecord()
+    static GuestLostItem createLostItemRecord()
     {
-        auto lost = createRecordWithHotelIds<LostFoundRep>();
-        lost.sta = LostFoundRep::StillLost;
+        auto lost = createRecordWithHotelIds<GuestLostItem>();
+        lost.sta = GuestLostItem::StillLost;
         lost.loseDate = DateUtils::bizDate;
         return lost;
     }
-    FieldTable *itemFields = nullptr;
 };
 
 } // namespace

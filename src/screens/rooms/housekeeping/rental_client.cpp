@@ -62,9 +62,9 @@ void openStayOfBorrower(Num stay)
 void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done)
 {
     const auto returnMatchingItem = [row, done](const QVariantList &rentalsWithItem) {
-        for (const auto &rentalAndItem : rentalsWithItem) {
-            auto rental = toRecord<Rental>(rentalAndItem.toList().value(0));
-            const auto item = rentalAndItem.toList().value(1);
+        for (const auto &pair : rentalsWithItem) {
+            auto rental = toRecord<Rental>(pair.toList().value(0));
+            const auto item = pair.toList().value(1);
             const bool isSameRental =
                 value(item, "descript") == value(row, "descript") &&
                 DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime());
@@ -75,10 +75,10 @@ void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done
             return updateRental(rental, done);
         }
         TheAlert::show(Language::text("record_gone"));
-        done();
+        done(); // reloads the list
     };
     const auto stayId = value(row, "accnt").toDouble();
-    const auto alwaysEmpty = QStringLiteral("");
+    const auto alwaysEmpty = QStringLiteral(""); // the server requires this argument, but its meaning isn't known
     findRentalByAccntId(stayId, alwaysEmpty, {UserManager::sessionContext(), returnMatchingItem});
 }
 
@@ -161,7 +161,7 @@ struct RentalCatalogueScreen : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchFieldDefinition> search;
         const char *newEntryTitle, *editTitle;
-        const char *recordIdSqlCondition; // SQL condition for the edited record
+        const char *recordIdSqlCondition;
         QList<FormField> (*createExtraFormFields)();
     };
     explicit RentalCatalogueScreen(const Table &table)
@@ -178,19 +178,18 @@ struct RentalCatalogueScreen : ListScreen<>
     {}
 
 private:
-    // `before` is the entry as the user has opened it, or empty for a new one.
-    static void saveCatalogueEntry(RentalItemOrCategory kind, QVariantMap item, const QVariantMap &before,
+    enum SaveMode { Add, Update };
+    static void saveCatalogueEntry(SaveMode mode, RentalItemOrCategory kind, QVariantMap item,
                                    const RecordStore<QVariantMap>::SaveCallback &saved)
     {
         const HotelIds hotel;
         item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
         if (item.contains("price"))
             item["price"] = Money(item["price"].toDouble()).toString();
-        const bool isNew = before.isEmpty();
         const QString initialItemState = "R";
-        if (isNew && kind == Item)
+        if (mode == Add && kind == Item)
             item["sta"] = initialItemState;
-        operateRental(isNew ? "add" : "update", kind, item, saved);
+        operateRental(mode == Add ? "add" : "update", kind, item, saved);
     }
 
     static QVariantMap rowToFormValues(const QVariant &row, const QList<FormField> &fields)
@@ -220,12 +219,10 @@ private:
             table.source(query, Callback<Container>{UserManager::sessionContext(), passFirstRow});
         };
         const auto addEntry = [kind = table.kind](const QVariantMap &item, const EntrySaved &saved) {
-            const QVariantMap noPreviousEntry;
-            saveCatalogueEntry(kind, item, noPreviousEntry, saved);
+            saveCatalogueEntry(Add, kind, item, saved);
         };
-        const auto updateEntry = [kind = table.kind](const QVariantMap &item, const QVariantMap &before,
-                                                     const EntrySaved &saved) {
-            saveCatalogueEntry(kind, item, before, saved);
+        const auto updateEntry = [kind = table.kind](const QVariantMap &item, const EntrySaved &saved) {
+            saveCatalogueEntry(Update, kind, item, saved);
         };
         return {.find = findCurrentEntry, .add = addEntry, .update = updateEntry};
     }
@@ -245,6 +242,8 @@ private:
         dialog->open(done);
     }
 };
+
+// In the SQL conditions of these pages, "crp" is the server's table of items, and "crs" that of their categories.
 
 SuggestDataInput *createRentalCategoryInput()
 {

@@ -44,14 +44,14 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
     const auto today = DateUtils::bizDate.value();
     const auto day = query.fields.value("day", today).toDateTime();
     const bool showsOnlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
-    const auto allStates = QStringLiteral(""), alwaysEmpty = QStringLiteral("");
+    const auto allStates = QStringLiteral("");
+    const auto alwaysEmpty = QStringLiteral(""); // the server requires it twice, but its meaning isn't known
     const auto requestedState = showsOnlyPending ? QString(pendingRequest) : allStates;
     const int firstRow = query.pageSize * (query.page - 1);
-    const auto showNumberedRows = [show = Callback<Container>(answer)](const Container &page) {
-        show(numberGuestRequests(page));
-    };
+    const Callback<Container> showPage = answer;
+    const auto showNumberedRows = [showPage](const Container &page) { showPage(numberGuestRequests(page)); };
     findSelfService(alwaysEmpty, alwaysEmpty, requestedState, DateUtils::shortDate(day), firstRow, query.pageSize,
-                    Callback<Container>{answer, showNumberedRows});
+                    {showPage, showNumberedRows});
 }
 
 QVariant requestTypeText(const QVariant &row)
@@ -85,6 +85,7 @@ QList<SearchFieldDefinition> createSearchFields()
              .conditionTemplate = "pending",
              .initialValue = [] { return QVariant("T"); },
              .searchesOnEdit = true},
+            // Not a search field: switches the automatic refresh on and off.
             {nullptr, new CheckBoxX("queue_refresh")}};
 }
 
@@ -105,12 +106,13 @@ QString missingRoomError(const QVariant &row)
 void checkInGuestAndTransferDeposit(const QVariant &row, const CompletionHandler &done)
 {
     const auto transferDeposit = [](const std::optional<FMasterDto> &reservation) {
+        const auto *question = "wjb_or_book_master_valid_account"; // whether to transfer the deposit to the guest
         if (reservation)
-            transferDepositAfterCheckIn(*reservation, "wjb_or_book_master_valid_account");
+            transferDepositAfterCheckIn(*reservation, question);
     };
-    CheckIns::checkInReservedStays(value(row, "resrvId").toDouble(),
-                                   {{fieldText(row, "masterId"), fieldText(row, "rmno"), fieldText(row, "name")}},
-                                   done.withReplyHandler(transferDeposit), done.failureCallback());
+    const CheckIns::SeenStay stay{fieldText(row, "masterId"), fieldText(row, "rmno"), fieldText(row, "name")};
+    CheckIns::checkInReservedStays(value(row, "resrvId").toDouble(), {stay}, done.withReplyHandler(transferDeposit),
+                                   done.failureCallback());
 }
 
 QString notPendingError(const QVariant &row)
@@ -122,34 +124,34 @@ QString notPendingError(const QVariant &row)
 
 QList<Action<QVariant>> createGuestRequestActions()
 {
-    return {
-        {.caption = "inlive_model",
-         .icon = "walkIn",
-         .isEnabled = isReservedGuestCheckIn,
-         .permission = "recept!fit!ci",
-         .refusalReason = missingRoomError,
-         .question = "yes_need_choise_note_inlive",
-         .execute = checkInGuestAndTransferDeposit},
-        {.caption = "self_account",
-         .icon = "bill",
-         .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
-         .execute =
-             [](const QVariant &row, const CompletionHandler &) {
-                 openStay(value(row, "masterId").toDouble(), StayScreenChoice::Automatic, StaticConst::MASTER_STEP6);
-             }},
-        {.caption = "self_reservation",
-         .icon = "reservation",
-         .isEnabled = [](const QVariant &row) { return row.isValid(); },
-         .execute = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "resrvId").toDouble()); }},
-        {.caption = "self_done",
-         .icon = "done",
-         .refusalReason = notPendingError,
-         .question = "self_done_question",
-         .execute =
-             [](const QVariant &row, const CompletionHandler &done) {
-                 updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), completedRequest, done);
-             }},
-        createReturnToHomeScreenAction()};
+    return {{.caption = "inlive_model",
+             .icon = "walkIn",
+             .isEnabled = isReservedGuestCheckIn,
+             .permission = "recept!fit!ci",
+             .refusalReason = missingRoomError,
+             .question = "yes_need_choise_note_inlive",
+             .execute = checkInGuestAndTransferDeposit},
+            {.caption = "self_account",
+             .icon = "bill",
+             .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
+             .execute =
+                 [](const QVariant &row) {
+                     const auto folioStep = StaticConst::MASTER_STEP6;
+                     openStay(value(row, "masterId").toDouble(), StayScreenChoice::Automatic, folioStep);
+                 }},
+            {.caption = "self_reservation",
+             .icon = "reservation",
+             .isEnabled = [](const QVariant &row) { return row.isValid(); },
+             .execute = [](const QVariant &row) { openStay(value(row, "resrvId").toDouble()); }},
+            {.caption = "self_done",
+             .icon = "done",
+             .refusalReason = notPendingError,
+             .question = "self_done_question",
+             .execute =
+                 [](const QVariant &row, const CompletionHandler &done) {
+                     updateSelfServiceStaById(fieldText(row, "id"), fieldText(row, "masterId"), completedRequest, done);
+                 }},
+            createReturnToHomeScreenAction()};
 }
 
 } // namespace
@@ -180,7 +182,7 @@ SelfClient::SelfClient()
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
     , requestPollingTask(defaultPollingSeconds, [this] { reloadListOfToday(); })
 {
-    list->setFocusProxy(list->grid);
+    list->setFocusProxy(list->grid); // the screen opens with the focus in the list, not in the search fields
     connect(&blinkTimer, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
     autoRefreshCheckBox->setChecked(true);
     connect(autoRefreshCheckBox, &QAbstractButton::toggled, this, [this](bool on) {
@@ -201,6 +203,7 @@ void SelfClient::reloadListOfToday()
     list->reload();
 }
 
+// Starts the timers that closed() stops.
 void SelfClient::opened()
 {
     const int interval = optionValue("house", "roomCheck_refresh").toInt();

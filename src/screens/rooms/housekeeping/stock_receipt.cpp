@@ -57,17 +57,16 @@ public:
         grid->setRows(lines);
         grid->setMinimumSize(Theme::size(420), Theme::size(170));
         createLayout(isEditable);
+        // Enter presses this button, but only the dialog's own button is highlighted.
         setDefaultButton(addLineButton);
-        addLineButton->setDefault(false); // only the dialog's own button is highlighted
+        addLineButton->setDefault(false);
     }
 
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
-    // Adds the line that the user has entered without pressing the button for adding it. Returns an error if the line
-    // is invalid.
+    // Adds the entered line if the user has forgotten to press the button for it. Returns an error if it is invalid.
     QString addUnconfirmedLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
 
 private:
-    // If the lines can't be edited, hides the fields and buttons.
     void createLayout(bool isEditable)
     {
         auto *quantityCaption = new QLabel, *priceCaption = new QLabel;
@@ -85,7 +84,7 @@ private:
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         }
         auto editorSizePolicy = sizePolicy();
-        editorSizePolicy.setHorizontalStretch(1);
+        editorSizePolicy.setHorizontalStretch(1); // takes the whole width of the form
         setSizePolicy(editorSizePolicy);
     }
 
@@ -99,25 +98,25 @@ private:
         isModified = true;
     }
 
-    // If the article has a line already, the quantity is added to it.
+    // If the article has a line already, the quantity is added to it. Returns an error if the line is invalid.
     QString addEnteredLine()
     {
-        const auto showFieldError = [](QWidget *field, const QString &text) {
+        const auto showAndReturnError = [](QWidget *field, const QString &text) {
             rejectField(field, text);
             return text;
         };
         auto line = createLineFromFields();
         if (line.articleCode.isEmpty())
-            return showFieldError(article, "article_receipt_code_true");
+            return showAndReturnError(article, "article_receipt_code_true");
         const bool isQuantityValid = num->value() > 0;
         if (!isQuantityValid)
-            return showFieldError(num, "sale_no_quantity_here");
+            return showAndReturnError(num, "sale_no_quantity_here");
         const int existingRow = grid->model()->findRowWithSameKey(QVariant::fromValue(line));
         if (existingRow >= 0) {
             const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
             const Money existingPrice(existingLine.price.orZero());
             if (existingPrice != Money(line.price.orZero()))
-                return showFieldError(price, Language::text("article_receipt_price", existingPrice));
+                return showAndReturnError(price, Language::text("article_receipt_price", existingPrice));
             line.num = num->value() + existingLine.num.orZero();
             grid->model()->removeRow(existingRow);
         }
@@ -166,9 +165,9 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     const bool isEditable =
         receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
     auto *linesEditor = new ReceiptLinesEditor(receipt.articleReceiptDetails, isEditable);
-    // validateLines() stores the accepted lines here, and saveReceipt() saves them.
+    // addAndValidateLines() stores the accepted lines here, and saveReceipt() saves them.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
-    const auto validateLines = [=](const QVariant &) {
+    const auto addAndValidateLines = [=](const QVariant &) {
         if (const auto error = linesEditor->addUnconfirmedLine(); !error.isEmpty())
             return error;
         *validatedLines = linesEditor->lines();
@@ -177,9 +176,9 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     // `startedAt` identifies this receipt, so that it isn't added twice if the reply is lost and the user saves again.
     const auto saveReceipt = [=, before = receipt.articleReceiptDetails, startedAt = createUniqueTimestamp()](
                                  ArticleReceiptDto receiptToSave,
-                                 const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
+                                 const RecordStore<ArticleReceiptDto>::SaveCallback &receiptSaved) {
         receiptToSave.mergeLineEdits(before, *validatedLines);
-        ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved.failureCallback());
+        ArticleReceiptDto::save(receiptToSave, startedAt, receiptSaved, receiptSaved.failureCallback());
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
                                        const Callback<std::optional<ArticleReceiptDto>> &current) {
@@ -201,7 +200,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                         {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
                         {"articleReceiptMaster.productDate", "article_produced", new DateField},
                         {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
-                        {"", noCaption, linesEditor, FieldRules{.check = validateLines, .takesWholeRow = true}},
+                        {"", noCaption, linesEditor, FieldRules{.check = addAndValidateLines, .takesWholeRow = true}},
                         {"", noCaption, readOnlyNote,
                          FieldRules{.takesWholeRow = true, .isShown = [isEditable] { return !isEditable; }}}},
                        RecordStore<ArticleReceiptDto>{.find = findCurrentReceipt,
@@ -210,6 +209,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                                                       .key = "articleReceiptMaster.id",
                                                       .savesUnchangedRecords = savesUnchangedFields},
                        TwoFieldsPerLine);
-    dialog->fields->lockAllFields("earlier", !isEditable);
+    const QByteArray isFromEarlierDay = "earlier"; // the reason for locking the fields
+    dialog->fields->lockAllFields(isFromEarlierDay, !isEditable);
     dialog->open(saved);
 }
