@@ -170,7 +170,7 @@ void ChartContainer::layOutOverviewTiles()
         return roomFilter.matchesRoom(tile.room, tile.roomFlagBits);
     });
     const auto columnCount = [=](int tileHeight) {
-        const int minWidth = tileHeight * 2;
+        const int minWidth = tileHeight * 2; // wide enough for a room number
         return std::max(1, availableWidth / (minWidth + gap));
     };
     const auto contentHeight = [=](int tileHeight) {
@@ -208,7 +208,7 @@ int ChartContainer::tileColumnCount(int availableWidth, int gap) const
         mostRoomsPerFloor = std::max(mostRoomsPerFloor, roomCount);
     }
     const int minWidthWithGap = std::max(1, Theme::size(tileStyle.width) + gap);
-    const int maxColumns = std::max(1, (availableWidth + gap) / minWidthWithGap);
+    const int maxColumns = std::max(1, (availableWidth + gap) / minWidthWithGap); // the last tile needs no gap
     const int minColumns = (maxColumns + 1) / 2; // so that the tiles become at most twice as wide
     return std::clamp(mostRoomsPerFloor, minColumns, maxColumns);
 }
@@ -223,7 +223,7 @@ void ChartContainer::layOutTiles()
     const int height = Theme::size(tileStyle.height), columns = tileColumnCount(availableWidth, gap);
     const int width = (availableWidth + gap) / columns - gap;
     const int headingHeight = Theme::size(Theme::RowHeight) * 3 / 4;
-    int y = gap, column = 0;
+    int lineTop = gap, column = 0;
     QString currentFloor;
     bool hasVisibleTiles = false;
     for (auto &tile : roomTiles) {
@@ -235,24 +235,25 @@ void ChartContainer::layOutTiles()
         const bool startsNewFloor = isGroupedByFloor() && (!hasVisibleTiles || tileFloor != currentFloor);
         if (startsNewFloor) {
             if (hasVisibleTiles)
-                y += height + gap + Theme::size(tileStyle.floorVgap);
-            floorHeadings.append({floorNames.value(tileFloor, tileFloor), {gap, y, availableWidth, headingHeight}});
-            y += headingHeight;
+                lineTop += height + gap + Theme::size(tileStyle.floorVgap);
+            floorHeadings.append(
+                {floorNames.value(tileFloor, tileFloor), {gap, lineTop, availableWidth, headingHeight}});
+            lineTop += headingHeight;
             column = 0;
             currentFloor = tileFloor;
         } else if (column == columns) {
-            y += height + gap;
+            lineTop += height + gap;
             column = 0;
         }
         hasVisibleTiles = true;
-        tile.rect = {gap + column * (width + gap), y, width, height};
+        tile.rect = {gap + column * (width + gap), lineTop, width, height};
         ++column;
     }
-    updateScrollRange(hasVisibleTiles ? y + height + gap : 0);
+    updateScrollRange(hasVisibleTiles ? lineTop + height + gap : 0);
 }
 
-void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, RoomState state, const QColor &colour,
-                                       const QString &text)
+void ChartContainer::paintPatternedTile(QPainter &painter, const QRect &area, RoomState state, const QColor &colour,
+                                        const QString &text)
 {
     const bool isOccupied = state == OccupiedClean || state == OccupiedDirty;
     const auto background = isOccupied ? colour : mixWithWhite(colour, 0.3);
@@ -262,7 +263,7 @@ void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, Roo
             area, QBrush(mixWithWhite(colour, 0.55), state == OutOfOrder ? Qt::BDiagPattern : Qt::DiagCrossPattern));
     if (state == VacantDirty || state == OccupiedDirty) {
         const int cornerSize = area.height() * 2 / 5;
-        const QPoint corner = area.bottomRight() + QPoint(1, 1);
+        const QPoint corner = area.bottomRight() + QPoint(1, 1); // bottomRight() is the last pixel within the area
         painter.setPen(Qt::NoPen);
         painter.setBrush(Theme::colour(Theme::Text));
         painter.drawPolygon(QPolygon{corner, corner - QPoint(cornerSize, 0), corner - QPoint(0, cornerSize)});
@@ -287,9 +288,9 @@ void ChartContainer::paintTileInOverview(QPainter &painter, const Tile &tile, bo
     const bool isSelected = selectedRoomNumbers.contains(room.rmno);
     // A selected tile is filled like an occupied one, but in the colour of the selection.
     if (isSelected)
-        paintOverviewTile(painter, tile.rect, OccupiedClean, Theme::colour(Theme::Accent), room.rmno);
+        paintPatternedTile(painter, tile.rect, OccupiedClean, Theme::colour(Theme::Accent), room.rmno);
     else
-        paintOverviewTile(painter, tile.rect, state, roomStateColour(tileStyle, state), room.rmno);
+        paintPatternedTile(painter, tile.rect, state, roomStateColour(tileStyle, state), room.rmno);
     if (isCurrent && hasFocus()) {
         painter.setPen(QPen(Theme::colour(isSelected ? Theme::Text : Theme::Accent), Theme::size(2)));
         painter.drawRect(tile.rect);
@@ -351,7 +352,7 @@ void ChartContainer::paintTileBackground(QPainter &painter, const Tile &tile, bo
     const auto colour = roomStateColour(tileStyle, state);
     const bool isSelected = selectedRoomNumbers.contains(tile.room.rmno);
     const int radius = Theme::size(Theme::Radius);
-    QPainterPath tileShape;
+    QPainterPath tileShape; // half a pixel smaller, so that the border is sharp
     tileShape.addRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
     painter.fillPath(tileShape,
                      isSelected ? mixWithWhite(Theme::colour(Theme::Accent), 0.45) : mixWithWhite(colour, 0.16));
@@ -385,15 +386,15 @@ void ChartContainer::paintRoomFlagIcons(QPainter &painter, quint32 roomFlagBits,
 {
     const int iconSize = line.height(), minIconSize = 7;
     int x = line.x();
-    quint32 bit = 1;
+    quint32 bitOfFlag = 1;
     for (const auto &flag : allRoomFlags()) {
-        const bool isSet = roomFlagBits & bit;
+        const bool isSet = roomFlagBits & bitOfFlag;
         const bool hasSpace = iconSize >= minIconSize && x + iconSize <= line.x() + line.width();
         if (isSet && flag.icon && hasSpace) {
             painter.drawPixmap(x, line.y(), cachedRoomFlagIcon(flag.icon, iconSize, devicePixelRatioF()));
             x += iconSize + Theme::size(3);
         }
-        bit <<= 1;
+        bitOfFlag <<= 1;
     }
 }
 
@@ -417,7 +418,7 @@ void ChartContainer::paintEvent(QPaintEvent *event)
         hasVisibleTiles = true;
         if (!updatedRegion.intersects(tile.rect))
             continue;
-        const bool isCurrent = tile.room.rmno == focusedRoomNumber;
+        const bool isCurrent = tile.room.rmno == currentRoomNumber;
         if (isOverview)
             paintTileInOverview(painter, tile, isCurrent);
         else
@@ -463,7 +464,7 @@ QString ChartContainer::itemIdAt(QPoint position) const
 
 void ChartContainer::repaintTile(int tile)
 {
-    if (tile >= 0 && tile < roomTiles.size())
+    if (tile != noTile)
         viewport()->update(roomTiles[tile].rect.translated(0, -verticalScrollBar()->value()));
 }
 
@@ -496,8 +497,8 @@ QRect ChartContainer::tileRect(const QString &rmno) const
 
 void ChartContainer::setCurrentTile(int tile)
 {
-    repaintTile(findTileOfRoom(focusedRoomNumber));
-    focusedRoomNumber = tile == noTile ? QString() : roomTiles[tile].room.rmno;
+    repaintTile(findTileOfRoom(currentRoomNumber));
+    currentRoomNumber = tile == noTile ? QString() : roomTiles[tile].room.rmno;
     if (tile == noTile)
         return;
     repaintTile(tile);
@@ -546,7 +547,7 @@ void ChartContainer::mouseDoubleClickEvent(QMouseEvent *event)
     if (tile == noTile || event->button() != Qt::LeftButton)
         return;
     // The first press has already selected its room. The second one may have hit another room.
-    const bool isOtherRoomPressed = tile != findTileOfRoom(focusedRoomNumber);
+    const bool isOtherRoomPressed = tile != findTileOfRoom(currentRoomNumber);
     if (!allowsMultiSelection)
         Q_EMIT roomActivated(roomTiles[tile].room.rmno);
     else if (isOtherRoomPressed)
@@ -574,7 +575,7 @@ void ChartContainer::leaveEvent(QEvent *)
 // Returns the tile that an arrow key moves to.
 int ChartContainer::findAdjacentTile(int key) const
 {
-    const int currentTile = findVisibleTileOfRoom(focusedRoomNumber);
+    const int currentTile = findVisibleTileOfRoom(currentRoomNumber);
     if (currentTile == noTile)
         return findFirstTile([](const Tile &tile) { return !tile.isHidden(); });
     const bool isBackwards = key == Qt::Key_Left || key == Qt::Key_Up;
@@ -594,17 +595,17 @@ int ChartContainer::findNextVisibleTile(int startTile, int step) const
 
 int ChartContainer::findNearestTileOfNextLine(int startTile, int step) const
 {
-    const auto startCenter = roomTiles[startTile].rect.center();
+    const auto &startRect = roomTiles[startTile].rect;
     const auto horizontalDistance = [&](int tile) {
-        return std::abs(roomTiles[tile].rect.center().x() - startCenter.x());
+        return std::abs(roomTiles[tile].rect.center().x() - startRect.center().x());
     };
     int nearestTile = noTile;
     for (int i = findNextVisibleTile(startTile, step); i != noTile; i = findNextVisibleTile(i, step)) {
-        const auto &rect = roomTiles[i].rect;
-        const bool isInSameLine = rect.contains(rect.center().x(), startCenter.y());
-        if (isInSameLine)
+        const int lineTop = roomTiles[i].rect.y();
+        const bool isInStartLine = lineTop == startRect.y();
+        if (isInStartLine)
             continue;
-        const bool isAfterNextLine = nearestTile != noTile && rect.y() != roomTiles[nearestTile].rect.y();
+        const bool isAfterNextLine = nearestTile != noTile && lineTop != roomTiles[nearestTile].rect.y();
         if (isAfterNextLine)
             break;
         if (nearestTile == noTile || horizontalDistance(i) < horizontalDistance(nearestTile))
@@ -625,24 +626,27 @@ void ChartContainer::rejectTypedRoomNumber()
 
 void ChartContainer::handleEnterKey(int currentTile)
 {
-    const bool hasCurrentTile = currentTile != noTile, hasSelection = !selectedRoomNumbers.isEmpty();
-    if (!hasCurrentTile && !typedRoomNumber.isEmpty())
+    const bool isRoomNumberTyped = !typedRoomNumber.isEmpty();
+    if (currentTile == noTile && isRoomNumberTyped)
         return rejectTypedRoomNumber();
-    // If the user has typed a room number, Enter adds this room to the selection.
-    const bool isNewRoomTyped = !typedRoomNumber.isEmpty() && !selectedRoomNumbers.contains(focusedRoomNumber);
     typedRoomNumber.clear();
-    const bool isRoomStillToSelect = allowsMultiSelection && hasCurrentTile && (!hasSelection || isNewRoomTyped);
-    const bool isSelectionConfirmed = allowsMultiSelection && hasSelection;
-    if (isRoomStillToSelect)
-        toggleTileSelection(currentTile);
-    else if (hasCurrentTile || isSelectionConfirmed)
-        Q_EMIT roomActivated(focusedRoomNumber);
+    if (!allowsMultiSelection) {
+        if (currentTile != noTile)
+            Q_EMIT roomActivated(currentRoomNumber);
+        return;
+    }
+    const bool hasSelection = !selectedRoomNumbers.isEmpty();
+    const bool isNewRoomTyped = isRoomNumberTyped && !selectedRoomNumbers.contains(currentRoomNumber);
+    if (currentTile != noTile && (!hasSelection || isNewRoomTyped))
+        toggleTileSelection(currentTile); // adds this room; the next Enter confirms the selection
+    else if (hasSelection)
+        Q_EMIT roomActivated(currentRoomNumber);
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto typedText = event->text();
-    const int currentTile = findVisibleTileOfRoom(focusedRoomNumber);
+    const int currentTile = findVisibleTileOfRoom(currentRoomNumber);
     const int key = typedText == u" " ? int(Qt::Key_Space) : event->key();
     switch (key) {
     case Qt::Key_Left:
@@ -681,6 +685,6 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
     jumpToRoom(typedRoomNumber);
 }
 
-void ChartContainer::focusInEvent(QFocusEvent *) { repaintTile(findTileOfRoom(focusedRoomNumber)); }
+void ChartContainer::focusInEvent(QFocusEvent *) { repaintTile(findTileOfRoom(currentRoomNumber)); }
 
-void ChartContainer::focusOutEvent(QFocusEvent *) { repaintTile(findTileOfRoom(focusedRoomNumber)); }
+void ChartContainer::focusOutEvent(QFocusEvent *) { repaintTile(findTileOfRoom(currentRoomNumber)); }

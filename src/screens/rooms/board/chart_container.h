@@ -27,9 +27,10 @@ public:
     void setOverviewMode(bool on);
     // Paints a tile of the overview. It shows the state by its pattern instead of letters: filled if occupied, with a
     // dark corner if dirty, hatched if out of use.
-    static void paintOverviewTile(QPainter &painter, const QRect &area, RoomBoard::RoomState state,
-                                  const QColor &colour, const QString &text = {});
+    static void paintPatternedTile(QPainter &painter, const QRect &area, RoomBoard::RoomState state,
+                                   const QColor &colour, const QString &text = {});
     // If on, pressing a room adds it to the selection or removes it. If off, pressing a room selects only this room.
+    // Both begin without a selection.
     void setMultiSelect(bool on);
 
     // Returns room numbers in the order of selection.
@@ -46,8 +47,7 @@ public:
 
 Q_SIGNALS:
     void roomSelectionChanged(const QString &rmno);
-    // Emitted when the user double-clicks a room or presses Enter. If several rooms can be selected, Enter after a
-    // typed room number only selects this room.
+    // Emitted when the user double-clicks a room, or presses Enter to open a room or to confirm the selected ones.
     void roomActivated(const QString &rmno);
     // The number is empty if the mouse has left the tiles.
     void hoveredRoomChanged(const QString &rmno);
@@ -119,7 +119,7 @@ private:
     QList<FloorHeading> floorHeadings;
     QHash<QString, int> tileIndexByRoomNumber;
     QStringList selectedRoomNumbers;
-    QString focusedRoomNumber; // the room with the keyboard focus
+    QString currentRoomNumber; // the room with the keyboard focus, which may differ from the selected ones
     QString hoveredRoomNumber;
     QString typedRoomNumber; // the digits of a room number that the user has entered so far
     QElapsedTimer timeSinceLastKey;

@@ -36,6 +36,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , vipInput(new MemberCardNumberInput)
     // The choice between nights and hours.
     , rsvClassSuggest(new SingleChoiceButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
+    // "Member", "Company" and "Reservation center".
     , guestType(new SingleChoiceButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
     , stayLengthFieldCaption(new QLabel)
     , liveTime(new CusNumericStepper(1, 999))
@@ -148,7 +149,7 @@ void QuickBookingPanel::opened()
 {
     priceRow->setFixedHeight(roomTypeRateEditors.first()->sizeHint().height()); // so that the board below doesn't move
     readCard->connectReader(contextWhileOpen());
-    TypeAhead::setCancelButton(cancel);
+    TypeAhead::setCancelButton(cancel); // also works while the program waits for a reply
     // The main window has a search for members, too.
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); });
@@ -158,8 +159,9 @@ bool QuickBookingPanel::isHourlyStaySelected() const { return rsvClassSuggest->s
 
 const RateKind &QuickBookingPanel::rateKindOfCompanyOrSource() const
 {
+    const auto &bookingSourceRates = StaticConst::CODE_ZJJ, &companyRates = StaticConst::CODE_XYJ;
     const bool isBookingSource = guestType->selectedIndex() == BookingSource;
-    return RateKind::forCategoryFlag(isBookingSource ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
+    return RateKind::forCategoryFlag(isBookingSource ? bookingSourceRates : companyRates);
 }
 
 QString QuickBookingPanel::selectedGuestTypeCode() const
@@ -202,7 +204,8 @@ void QuickBookingPanel::resetFieldsForGuestType()
     companyInput->invalidateSuggestedRecords();
     guestTypeInVip->setVisible(isMember);
     companyInput->setHidden(isMember);
-    rsvClassSuggest->setVisible(isMember && bookingMode == CheckIn);
+    const bool canStayByHour = isMember && bookingMode == CheckIn;
+    rsvClassSuggest->setVisible(canStayByHour);
     if (!isMember)
         rsvClassSuggest->setSelectedIndex(Nights);
 }
@@ -302,8 +305,8 @@ QStringList QuickBookingPanel::keepOnlyBookableRooms(const QList<RealTimeRoomSta
         const bool isUnavailable = room.isOccupied() || room.roomSta == RoomSta::OUT_OF_ORDER;
         if (bookingMode == CheckIn && isUnavailable)
             continue;
-        const bool isFurtherType = !types.contains(room.rmtype);
-        if (isFurtherType && types.size() == QuickStays::maxRmtypes) {
+        const bool isNewType = !types.contains(room.rmtype);
+        if (isNewType && types.size() == QuickStays::maxRmtypes) {
             TheAlert::show(Language::text("board_too_many_types"));
             break;
         }
@@ -328,7 +331,7 @@ void QuickBookingPanel::updateRateEditors()
     for (auto type = roomCountByType.cbegin(); type != roomCountByType.cend(); ++type) {
         auto *rateEditor = findRateEditor(type.key());
         if (!rateEditor)
-            rateEditor = findRateEditor({}); // an unused one, which has no room type
+            rateEditor = findRateEditor({}); // an unused one; there is an editor for each of the maxRmtypes types
         rateEditor->queryRate(stayTemplate, type.key(), type.value());
     }
 }
@@ -465,7 +468,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 
 void QuickBookingPanel::validateHoursAndCheckIn()
 {
-    StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
+    StayPeriod hourlyStayTime{DateUtils::serverTime(), {}}; // from now on
     hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(roomTypeRateEditors)) {
         const auto error = rate->hourlyBookingError(hourlyStayTime); // always empty for a stay by the night

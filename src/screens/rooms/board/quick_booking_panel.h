@@ -91,7 +91,7 @@ private:
         WindowBlockingToken windowBlock;
         bool isBookingConfirmed() const { return windowBlock != nullptr; }
     };
-    std::weak_ptr<MemberLookup> pendingMemberLookup; // empty after the reply
+    std::weak_ptr<MemberLookup> pendingMemberLookup; // belongs to the callback of the request; empty after the reply
 
     MemberCardNumberInput *vipInput;        // number of the member's card
     SingleChoiceButtonBar *rsvClassSuggest; // nights or hours

@@ -32,15 +32,16 @@ constexpr struct
 {
     const char *text, *soundFileOptionName;
     QRgb colour;
-} requestKindStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333}, // Departure
-                         {"the_room", "sound_openroom", 0x00FFFF},   // Arrival
-                         {"queue_quick", "sound_qroom", 0xFFFF55}};  // GuestWaitingForRoom
+} requestKindStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333}, // Departure: "Inspection"
+                         {"the_room", "sound_openroom", 0x00FFFF},   // Arrival: "Check-in"
+                         {"queue_quick", "sound_qroom", 0xFFFF55}};  // GuestWaitingForRoom: "Q-room"
 
 int secondsFromHotelOption(const char *item, int defaultSeconds)
 {
     constexpr int minSeconds = 5;
     const int seconds = int(optionValue("house", item).toDouble());
-    return seconds == 0 ? defaultSeconds : std::max(minSeconds, seconds);
+    const bool isConfigured = seconds != 0;
+    return isConfigured ? std::max(minSeconds, seconds) : defaultSeconds;
 }
 
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
@@ -57,9 +58,9 @@ QString requestKey(const QVariant &row)
 GridColumn createComputedColumn(const char *title, int width,
                                 std::function<QVariant(const RoomCheckReportInfoDto &)> text)
 {
-    GridColumn column{{}, title, width};
-    column.text = [text = std::move(text)](const QVariant &row) { return text(toRequest(row)); };
-    return column;
+    return {.title = title, .width = width, .text = [text = std::move(text)](const QVariant &row) {
+                return text(toRequest(row));
+            }};
 }
 
 GridColumn createTimeColumn(const char *title, QDateTime RoomCheckReportInfoDto::*field)
@@ -219,8 +220,8 @@ RoomCheckClient::RoomCheckClient()
     , oneSecondTimer(1, [this] { updateWaitingTimesAndAlertCountdown(); })
     , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
-    , depDateDf(new DateField)
-    , cbjilu(new QCheckBox)
+    , depDateDf(new DateField) // the day whose requests are listed
+    , cbjilu(new QCheckBox)    // lists finished requests instead of open ones
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , alertLabel(new QLabel)
@@ -229,7 +230,7 @@ RoomCheckClient::RoomCheckClient()
                                     .identity = requestKey,
                                     .allowsMultiSelection = true,
                                     .filterOrSortRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
-    , taStr(new QPlainTextEdit)
+    , taStr(new QPlainTextEdit) // a summary of the guest's stay
 {
     setRefreshButtonEnabled(true);
     setText(cbjilu, "queue_record");
@@ -310,7 +311,6 @@ void RoomCheckClient::connectListAndFilters()
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(depDateDf, &DropField::changedByUser, this, [this] {
         filterDateText = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
-        const QSignalBlocker signalBlocker(cbjilu);
         cbjilu->setChecked(false);
         reloadRequestList();
     });
@@ -357,7 +357,8 @@ void RoomCheckClient::closed()
 
 void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const
 {
-    const QString alwaysNull, openRequests, finishedRequests = "s";
+    const QString alwaysNull; // the server expects this argument, but its meaning isn't known
+    const QString openRequests, finishedRequests = "s";
     const auto requestedState = cbjilu->isChecked() ? finishedRequests : openRequests;
     RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, requestedState, filterDateText, requests);
 }
@@ -401,6 +402,7 @@ void RoomCheckClient::showRequestCountsByKind()
     const auto counts =
         countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()), selectedGuestClass());
     RoomCounts totalCount;
+    // The text contains the number of waiting and of all rooms, for example "Check-in(2/5)".
     const auto setButtonText = [this](int button, const char *text, const RoomCounts &count) {
         requestKindButtons[button]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));

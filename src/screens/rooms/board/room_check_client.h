@@ -44,7 +44,7 @@ private:
     void updateWaitingTimesAndAlertCountdown();
 
     std::optional<RoomCheckQueue::Kind> kindOfLastSelectedRequest;
-    QString filterDateText;
+    QString filterDateText;             // the day that the user has selected, such as "2026-01-31"; otherwise empty
     bool mutesAnsweredRequests = false; // no sound for requests that a housekeeper has answered
     int secondsToNextAlert = 0;
     bool isAlertPlaying = false;

@@ -15,18 +15,21 @@
 using RoomBoard::Filter;
 
 namespace {
-constexpr int captionWidth = 70, captionHeight = 24,
-              linkButtonWidth = 56; // aligns the captions with the first check boxes
-constexpr int neverCollapsed = 99;  // as collapsedLineCount: more lines than a group can have
+constexpr int captionWidth = 70, captionHeight = 24; // as high as a check box
+constexpr int linkButtonWidth = 56;                  // of the buttons "Clear" and "More"
+constexpr int neverCollapsed = 99;                   // more lines than a group can have
 } // namespace
 
 RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
     : roomBoardFilter(boardFilter)
-    , filterGroups{{Filter::Floor, "floor", 2},
-                   {Filter::RoomType, "room_type", 2},
-                   {Filter::Feature, "board_features", 4},
-                   {Filter::CardLevel, "board_card_levels", 2},
-                   {Filter::RoomFlags, "board_marks", neverCollapsed, RoomBoard::filterableFlags()}}
+    , filterGroups{{.category = Filter::Floor, .caption = "floor", .collapsedLineCount = 2},
+                   {.category = Filter::RoomType, .caption = "room_type", .collapsedLineCount = 2},
+                   {.category = Filter::Feature, .caption = "board_features", .collapsedLineCount = 4},
+                   {.category = Filter::CardLevel, .caption = "board_card_levels", .collapsedLineCount = 2},
+                   {.category = Filter::RoomFlags,
+                    .caption = "board_marks",
+                    .collapsedLineCount = neverCollapsed,
+                    .options = RoomBoard::filterableFlags()}}
 {
     setStyleClass(this, "card");
     auto *column = new QVBoxLayout(this);
@@ -36,12 +39,13 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         column->addWidget(group.checkBoxContainer);
     }
     connect(Language::instance(), &Language::textsChanged, this, [this] {
-        auto &statusMarks = filterGroups.last();
-        statusMarks.options = RoomBoard::filterableFlags(); // their names are only in the current language
+        auto &roomFlags = filterGroups.last();
+        roomFlags.options = RoomBoard::filterableFlags(); // their names are only in the current language
         rebuildFilterGroups();
     });
 }
 
+// The buttons keep a reference to `group`. It stays valid, because filterGroups never changes its size.
 void RoomFilterPanel::createFilterGroupRow(FilterGroup &group)
 {
     group.checkBoxContainer = new QWidget;
@@ -122,7 +126,8 @@ QCheckBox *RoomFilterPanel::createOptionCheckBox(FilterGroup &group, const QVari
         if (group.category == Filter::RoomFlags) {
             roomBoardFilter.clearSelection(group.category);
             for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
-                other->setChecked(on && other == box);
+                if (other != box)
+                    other->setChecked(false);
         }
         roomBoardFilter.setSelected(group.category, code, on);
         group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));

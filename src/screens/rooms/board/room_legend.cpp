@@ -28,8 +28,8 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
         const auto state = RoomBoard::RoomState(i);
         QPixmap tilePixmap(QSize(2, 1) * Theme::size(Theme::Icon));
         QPainter painter(&tilePixmap);
-        ChartContainer::paintOverviewTile(painter, tilePixmap.rect(), state,
-                                          ChartContainer::roomStateColour(style, state));
+        ChartContainer::paintPatternedTile(painter, tilePixmap.rect(), state,
+                                           ChartContainer::roomStateColour(style, state));
         painter.end();
         addLegendEntry(tilePixmap, Language::text(RoomBoard::stateShortNameTextKey(state)) + " – " +
                                        Language::text(RoomBoard::stateDescriptionTextKey(state)));

@@ -17,14 +17,16 @@ RoomRateEditor::RoomRateEditor()
     Row{noMargin, roomTypeLabel, rateInput}.attachTo(this);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();
-    connect(rateInput, &QLineEdit::textEdited, this,
-            [this] { pricing.setUserPrice(rateInput->text().isEmpty() ? Money() : rateInput->value()); });
+    connect(rateInput, &QLineEdit::textEdited, this, [this] {
+        const Money noPrice; // differs from 0
+        pricing.setUserPrice(rateInput->text().isEmpty() ? noPrice : rateInput->value());
+    });
     connect(&pricing, &Pricing::rateFieldsRecalculated, this, [this] {
         const auto price = stayForRate.masterBase.realRate;
         if (price.hasValue())
             rateInput->setValue(price.toDouble());
         else
-            rateInput->clear(); // empty is different from 0
+            rateInput->clear();
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, &RoomRateEditor::minimumHoursChanged);
     connect(&pricing, &Pricing::rateSelectionRejected, this,

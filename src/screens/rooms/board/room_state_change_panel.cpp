@@ -68,7 +68,7 @@ RoomStateChangePanel::RoomStateChangePanel(const FindRoomByTypedNumber &findRoom
                                           [this] { return !enteredRoomNumbers().isEmpty(); })}},
          {"housekeeper", noCaption, housekeeperInput,
           FieldRules{.unknownCodeError = "house_selKeeper", .isShown = [this] { return requiresHousekeeper(); }}},
-         {"target", noCaption, newCleanlinessButtons,
+         {"cleanliness", noCaption, newCleanlinessButtons,
           FieldRules{.isShown = [this] { return requiresInput(RoomStateCommand::NextState); }}},
          {"begin", noCaption, firstDayField,
           FieldRules{
@@ -127,7 +127,7 @@ void RoomStateChangePanel::fetchReasons(const SuggestedRecordsCallback &answer) 
         answer(listClosureReasons());
 }
 
-// Fetches the reasons from the server, because the workstation has no copy of them.
+// A temporary state marks a room with a reason, such as "Kept for a VIP". The workstation has no copy of these reasons.
 void RoomStateChangePanel::fetchTemporaryStateReasons(const SuggestedRecordsCallback &answer) const
 {
     // The codes of departments are "F" and "G" for the front desk, and "H" for housekeeping.
@@ -185,7 +185,7 @@ void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
     currentChange = &newChange;
     ::setText(captionLabel, currentChange->roomListCaptionTextKey);
     for (auto *input : findChildren<SuggestDataInput *>())
-        input->invalidateSuggestedRecords();
+        input->invalidateSuggestedRecords(); // the reasons depend on the change
     const auto today = DateUtils::serverTime().date();
     for (auto *day : findChildren<DateField *>())
         day->selectableRange = {today, today.addYears(1)};
@@ -211,7 +211,7 @@ void RoomStateChangePanel::continueAfterRoomSelection()
 void RoomStateChangePanel::applyActionToSelectedRooms()
 {
     const auto reportConfirmedChange = [this] {
-        const bool isCleanSelected = fields->value("target").toInt() == CleanRoom;
+        const bool isCleanSelected = fields->value("cleanliness").toInt() == CleanRoom;
         Q_EMIT confirmed(enteredRoomNumbers(),
                          {.cleanedBy = fields->text("housekeeper"),
                           .reason = fields->text("reason"),

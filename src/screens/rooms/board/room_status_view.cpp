@@ -47,6 +47,9 @@ QPushButton *createBoardToggleButton(const char *picture, const char *toolTip)
     return button;
 }
 
+// Whether the details of a room are shown when the mouse rests on its tile, instead of when the user presses it.
+bool showsRoomDetailsOnHover() { return isOptionOn("house", "mouse_over_is_show_tips"); }
+
 } // namespace
 
 RoomStatusView::RoomStatusView()
@@ -57,6 +60,7 @@ RoomStatusView::RoomStatusView()
     , openLegendButton(new QPushButton(icon("help"), {}))
     , actionButtonRow(new QWidget)
     , stateChangePanel(new RoomStateChangePanel([this](const QString &typed) { return findTypedRoomNumber(typed); }))
+    // For check-ins and reservations.
     , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) { return isRoomVacantAndDirty(rmno); }))
     , filterPanel(new RoomFilterPanel(itemFilter))
     , roomBoardWidget(new ChartContainer)
@@ -139,6 +143,7 @@ QLayout *RoomStatusView::createFilterBar()
     search->setMaximumWidth(Theme::size(150));
     for (int i = 0; i < RoomBoard::stateFilterButtonData().size(); ++i) {
         auto *stateFilterButton = new QPushButton;
+        // Identifies the button for queued clicks, because its text changes with the number of rooms.
         stateFilterButton->setObjectName(RoomBoard::stateFilterButtonData()[i].text);
         stateFilterButton->setCheckable(true);
         setStyleClass(stateFilterButton, "segment");
@@ -160,7 +165,7 @@ void RoomStatusView::connectBoardAndToolTip()
     toolTipDelayTimer.setSingleShot(true);
     connect(&toolTipDelayTimer, &QTimer::timeout, this, [this] { fetchAndShowRoomToolTip(toolTipRoomNumber); });
     connect(roomBoardWidget, &ChartContainer::hoveredRoomChanged, this, [this](const QString &rmno) {
-        if (!isOptionOn("house", "mouse_over_is_show_tips") || isSelectingRooms())
+        if (!showsRoomDetailsOnHover() || isSelectingRooms())
             return;
         hideRoomToolTip();
         toolTipRoomNumber = rmno;
@@ -218,7 +223,8 @@ void RoomStatusView::openStateChangeMenu(QPushButton *menuButton)
     statesMenu->arrowStyle = "top";
     Column changeButtons{};
     for (const auto &change : RoomChanges::table()) {
-        if (change.mode == QByteArrayView(RoomChanges::Clean))
+        const bool isCleanCommand = change.mode == QByteArrayView(RoomChanges::Clean);
+        if (isCleanCommand)
             continue;
         auto *changeButton =
             statesMenu->createMenuItemButton(change.buttonTextKey, [this, &change] { startStateChange(change); });
@@ -244,11 +250,7 @@ void RoomStatusView::opened()
 void RoomStatusView::closed()
 {
     roomPollingTask.stop();
-    currentStateChange = nullptr;
-    stateChangePanel->hide();
-    quickCheckInContainer->hide();
-    actionButtonRow->show();
-    roomBoardWidget->setMultiSelect(false);
+    hideSelectionPanels();
     roomBoardWidget->setRooms({});
     activeSearchText.clear();
     search->clear();
@@ -270,12 +272,13 @@ void RoomStatusView::loadFilterLists()
                                                                  {Filter::Floor, "list_I_room_floor_f"},
                                                                  {Filter::CardLevel, "card_level_f"}};
     const IgnoreFailuresScope backgroundCallScope;
-    for (const auto &[category, list] : filterLists) {
+    for (const auto &[filterCategory, list] : filterLists) {
+        const QString category = filterCategory;
         if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
-        const auto showOptions = [this, category = QString(category)](const QVariantList &rows) {
+        const auto showOptions = [this, category](const QVariantList &rows) {
             filterPanel->setFilterOptions(category, rows);
-            if (category == QLatin1String(Filter::Floor))
+            if (category == Filter::Floor)
                 showFloorNames(rows);
         };
         const QString noCondition;
@@ -372,7 +375,7 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
     for (int i = 0; i < stateFilterButtons.size(); ++i)
         stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtonData()[i].text) + u' ' +
                                        QString::number(roomCountsPerFilterButton.value(i)));
-    // The first buttons filter by a RoomState, in the same order.
+    // The first buttons filter by a RoomState, in the same order. Only these have a colour.
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(createColourSquareIcon(
             ChartContainer::roomStateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
@@ -412,22 +415,28 @@ bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->
 
 void RoomStatusView::endRoomSelection()
 {
-    currentStateChange = nullptr;
     hideRoomToolTip();
+    hideSelectionPanels();
+    roomBoardWidget->setFocus();
+}
+
+void RoomStatusView::hideSelectionPanels()
+{
+    currentStateChange = nullptr;
     stateChangePanel->hide();
     quickCheckInContainer->hide();
     actionButtonRow->show();
     roomBoardWidget->setMultiSelect(false);
-    roomBoardWidget->setFocus();
 }
 
 void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomStateChangeDetails &details)
 {
-    const auto &change = *currentStateChange;
+    const auto &change = *currentStateChange; // set as long as the panel is visible
     QStringList applicableRooms, skippedRooms;
     for (const auto &rmno : numbers) {
         const auto *room = roomBoardWidget->findRoomByNumber(rmno);
-        const bool isApplicable = !change.isApplicableToRoom || (room && change.isApplicableToRoom(*room));
+        const bool isForAllRooms = !change.isApplicableToRoom;
+        const bool isApplicable = isForAllRooms || (room && change.isApplicableToRoom(*room));
         if (isApplicable)
             applicableRooms << rmno;
         else
@@ -478,7 +487,7 @@ void RoomStatusView::handleRoomPress(const QString &rmno)
         roomBoardWidget->selectRooms(bookableRooms);
         return;
     }
-    if (!isOptionOn("house", "mouse_over_is_show_tips"))
+    if (!showsRoomDetailsOnHover())
         fetchAndShowRoomToolTip(rmno);
 }
 

@@ -58,6 +58,7 @@ private:
     bool isQuickBookingOpen() const;
     void sendStateChange(const QStringList &rooms, const RoomStateChangeDetails &details);
     void endRoomSelection();
+    void hideSelectionPanels();
     // Returns the room number as the hotel writes it, or an empty text if there is no such room.
     QString findTypedRoomNumber(const QString &typed) const;
     bool isRoomVacantAndDirty(const QString &rmno) const;

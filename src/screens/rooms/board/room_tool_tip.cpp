@@ -104,8 +104,9 @@ void RoomToolTip::addStay(const RoomInfoDto &stay)
     linesLayout->addWidget(guestLink);
     addTextLine(formatPeriod(stay.arr, stay.dep, DateUtils::dayAndTimeMask));
     addTextLine(stay.companyName, "muted");
-    if (!stay.blance.isEmpty())
-        addTextLine(Language::text("balance") + u' ' + stay.blance);
+    const auto &balance = stay.blance;
+    if (!balance.isEmpty())
+        addTextLine(Language::text("balance") + u' ' + balance);
     addTextLine(stay.remark, "muted");
 }
 

@@ -21,7 +21,7 @@ public:
         setPlaceholder(roomNumbersInput, "board_press_rooms");
         setDefaultButton(ok);
     }
-    // Called when the user has pressed OK, and all fields are valid.
+    // Called when the user has pressed OK. Validates the fields, and then runs the action.
     virtual void applyActionToSelectedRooms() = 0;
     // Called when the user presses Enter on the room board.
     void pressOkButton() { ok->click(); }
