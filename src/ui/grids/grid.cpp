@@ -976,9 +976,10 @@ bool Grid::areColumnWidthsOutdated() const
             continue;
         const int neededWidth = requiredColumnWidth(i);
         const int missingWidth = neededWidth - columnWidth(i);
-        const bool isShownInFull =
-            mustUserScroll && needsLittleMoreThanDefault(neededWidth, Theme::size(recordModel->columns[i].width));
-        if (missingWidth > 0 && (isShownInFull || recordModel->isNumberColumn(i)))
+        const int defaultWidth = Theme::size(recordModel->columns[i].width);
+        const bool mustBeShownInFull =
+            recordModel->isNumberColumn(i) || (mustUserScroll && needsLittleMoreThanDefault(neededWidth, defaultWidth));
+        if (missingWidth > 0 && mustBeShownInFull)
             return true;
         hasCutText |= missingWidth > 0;
         hasSpareWidth |= missingWidth < 0;
@@ -1007,8 +1008,8 @@ Grid::ColumnWidths Grid::measureColumn(int column) const
     // The user needs space to type a text, even if the cells are still empty.
     const int widthForTyping = definition.createEditor && !isNumber ? defaultWidth : 0;
     const int neededWidth = std::max(requiredColumnWidth(column), widthForTyping);
-    const int extraWidthForNumbers =
-        isNumber && neededWidth > defaultWidth ? std::max(0, sizeHintForColumn(column) - defaultWidth) : 0;
+    const bool isWideNumber = isNumber && neededWidth > defaultWidth;
+    const int extraWidthForNumbers = isWideNumber ? std::max(0, sizeHintForColumn(column) - defaultWidth) : 0;
     return {.index = column,
             .isText = isTextOrNumber && !isNumber,
             .width = std::min(defaultWidth, neededWidth) + extraWidthForNumbers,
@@ -1074,7 +1075,7 @@ void Grid::fitColumnWidths()
     QList<ColumnWidths *> columnsByMissingWidth;
     for (auto &column : columns)
         columnsByMissingWidth << &column;
-    // Widens the columns to this member of ColumnWidths, as far as the available width suffices.
+    // Widens the columns to one of their widths, such as `neededWidth`, as far as the available width suffices.
     const auto growColumnsTo = [&](int ColumnWidths::*targetWidth) {
         const auto missingWidth = [targetWidth](const ColumnWidths *column) {
             return column->*targetWidth - column->width;
@@ -1097,7 +1098,7 @@ void Grid::fitColumnWidths()
                 column.width = column.neededWidth;
     columnForRemainingWidth->width += std::max(0, availableWidth);
 
-    isFittingColumns = true;
+    isFittingColumns = true; // otherwise, connectHeader() might take the new widths for those of the user
     for (const auto &column : std::as_const(columns))
         setColumnWidth(column.index, column.width);
     isFittingColumns = false;

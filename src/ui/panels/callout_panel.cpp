@@ -79,9 +79,9 @@ void CalloutPanel::close(bool callsCloseFunc)
         return;
     closePopup();
     // `closeFunc` is cleared before it is called, because it may open this dialog again with a new one.
-    const auto function = std::exchange(closeFunc, {});
+    const auto currentCloseFunc = std::exchange(closeFunc, {});
     if (callsCloseFunc)
-        function();
+        currentCloseFunc();
 }
 
 // Only the close button in the title calls `closeFunc`, not Esc.

@@ -66,7 +66,7 @@ QWidget *DropDown::findIntendedClickTarget(QPoint position, const std::function<
 
 bool DropDown::eventFilter(QObject *object, QEvent *event)
 {
-    if (!isOpen()) {
+    if (!isOpen()) { // open() installs the filter again
         object->removeEventFilter(this);
         return false;
     }

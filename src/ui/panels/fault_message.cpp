@@ -17,7 +17,7 @@ QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
         retry();
     });
     const RecoveryAction checkAgain{"underway_look", fault.retry};
-    if (!PendingRequest::isSafeToResend(fault))
+    if (!PendingRequest::isSafeToResend(fault)) // the lost request may still reach the server
         return {checkAgain};
     if (PendingRequest::isPhonePaymentFault(fault)) {
         const RecoveryAction confirmNothingWasPaid{"underway_unpaid", discardAndRetry};
@@ -27,6 +27,7 @@ QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
         const RecoveryAction sendAgain{"underway_send", discardAndRetry};
         return {checkAgain, sendAgain};
     }
+    // The request that has failed had to wait for an earlier one, which was lost.
     const auto lostRequest = pendingRequests.value(0);
     // The user has entered the same amount twice. They decide whether it is posted once or twice.
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {

@@ -334,6 +334,7 @@ void OCContainer::handleEnter(const QKeyEvent &enter)
         focusNextPrevChild(next);
         return;
     }
+    // The focus may be in the line edit of a DropField, which has to accept the typed value first.
     auto *dropField = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
     const bool isValueAccepted = !dropField || dropField->commitBeforeShortcut(enter);
     if (isValueAccepted)

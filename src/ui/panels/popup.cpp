@@ -53,7 +53,8 @@ public:
         for (auto *popup : openPopupsFromTopmost()) {
             if (!openPopups.contains(popup) || popup->mode != Popup::Modeless)
                 continue;
-            const bool belongsToScreen = !popup->anchorWidget || screen->isAncestorOf(popup->anchorWidget);
+            const bool isInMiddleOfWindow = !popup->anchorWidget; // so it was opened by the current screen
+            const bool belongsToScreen = isInMiddleOfWindow || screen->isAncestorOf(popup->anchorWidget);
             if (belongsToScreen)
                 popup->handleOutsideClick();
         }

@@ -88,7 +88,7 @@ void showToast(const QString &text, ToastKind kind)
     setStyleClass(shownToast, isError ? "passingFault" : "passing");
     const bool isTooLongForOneLine = shownToast->sizeHint().width() > window->width() / 2;
     shownToast->setWordWrap(isTooLongForOneLine);
-    shownToast->setAttribute(Qt::WA_TransparentForMouseEvents);
+    shownToast->setAttribute(Qt::WA_TransparentForMouseEvents); // clicks reach the widget below
     shownToast->adjustSize();
     shownToast->updatePosition();
     shownToast->show();

@@ -26,8 +26,8 @@ public:
         QFont small = Theme::font(Theme::Secondary, true);
         small.setPixelSize(Theme::size(10));
         setFont(small);
-        const int height = Theme::size(14);
-        resize(std::max(height, fontMetrics().horizontalAdvance(text) + Theme::size(8)), height);
+        const int height = Theme::size(14), minWidth = height; // a single digit is in a circle
+        resize(std::max(minWidth, fontMetrics().horizontalAdvance(text) + Theme::size(8)), height);
         setVisible(!text.isEmpty());
         moveToCorner();
         update(); // resize() doesn't repaint if the new number is as wide as the old one
@@ -64,7 +64,8 @@ void setBadgeCount(QWidget *button, double count)
     auto *badge = button->findChild<Badge *>(QString(), Qt::FindDirectChildrenOnly);
     if (!badge) {
         badge = new Badge(button);
-        if (!button->property("styleClass").isValid())
+        const bool hasStyleClass = button->property("styleClass").isValid(); // a widget can have only one
+        if (!hasStyleClass)
             setStyleClass(button, "counted"); // reserves space for the badge
     }
     badge->showText(badgeText(count));

@@ -133,6 +133,7 @@ public:
         return scaledPixmap(size, mode, state, 1);
     }
 
+    // `size` is in pixels of the screen, so the scale isn't needed.
     QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal /* scale */) override
     {
         const QColor colour = Theme::colour(colourFor(mode, state));
@@ -209,7 +210,7 @@ QIcon createColourSquareIcon(const QColor &colour)
 QList<QByteArray> iconNames()
 {
     QList<QByteArray> names;
-    for (const auto &row : iconSvgFiles)
-        names << row.name;
+    for (const auto &iconFile : iconSvgFiles)
+        names << iconFile.name;
     return names;
 }

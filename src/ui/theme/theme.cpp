@@ -49,8 +49,9 @@ QString loadStyleSheet()
     const QString text = QString::fromUtf8(file.readAll()).remove(comment);
     // Matches "@Accent", "14px" and "radius: 6px".
     static const QRegularExpression nameOrLength(R"(@(?<name>\w+)|(?<radius>radius: )?\b(?<length>\d+(?:\.\d+)?)px)");
+    constexpr int expectedGrowth = 2000; // most names are shorter than their values
     QString result;
-    result.reserve(text.size() + 2000);
+    result.reserve(text.size() + expectedGrowth);
     qsizetype endOfLastMatch = 0;
     for (auto matches = nameOrLength.globalMatch(text); matches.hasNext();) {
         const auto match = matches.next();
@@ -117,6 +118,7 @@ double luminance(const QColor &colour)
     return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
 }
 
+// Applies the style sheet again, because other rules may match the widget now.
 void repolish(QWidget *widget)
 {
     widget->style()->unpolish(widget);
