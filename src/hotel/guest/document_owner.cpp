@@ -18,7 +18,7 @@ static bool isOnlyNameOfGuestKnown(const DocumentOwnerCandidate &guest)
 {
     if (!isUnconfirmed(guest.idNoSource))
         return false;
-    if (guest.isNameBeingTyped)
+    if (guest.isNameBeingTyped) // the user hasn't entered more than the name yet
         return true;
     // A booker's ID number is in all booked rooms, but the booker only stays in one of them.
     const bool hasOwnIdNo = !guest.dataInForm.idNo.isEmpty() && !guest.hasOtherRooms;
@@ -28,12 +28,14 @@ static bool isOnlyNameOfGuestKnown(const DocumentOwnerCandidate &guest)
 bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
 {
     const auto &person = guest.dataInForm;
-    if (isUnnamed(person) || (guest.isScanTarget && person.name.isEmpty()))
+    const bool getsNameFromScan = guest.isScanTarget && person.name.isEmpty();
+    if (isUnnamed(person) || getsNameFromScan)
         return true;
     if (isOnlyNameOfGuestKnown(guest) && !guest.hasUserRefusedReplacement)
         return true;
-    const bool livesInOtherRoom = guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom;
-    if (livesInOtherRoom)
+    // The document was scanned here, but the guest lives in another room.
+    const bool wasScannedByMistake = guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom;
+    if (wasScannedByMistake)
         return true;
     if (guest.hasTypedMobile) // the document's holder must not get this guest's phone number
         return false;
@@ -70,7 +72,9 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
             return false;
         // In a short name, a different character may mean another person. But if a guest still has to show a document,
         // it is probably this one.
-        const bool isLongName = holder.name.size() > 4, isDocumentExpected = guest.requiresIdNoForCheckIn;
+        constexpr int longestChineseName = 4;
+        const bool isLongName = holder.name.size() > longestChineseName;
+        const bool isDocumentExpected = guest.requiresIdNoForCheckIn;
         return isLongName || isDocumentExpected || isGuestReplaceableWithoutAsking(guest);
     };
     // Whether the names are so similar that the user has to decide. If the document has no Latin name, "Zhou Min" may
@@ -99,7 +103,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         {AnyGuest, hasSimilarName, AssignToGuest},
         {ShownGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUserToReplaceOrAdd},
-        // The holder has booked, but another guest has taken the holder's place in the form. So both have arrived.
+        // This guest was saved with the holder's name, but the user has entered another name since. Both have arrived.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, hasNoName, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
@@ -118,5 +122,5 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         if (matchingGuest != guests.end())
             return {action, int(matchingGuest - guests.begin())};
     }
-    return {AddGuest, shownIndex};
+    return {AddGuest, shownIndex}; // the holder is none of the guests
 }

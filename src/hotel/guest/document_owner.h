@@ -32,8 +32,9 @@ struct DocumentOwner
         AddGuest               // the document's holder is another guest, who is added to the room
     };
     Action action = AssignToGuest;
-    int guestIndex = -1;
+    int guestIndex = -1; // for AddGuest, the guest whom the user can still choose to replace
 
+    // `guests` contains at least the guest that the form shows, at `shownIndex`.
     static DocumentOwner find(const MasterGuest &holder, const QList<DocumentOwnerCandidate> &guests, int shownIndex);
 };
 

@@ -10,8 +10,8 @@
 
 namespace {
 
-// The place where face scans are stored until the guest has checked in. The key of each scan is the serialVersionUID of
-// the new stay.
+// The place where face scans are stored until the guest has checked in. A new stay has no id yet, so the key of its
+// scan is the stay's serialVersionUID, a number that this program has given it.
 QString pendingFaceScansPath() { return hotelStorePath("face scans"); }
 
 void saveFaceScanLocally(const QString &key, const TaobaoFacescan &scan)
@@ -55,8 +55,8 @@ QString reservedStayTextSearchCondition(const QString &searchText, const QString
 MasterQueryDto FaceMatch::buildReservedStayQueryFromText(const QString &searchText)
 {
     MasterQueryDto query;
-    query.filterSql1 = reservedStayTextSearchCondition(searchText, "b", "c");
-    query.filterSql2 = reservedStayTextSearchCondition(searchText, "a", "b");
+    query.filterSql1 = reservedStayTextSearchCondition(searchText, /*stayAlias=*/"b", /*guestAlias=*/"c");
+    query.filterSql2 = reservedStayTextSearchCondition(searchText, /*stayAlias=*/"a", /*guestAlias=*/"b");
     return query;
 }
 
@@ -82,20 +82,20 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
         return SealedStore::remove(pendingFaceScansPath(), key);
     scan.status = FaceScanStatus::HAS_STAY;
     scan.accnt = stay.toString();
-    saveFaceScanLocally(key, scan);
+    saveFaceScanLocally(key, scan); // so that retryLinkingFaceScansToStays() knows the stay
     linkFaceScanToStayOnServer(key, scan, {});
 }
 
 void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
 {
-    // Begins with 1, which the last line subtracts after all requests have been sent.
+    // Counts this function as one request. So `done` is called even if there is nothing to send.
     const auto pendingReplies = std::make_shared<int>(1);
     const Callback<> countReply{UserManager::sessionContext(), [=] {
                                     if (--*pendingReplies == 0)
                                         done();
                                 }};
-    const auto keys = SealedStore::versionNumbersByKey(pendingFaceScansPath()).keys();
-    for (const auto &key : keys) {
+    const auto keysOfSavedScans = SealedStore::versionNumbersByKey(pendingFaceScansPath()).keys();
+    for (const auto &key : keysOfSavedScans) {
         const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
         const auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));
         const bool hasGuestCheckedIn = !scan.accnt.isEmpty(); // `accnt` is the id of the stay
@@ -105,8 +105,8 @@ void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
             continue;
         }
         const auto ageInDays = value(savedScan, "at").toDateTime().daysTo(QDateTime::currentDateTime());
-        if (ageInDays > 1) // the scanned guest wasn't checked in
+        if (ageInDays > 1) // the user hasn't finished the check-in
             SealedStore::remove(pendingFaceScansPath(), key);
     }
-    countReply();
+    countReply(); // for this function itself
 }

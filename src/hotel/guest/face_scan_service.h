@@ -7,6 +7,7 @@ struct TaobaoFacescan;
 namespace TaobaoFacescanFacade {
 inline constexpr auto destination = "taobaoFacescanFacade";
 inline constexpr Remote<QList<TaobaoFacescan>(TaobaoFacescan searchCriteria)> list{destination, "list"};
-inline constexpr Remote<void(TaobaoFacescan)> updateScanResultToMaster{destination, "updateScanResultToMaster"},
-    update{destination, "update"};
+// Connects a scan with an existing stay that the user has selected.
+inline constexpr Remote<void(TaobaoFacescan)> updateScanResultToMaster{destination, "updateScanResultToMaster"};
+inline constexpr Remote<void(TaobaoFacescan)> update{destination, "update"};
 } // namespace TaobaoFacescanFacade

@@ -9,7 +9,7 @@ RECORDS(GuestSearchDto)
 GuestSearchDto GuestSearchDto::fromText(const QString &text)
 {
     GuestSearchDto search;
-    // Users often enter numbers with blanks or hyphens.
+    // Users often enter numbers with blanks, hyphens or the wide digits of Chinese keyboards.
     const auto number = text.normalized(QString::NormalizationForm_KC).remove(u' ').remove(u'-');
     if (StringUtils::isEmailAddress(text))
         search.email = text;

@@ -20,7 +20,7 @@ static void fillEmptyFieldGroups(T &part, const T &other, const QList<QByteArray
     }
 }
 
-// Fills all empty fields. Those that are in no group are copied individually.
+// Fills all empty fields. `fieldGroups` only needs to contain the fields that belong together.
 template <class T>
 static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> fieldGroups = {})
 {
@@ -53,9 +53,9 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
     if (street.isEmpty())
         street = other.street;
     const bool haveSameCategory = guestType.sysCat == other.guestType.sysCat;
-    if (haveSameCategory) { // `vip` and `latency` only apply to guests of certain categories
-        const bool isNoVip = guestType.vip == u"0";
-        if (isNoVip && !other.guestType.vip.isEmpty())
+    if (haveSameCategory) { // `vip` and `latency` (the class of a prospective guest) depend on the category
+        const bool isMarkedAsNoVip = guestType.vip == u"0"; // counts as empty, too
+        if (isMarkedAsNoVip && !other.guestType.vip.isEmpty())
             guestType.vip = other.guestType.vip;
         fillEmptyFieldGroups(guestType, other.guestType, {{"vip"}, {"latency"}});
     }
@@ -63,7 +63,7 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
     if (!isOtherBlackListed)
         return;
     guestType.sysCat = GuestCategory::BLACKLISTED;
-    if (!other.guestBlack)
+    if (!other.guestBlack) // no reason was given
         return;
     if (!guestBlack)
         guestBlack.emplace();
@@ -92,7 +92,7 @@ GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
         profile.guestBlack->guestId = guestId;
     for (auto &address : profile.guestLinkAddrs)
         address.guestId = guestId;
-    auto &birth = profile.guestBase.birth;
+    auto &birth = profile.guestBase.birth; // forms only show the date, so the loaded time is kept
     if (birth.isValid() && loaded.guestBase.birth.isValid())
         birth = dateTimeAt(birth.date(), loaded.guestBase.birth.time());
     return profile;

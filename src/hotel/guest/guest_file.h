@@ -14,8 +14,8 @@ struct GuestFile : GuestInfoDto
         : GuestInfoDto(profile)
         , street(profile.street())
     {}
-    // Returns the profile to save. `loaded` is the profile before the user's edits. Values that don't apply to the
-    // guest's category are removed. The time of birth is kept, because forms only show the date.
+    // Returns the profile to save. `loaded` is the profile before the user's edits. If the user has changed the guest's
+    // category, values that don't apply to the new one are removed.
     GuestInfoDto profileToSave(const GuestFile &loaded) const;
     // Fills empty fields from another profile of the same guest. If one of the two is blacklisted, so is the result.
     void fillEmptyFieldsFrom(const GuestFile &other);

@@ -156,12 +156,13 @@ IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &newFacts) const
 IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFacts) const
 {
     const auto knownGuest = toMasterGuest(knownFacts), found = toMasterGuest(newFacts);
-    const bool haveDifferentBirthdays = found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
+    // Whether the birthday differs from the known one, or none was known.
+    const bool isBirthdayNew = found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
     if (!newFacts.hasName()) {
         // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such
-        // as a brother.
+        // as a brother. Sources before UserInput are the form, the booking and the stay.
         const bool isBirthdayLoaded = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-        const bool isBrother = isNameMissingOrFrom(FactSource::UserInput) && isBirthdayLoaded && haveDifferentBirthdays;
+        const bool isBrother = isNameMissingOrFrom(FactSource::UserInput) && isBirthdayLoaded && isBirthdayNew;
         return isBrother || areDifferentPeople(knownGuest, found) ? IdentityMatch::Different : IdentityMatch::Same;
     }
     const bool isKnownDocument = !knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
@@ -171,7 +172,7 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
 
     // Whether the booking is for another person with the same name. In house, different birthdays don't show that,
     // because the user may have entered a wrong one.
-    const bool isNamesake = isNameFromBooking() && knownGuest.birth.isValid() && haveDifferentBirthdays &&
+    const bool isNamesake = isNameFromBooking() && knownGuest.birth.isValid() && isBirthdayNew &&
                             !isSameIdNoDespiteTypo(knownGuest.idNo, found.idNo) &&
                             !mayCorrectUnconfirmedBirthday(newFacts);
     const bool isOtherProfile =
@@ -186,8 +187,9 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
         const bool isNameCleared = isNameTyped && typedGuest.name.isEmpty();
         const bool isHoldersNameTyped = isNameTyped && GuestMatching::isSameName(typedGuest, found);
         const bool isHoldersIdNoTyped = !typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo;
-        const bool isOnlyNameKnown = !isIdentified && !hasFactFrom(FactSource::Stay);
-        const bool isReplacedByHolder = isNameCleared || isHoldersNameTyped || isHoldersIdNoTyped || isOnlyNameKnown;
+        const bool isUnidentifiedArrival = !isIdentified && !hasFactFrom(FactSource::Stay);
+        const bool isReplacedByHolder =
+            isNameCleared || isHoldersNameTyped || isHoldersIdNoTyped || isUnidentifiedArrival;
         return isReplacedByHolder ? IdentityMatch::Different : IdentityMatch::Unsure; // if unsure, the user decides
     }
     const bool hasConfirmedFacts = hasFactFrom(FactSource::IdNumber) || hasFactFrom(FactSource::MemberCard) ||
@@ -211,7 +213,8 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
 {
     // The user may have entered the ID number of another guest. Only the name that follows shows that the contact data
     // in the form isn't this guest's.
-    const bool isNameUnconfirmed = knownFacts.contains(NameField) && isNameMissingOrFrom(FactSource::FormDefault);
+    const bool isNameUnconfirmed =
+        knownFacts.contains(NameField) && knownFacts.at(NameField).source == FactSource::FormDefault;
     if (newFacts.hasName() && isNameUnconfirmed && !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(newFacts)))
         std::erase_if(knownFacts, isContactFromStayOrDocument);
 
@@ -222,7 +225,8 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
     const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
 
     if (isOtherGuest) {
-        // The user has entered the ID number of the guest whom the card's holder replaces.
+        // An ID number without a name belongs to the former guest, not to the card's holder. Removes it, and the data
+        // that was found by it.
         const bool isIdNoOfReplacedGuest =
             newFacts.source == FactSource::MemberCard && !tentativeFacts.contains(NameField);
         if (isIdNoOfReplacedGuest)
@@ -245,7 +249,7 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
             return fact.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(field);
         });
     const bool isIdentityDecided = isOtherGuest || (isSameGuest && newFacts.values.contains(NameField));
-    if (isIdentityDecided) {
+    if (isIdentityDecided) { // so the tentative facts belong to the current guest
         for (const auto &[field, fact] : tentativeFacts)
             knownFacts[field] = fact;
         tentativeFacts.clear();
@@ -262,7 +266,7 @@ bool GuestIdentity::isTentative(const GuestFacts &newFacts) const
     if (newFacts.values.contains(NameField))
         return false;
     if (newFacts.source != FactSource::UserInput)
-        return tentativeFacts.contains(IdNoField);
+        return tentativeFacts.contains(IdNoField); // the data was found by this tentative number
     const bool continuesTentativeInput = !tentativeFacts.empty();
     const bool isGuestFromOtherSource = !isNameMissingOrFrom(FactSource::UserInput);
     const bool isIdNoReplaced = newFacts.values.contains(IdNoField) && knownFacts.contains(IdNoField);
@@ -302,6 +306,7 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &newFacts)
             return newFacts.hasName();
         const bool isEnteredForNewGuest = fact.source == FactSource::UserInput &&
                                           (newFacts.source == FactSource::IdNumber || contactFields.contains(field));
+        // The selected type of document (`idCode`) probably applies to the new guest, too.
         const bool isDefaultForNewGuest = field == "idCode" || fact.source == FactSource::FormDefault;
         return !isDefaultForNewGuest && !isEnteredForNewGuest;
     });
@@ -386,7 +391,8 @@ MasterGuest GuestIdentity::toMasterGuest(const FactsByField &facts)
 
 bool GuestFactLog::isWholeReservation(const MasterBase &base)
 {
-    return base.sta == StaySta::RESERVED && (!(base.rsvId > 0) || base.rsvId == base.id);
+    const bool belongsToReservation = base.rsvId > 0 && base.rsvId != base.id; // `rsvId` is the id of the reservation
+    return base.sta == StaySta::RESERVED && !belongsToReservation;
 }
 
 GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
@@ -420,8 +426,10 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
     // If the room was checked in before its guest arrived, the phone number is still the booker's.
     const bool hasBookersPhone =
         !base.mobile.isEmpty() && person.mobile == base.mobile && GuestMatching::isSameName(person.name, base.rsvMan);
-    if (base.sta == StaySta::IN_HOUSE && !GuestMatching::hasIdNoOrProfile(person) && hasBookersPhone)
-        entries << GuestFacts{FactSource::Booking, {{"mobile", entries.first().values.take("mobile")}}};
+    if (base.sta == StaySta::IN_HOUSE && !GuestMatching::hasIdNoOrProfile(person) && hasBookersPhone) {
+        const auto bookersPhone = entries.first().values.take("mobile");
+        entries << GuestFacts{FactSource::Booking, {{"mobile", bookersPhone}}};
+    }
 }
 
 void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source)
@@ -434,7 +442,7 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
             continue;
         const bool isLoadedValue = value == GuestMatching::guestFieldValue(loaded, field);
         if (isLoadedValue)
-            entries.first().values[field] = value;
+            entries.first().values[field] = value; // the first entry contains the loaded record
         // If the form still has the loaded value although the log has a later one, the user must have entered the
         // loaded value again. This isn't true for member cards: if the guest has none, the form keeps the loaded card.
         const bool isLoadedValueEnteredAgain =
@@ -472,16 +480,19 @@ void GuestFactLog::setTypedName(const QString &name)
     const bool mayBeMistake = isNameScanned || isReplacementConfirmed;
     if (mayBeMistake && restoreGuestIfEnteredAgain(NameField, name))
         return;
+    // The former Latin name doesn't belong to the new name.
     entries << GuestFacts{FactSource::UserInput, {{NameField, name}, {LatinNameField, ""}}};
 }
 
 // Restores an earlier guest with all known facts, if that guest's name or number is entered again.
 bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue)
 {
+    if (enteredValue.isEmpty())
+        return false;
     const auto indexOfEarlierGuest = findLastIndex(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
-    if (enteredValue.isEmpty() || indexOfEarlierGuest < 0)
+    if (indexOfEarlierGuest < 0)
         return false;
     const auto earlierName = entries[indexOfEarlierGuest].values[NameField].toString();
     if (GuestMatching::isSameName(earlierName, currentIdentity().knownName()))
@@ -497,7 +508,8 @@ bool GuestFactLog::restoreGuestIfEnteredAgain(const QByteArray &field, const QSt
     auto laterEntries = entries.sliced(indexOfEarlierGuest + 1);
     laterEntries.removeIf(belongsToLaterGuest);
     const auto restoredEntries = entries.first(indexOfEarlierGuest + 1) + laterEntries;
-    const bool isRestored = currentIdentity(restoredEntries).value(field) == enteredValue;
+    // False if one of the remaining later entries replaces the earlier guest again.
+    const bool isRestored = computeIdentity(restoredEntries).value(field) == enteredValue;
     if (isRestored)
         entries = restoredEntries;
     return isRestored;
@@ -530,8 +542,8 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
             foundName = entry.values[NameField].toString();
     auto otherEntries = entries;
     removeOldIdNoFrom(otherEntries);
-    otherEntries.removeIf(hasOldIdNo);
-    const auto identityWithoutIdNo = currentIdentity(otherEntries);
+    otherEntries.removeIf(hasOldIdNo); // removes the data that was found by the number
+    const auto identityWithoutIdNo = computeIdentity(otherEntries);
     const auto name = identityWithoutIdNo.value(NameField).toString();
     auto holderOfOldIdNo = newGuest;
     holderOfOldIdNo.idNo = oldIdNo;
@@ -540,9 +552,9 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
     // If the user has entered the guest's name, the first ID number is kept. If another name follows after the next
     // number, both the name and the number differ, which shows that it is another guest.
     const bool isOtherIdNo = !newGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(oldIdNo, newGuest.idNo);
-    const bool keepsFirstIdNo = !isNameOfHolder && isOtherIdNo &&
-                                identityWithoutIdNo.sourceOf(NameField) == FactSource::UserInput &&
-                                std::ranges::count_if(entries, isEnteredIdNo) == 1;
+    const bool isNameEntered = identityWithoutIdNo.sourceOf(NameField) == FactSource::UserInput;
+    const bool isFirstIdNo = std::ranges::count_if(entries, isEnteredIdNo) == 1;
+    const bool keepsFirstIdNo = !isNameOfHolder && isOtherIdNo && isNameEntered && isFirstIdNo;
     if (!keepsFirstIdNo)
         removeOldIdNoFrom(entries);
     entries.removeIf([&](const GuestFacts &entry) {
@@ -596,7 +608,7 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     };
     if (facts.source == FactSource::ScannedOrSelected) {
         if (facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
-            removeFactsOfTypedIdNo(MasterGuest());
+            removeFactsOfTypedIdNo(MasterGuest()); // the user hasn't entered another number
         restoreEarlierGuest(facts);
     }
     if (facts.source != FactSource::IdNumber) {
@@ -681,7 +693,7 @@ void GuestFactLog::setLatinName(const QString &name, const QString &latin)
         entries[indexOfName].values[LatinNameField] = latin;
 }
 
-GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
+GuestIdentity GuestFactLog::computeIdentity(const QList<GuestFacts> &facts)
 {
     GuestIdentity identity;
     for (const auto &newFacts : facts)
@@ -771,10 +783,11 @@ void GuestMatching::applyFoundGuestData(FMasterDto &guest, const FMasterDto &gue
                                         const QVariant &sourceData, bool isDocumentScanned)
 {
     GuestFactLog facts(guestAtQuery);
-    const bool isMemberFoundByCard = source == GuestDataSource::Member;
+    // The callers find members by their card, not by the ID number.
+    const bool isFoundByCard = source == GuestDataSource::Member;
     const auto sourceFacts =
-        GuestFacts::fromSourceData(source, sourceData, isMemberFoundByCard ? "" : guestAtQuery.masterGuest.idNo);
-    if (isDocumentScanned)
+        GuestFacts::fromSourceData(source, sourceData, isFoundByCard ? "" : guestAtQuery.masterGuest.idNo);
+    if (isDocumentScanned) // the found data doesn't replace that of the document then
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
@@ -787,7 +800,8 @@ void GuestMatching::applyFoundGuestData(FMasterDto &guest, const FMasterDto &gue
 
 MasterGuest GuestMatching::guestFromSource(GuestDataSource source, const QVariant &sourceData)
 {
-    FMasterDto guest;
-    applyFoundGuestData(guest, guest, source, sourceData);
+    const FMasterDto emptyGuest;
+    auto guest = emptyGuest;
+    applyFoundGuestData(guest, emptyGuest, source, sourceData);
     return guest.masterGuest;
 }

@@ -4,7 +4,7 @@
 
 // Where a value in a guest's data comes from. IdNumber and the sources after it identify a certain person.
 enum class FactSource {
-    FormDefault, // a form's default, the booker's contact data or another guest's card; kept if the guest is replaced
+    FormDefault, // belongs to no particular guest, such as a form's default or the booker's phone number
     Booking,     // the booking; the guest who arrives may be another person
     Stay,        // the stay of a guest in house
     UserInput,
@@ -14,12 +14,14 @@ enum class FactSource {
 };
 enum class IdentityMatch { Same, Different, Unsure };
 
+// Data about a guest that one source has provided at the same time.
 struct GuestFacts
 {
     FactSource source = FactSource::FormDefault;
-    QMap<QByteArray, QVariant> values{}; // values by field name
-    std::optional<IdentityMatch> userIdentityDecision{};
+    QMap<QByteArray, QVariant> values{};                 // values by field name
+    std::optional<IdentityMatch> userIdentityDecision{}; // the user's answer whether it is still the same guest
 
+    // `idNo` is the ID number by which the data was found, if any.
     static GuestFacts fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo = {});
     bool hasName() const { return !values.value("name").toString().isEmpty(); }
 };
@@ -39,8 +41,8 @@ public:
     IdentityMatch compareNewFacts(const GuestFacts &newFacts) const;
     void addFacts(const GuestFacts &newFacts);
 
-    IdentityMatch lastComparisonResult = IdentityMatch::Same;
-    bool isReplaced = false;
+    IdentityMatch lastComparisonResult = IdentityMatch::Same; // for the facts that were added last
+    bool isReplaced = false;                                  // another guest has taken the place of the first one
 
 private:
     struct Fact
@@ -85,7 +87,7 @@ public:
 
     // Whether the log was created for a guest. The default constructor only adds an empty entry.
     bool isInitialized() const { return entries.size() > 1; }
-    GuestIdentity currentIdentity() const { return currentIdentity(entries); }
+    GuestIdentity currentIdentity() const { return computeIdentity(entries); }
     // Adds the fields that the user has edited, except for name and ID number.
     void addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source = FactSource::UserInput);
     void setTypedName(const QString &name);
@@ -98,13 +100,14 @@ public:
     // after all.
     void restoreBookerContactData(const MasterGuest &booked);
     void removeMemberCardFacts(const QString &cardNo);
+    // Adds the Latin form of a name that is already in the log.
     void setLatinName(const QString &name, const QString &latin);
     // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
     // `before` are left unchanged.
     static void copyIdentityChangesToStay(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:
-    static GuestIdentity currentIdentity(const QList<GuestFacts> &facts);
+    static GuestIdentity computeIdentity(const QList<GuestFacts> &facts);
     bool restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue);
     void restoreEarlierGuest(const GuestFacts &scannedFacts);
     void removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
@@ -133,6 +136,7 @@ void copyPersonalFields(FMasterDto &guest, const FMasterDto &from);
 bool clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
 // Like clearFormerGuestIfReplaced(), but also resets sex and nationality, for forms that only ask for the name.
 bool clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &former);
+// Returns a guest who only has the data from the source.
 MasterGuest guestFromSource(GuestDataSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.

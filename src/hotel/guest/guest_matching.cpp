@@ -47,7 +47,7 @@ QVariant streetOfDefaultOrFirstAddress(const QVariantList &addresses)
 
 QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 {
-    if (name == "address")
+    if (name == "address") // some sources have a list of addresses instead
         for (const auto *list : {"guestLinkAddrs", "memberInfoDto.memberLinkAddrs"})
             if (const auto addresses = value(sourceData, list); addresses.isValid())
                 return streetOfDefaultOrFirstAddress(addresses.value<QVariantList>());
@@ -66,6 +66,7 @@ QVariant sourceValue(const QVariant &sourceData, const QByteArray &name)
 
 const QByteArray stayFieldPrefix("masterBase.");
 
+// Returns the field, and the part of `guest` that contains it.
 std::pair<const RecordField *, const void *> findGuestFieldByName(const FMasterDto &guest, QByteArrayView name)
 {
     if (name.startsWith(stayFieldPrefix))
@@ -166,9 +167,9 @@ const QByteArrayList &GuestMatching::guestFieldNames()
 const char *GuestMatching::fieldCaptionKey(QByteArrayView name)
 {
     const auto &meta = name.startsWith(stayFieldPrefix) ? MasterBase::staticMetaObject : MasterGuest::staticMetaObject;
-    const auto field = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
+    const auto nameWithoutPrefix = name.sliced(name.lastIndexOf('.') + 1).toByteArray();
     // Each field that forms show has a Q_CLASSINFO with its name and text key.
-    return meta.classInfo(meta.indexOfClassInfo(field)).value();
+    return meta.classInfo(meta.indexOfClassInfo(nameWithoutPrefix)).value();
 }
 
 QStringList GuestMatching::normalizedSpellings(const QString &name)
@@ -256,7 +257,7 @@ bool GuestMatching::differsByOneTypo(const QString &name, const QString &other)
     const bool areTwoCharactersSwapped = a.size() == 2 && std::ranges::is_permutation(a, b);
     if (isOneCharacterDifferent || areTwoCharactersSwapped)
         return true;
-    // The words may have another order: "SMITH JOHM" is John Smith.
+    // The words may have another order: "SMITH JOHM" is John Smith. So compares them once more in alphabetical order.
     const auto words = sortedNameWords(name), otherWords = sortedNameWords(other);
     const bool areAlreadySorted = words == name && otherWords == other;
     return !areAlreadySorted && differsByOneTypo(words, otherWords);
@@ -289,7 +290,8 @@ bool GuestMatching::isSameGuest(const MasterGuest &guest, const ScannedGuest &do
 
 QVariantMap GuestMatching::scannedGuestToRow(const ScannedGuest &document)
 {
-    return {{"id", 0.},
+    constexpr double withoutProfile = 0;
+    return {{"id", withoutProfile},
             {"name", document.name},
             {"name2", document.name2},
             {"sex", document.sex},
@@ -328,7 +330,7 @@ QList<ScannedGuest> GuestMatching::sortNewGuestsFirst(QList<ScannedGuest> scanne
     for (const auto &other : stay.masterLiveList + stay.masterLinkList)
         namesInStay << other.masterGuest.name;
     moveToEnd(namesInStay);
-    moveToEnd(earlierNames);
+    moveToEnd(earlierNames); // these come after the guests in the stay
     return scanned;
 }
 

@@ -42,9 +42,12 @@ bool isSameName(const MasterGuest &guest, const MasterGuest &other);
 // Compares the names, and the birthdays if both are known.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
+// Returns the data from the source by the names of the guest's fields, such as "name" and "idNo".
 QMap<QByteArray, QVariant> factsFromSource(GuestDataSource source, const QVariant &sourceData);
+// Whether identity documents contain this field.
 bool isDocumentField(const QByteArray &field);
 
+// Returns the document as source data for GuestDataSource::ScannedOrSelectedRow.
 QVariantMap scannedGuestToRow(const ScannedGuest &document);
 
 // Sorts the scanned guests: first those who are new, then those who are already in the stay, and then those in

@@ -38,7 +38,7 @@ void fillGuestDefaults(MasterGuest &guest, GuestRole role)
         setIfEmpty(guest.nation, "CN");
     }
     if (isMainGuest && guest.division.isNull())
-        guest.division = QStringLiteral("");
+        guest.division = QStringLiteral(""); // sent as an empty text instead of null
     guest.nameCombine = guest.name.trimmed() + guest.name2.trimmed() + guest.name3.trimmed();
 }
 
@@ -100,7 +100,7 @@ void sendPoliceReportedFlag(const PendingTask &task)
 // Returns false if the report is invalid.
 bool queuePoliceReport(const PendingTask &task, const QVariant &taskData, const Callback<> &sent = {})
 {
-    const auto done = [=](bool isSent) {
+    const auto handleResult = [=](bool isSent) {
         if (!isSent)
             return; // the report stays pending until the user has decided
         task.markDone();
@@ -111,7 +111,8 @@ bool queuePoliceReport(const PendingTask &task, const QVariant &taskData, const 
         }
         sent();
     };
-    return PoliceReportQueue::instance()->add(createPoliceReport(taskData), {PoliceReportQueue::instance(), done});
+    return PoliceReportQueue::instance()->add(createPoliceReport(taskData),
+                                              {PoliceReportQueue::instance(), handleResult});
 }
 
 } // namespace
@@ -162,6 +163,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag 
     const bool isQueued = queuePoliceReport(task, taskData, sent);
     if (!isQueued)
         return;
+    // The report is only queued. If the program ends before it is sent, resumePoliceReports() queues it again.
     task.save(taskData);
     task.claim();
 }
@@ -183,7 +185,7 @@ void discardPoliceReport(const PoliceReport &report)
 
 void resumePoliceReports()
 {
-    PoliceReportQueue::instance()->clear();
+    PoliceReportQueue::instance()->clear(); // its reports are also stored as tasks
     for (const auto &task : PendingTask::all(policeReportTaskKind))
         task.runAfterClaiming([task] { queuePoliceReport(task, task.data()); });
     for (const auto &task : PendingTask::all(savePoliceReportedFlagTaskKind))
@@ -206,7 +208,9 @@ GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields requir
         {RequiredGuestField::Name, guest.name.trimmed().isEmpty(), {"name", "name_not_null"}},
         {RequiredGuestField::RealName, guest.name == StaticConst::NoName, {"name", "name_not_null"}},
         {RequiredGuestField::IdType, guest.idCode.isEmpty(), {"idCode", "card_type_not_null"}},
-        {RequiredGuestField::IdNo, needsIdNo && guest.idNo.isEmpty(), {"idNo", "dax_ID_No_not_null"}},
+        {RequiredGuestField::IdNo,
+         needsIdNo && guest.idNo.isEmpty(),
+         {"idNo", "dax_ID_No_not_null" /* "Enter the ID number." */}},
         {RequiredGuestField::Mobile, isMobileInvalid, {"mobile", "edit_vip_mobile_error"}},
         {RequiredGuestField::Email,
          guest.email.isEmpty() && optionValue("walkin", "email_empty") == u"F",

@@ -32,7 +32,9 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag 
                       const Callback<> &sent = {});
 // Tells the server whether the guest is registered in the local police system. Retries until the server has replied.
 void savePoliceReportedFlag(Num stay, bool isReported);
+// Queues the reports again that were not sent before the last logout or the end of the program.
 void resumePoliceReports();
+// Called if a report has failed, and the user doesn't want to send it again.
 void discardPoliceReport(const PoliceReport &report);
 
 // Fields that a form may require. Some of them are only required if the hotel's options say so.

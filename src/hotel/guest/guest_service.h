@@ -27,7 +27,8 @@ inline constexpr Remote<GuestInfoDto(GuestInfoDto)> updateGuestInfo{destination,
 inline constexpr Remote<void(Num guest, Num hotel, Num group)> deleteGuestProfile{destination, "deleteGuestProfile"};
 // Copies a profile of the group to the hotel.
 inline constexpr Remote<GuestInfoDto(Num guest)> copyGroupToHotel{destination, "copyGroupToHotel"};
-inline constexpr Remote<void(GuestInfoDto, Num)> updateMergedProfiles{destination, "updateMergedProfiles"};
+inline constexpr Remote<void(GuestInfoDto merged, Num duplicate)> updateMergedProfiles{destination,
+                                                                                       "updateMergedProfiles"};
 
 // Saves a guest's signature on a bill. `baseType` comes from the definition of the bill. `kind` is "GUEST_SIG".
 inline constexpr Remote<void(QString baseType, QString stay, QString kind, QString file, HotelIdTexts)>
@@ -47,6 +48,7 @@ inline constexpr Remote<QList<GuestCombItem>(QString belongClass)> listGuestComb
 // The queue of reports that the server sends to the police.
 namespace InterfacePoliceFacadeService {
 inline constexpr auto destination = "interfacePoliceFacadeService";
+// `eventCode` is "CHECKIN", or "GUESTCHGIN" if the guest has a new identity document.
 inline constexpr Remote<void(QString eventCode, QString stay, HotelIds)> saveInterfacePoliceByBizPoint{
     destination, "saveInterfacePoliceByBizPoint", NoBusyMask};
 

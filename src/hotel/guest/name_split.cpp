@@ -59,6 +59,7 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
 void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> &done)
 {
     constexpr int timeoutMilliseconds = 4000;
+    // Calls `done` only once: with the name, or with an empty text after the timeout.
     const auto doneOrTimeout = callbackWithDefaultOnTimeout(timeoutMilliseconds, done);
     splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }

@@ -37,7 +37,7 @@ namespace CodePinYinFacadeService {
 inline constexpr auto destination = "codePinYinFacadeService";
 inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName",
                                                                           NoBusyMask | ReadOnly};
-// Requests for the items that guests can rent.
+// The server handles the items that guests can rent in the same service.
 inline constexpr Remote<QVariant(CodeRentalPlu)> saveCodeRentalPlu{destination, "saveCodeRentalPlu"},
     updateCodeRentalPlu{destination, "updateCodeRentalPlu"}, deleteCodeRentalPlu{destination, "deleteCodeRentalPlu"};
 inline constexpr Remote<QVariant(QString, QString)> findCodeRentalSort{destination, "findCodeRentalSort"};
