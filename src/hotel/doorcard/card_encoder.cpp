@@ -20,6 +20,7 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
     // The handler is deleted after its first call, because it may own objects that have to be released then, such as
     // the lock of the current operation.
     const auto pendingHandler = std::make_shared<ReplyHandler>(std::move(answered));
+    // Passes the first reply, or the timeout, to `answered`. Passes a reply after the timeout to `late`.
     const auto deliver = [=, this](const EncoderReply &reply) {
         const bool isFirstReply = bool(*pendingHandler);
         if (isFirstReply) {
@@ -33,20 +34,20 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
     const auto operation = command.fields.value(0); // a DoorCardOperation
     const bool isWriteCommand =
         operation == DoorCardOperation::Write || operation == DoorCardOperation::WriteAndReportOverwritten;
-    const auto handleTimeout = [=] {
+    const auto handleMissingReply = [=] {
         // "encoder_silent" tells the user that the card may have been written.
-        auto timeoutReply =
+        auto missingReply =
             EncoderReply::noReply(Language::text(isWriteCommand ? "encoder_silent" : "encoder_no_answer"));
-        timeoutReply.isOutcomeUnknown = isWriteCommand;
-        deliver(timeoutReply);
+        missingReply.isOutcomeUnknown = isWriteCommand;
+        deliver(missingReply);
     };
     const DeviceRequest request{
         .command = command,
         .replyHandler = [=](const DeviceReply &reply) { deliver(EncoderReply::parse(reply.text, link)); },
         .connectionFailureHandler = [=](const QString &error) { deliver(EncoderReply::noReply(error)); },
         .timeout = replyTimeout,
-        .timeoutHandler = handleTimeout,
-        .connectionLossHandler = handleTimeout,
+        .timeoutHandler = handleMissingReply,
+        .connectionLossHandler = handleMissingReply,
         .directDeviceAddress = link == EncoderLink::WithoutGateway ? directConnectionAddress : std::nullopt,
     };
     // If the command can't be sent, the user has already got an error message, so this reply contains none.

@@ -17,13 +17,14 @@ public:
     EncoderLink link() const { return directConnectionAddress ? EncoderLink::WithoutGateway : EncoderLink::Gateway; }
 
     // Calls `answered` exactly once: with the reply, or with an error if there is none before the timeout. If a reply
-    // arrives after the timeout, it is passed to `late`, because the card may have been written after all.
+    // arrives after the timeout, it is passed to `late`, because the card may have been written after all. `link` is
+    // StaffCardGateway for staff cards, and otherwise link().
     using ReplyHandler = std::function<void(const EncoderReply &)>;
     void sendCommand(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late = {});
 
     bool isBusy() const { return isCommandPending; }
 
-    static inline std::chrono::milliseconds replyTimeout{30000};
+    static inline std::chrono::milliseconds replyTimeout{30000}; // shorter in tests
 
 Q_SIGNALS:
     void busyChanged();

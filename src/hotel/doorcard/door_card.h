@@ -8,15 +8,15 @@ struct DoorcardMakeDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(bool, selected, true) // the user has selected this row: its card is made
-    FIELDS(QString, rmno, rmnoSon, name)
-    FIELDS(QDateTime, arr, dep) // the card is valid during this time
-    FIELD(Num, id)              // id of the stay; 0 for a temporary card
-    FIELD(Num, num)             // number of cards that the guest already has
+    FIELD(bool, selected, true)          // the user has selected this row: its card is made
+    FIELDS(QString, rmno, rmnoSon, name) // `rmnoSon` is a room within the room `rmno`
+    FIELDS(QDateTime, arr, dep)          // the card is valid during this time
+    FIELD(Num, id)                       // id of the stay; 0 for a temporary card
+    FIELD(Num, num)                      // number of cards that the guest already has
     // True for a new card, which invalidates all earlier cards of the room; false for a copy.
     FIELD(bool, cardType, true)
-    FIELDS(Num, rsvId, linkId) // ids of the reservation and of the set of linked rooms
-    FIELD(Num, masterId)
+    FIELDS(Num, rsvId, linkId)  // ids of the reservation and of the set of linked rooms
+    FIELD(Num, masterId)        // set by the server, and sent back unchanged
     FIELD(QString, lotno, "ll") // series number of the card; "ll" until the encoder has reported one
     // Values of `makeSource`: the screen where the card was made.
     static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
@@ -24,9 +24,9 @@ struct DoorcardMakeDto : Record
     FIELD(QString, makeSource, StayScreen)
     FIELD(QString, cancelMode, "1") // not used by this program
     FIELD(QString, rmsta)           // state of the room
-    FIELD(QString, cardno, "")
-    FIELD(QString, uid) // index of the row in the list of cards
-    FIELD(bool, tag)    // not used by this program
+    FIELD(QString, cardno, "")      // the number that the encoder has reported
+    FIELD(QString, uid)             // index of the row in the list of cards
+    FIELD(bool, tag)                // not used by this program
     FIELD(QString, rmtype, "")
     FIELD(Num, resrvRmnoId) // id of the room in the reservation
     FIELD(Num, adult)       // number of guests; in a list of rooms, the number of cards to make

@@ -34,7 +34,8 @@ DoorcardBusiness doorCardSearchCriteriaByNumber(const QString &cardNo)
     return card;
 }
 
-// These functions return nothing if the card no longer belongs to a guest.
+// Return whom the card belongs to; some records only tell the room. Return nothing if the card isn't, or is no longer,
+// a guest's card.
 std::optional<DoorCardOwner> ownerOfCard(const std::optional<DoorcardBusiness> &card, const EncoderReply &reply)
 {
     if (!card || card->isCancelled())
@@ -74,7 +75,7 @@ DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardOwner &
     card.rmno = owner.rmno;
     card.arr = owner.begin.isValid() ? owner.begin : owner.end; // some encoders don't report the begin
     card.dep = owner.end;
-    card.id = card.rsvId = card.linkId = 0;
+    card.id = card.rsvId = card.linkId = 0; // the guest is unknown
     card.name = "no name";
     card.cardno = owner.cardNo;
     card.remark = remark;
@@ -110,6 +111,7 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
                     }});
 }
 
+// Which record leads to the owner depends on the data that the encoder has read from the card.
 void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
                                      const std::function<void()> &unknown)
 {
@@ -187,7 +189,8 @@ void DoorCardManager::showCancelledCardUnknown() { showMessage("door_card_cancel
 
 void DoorCardManager::subtractCancelledCard(const DoorcardMakeDto &guest)
 {
-    if (guest.num.orZero() <= 0)
+    const bool hasCards = guest.num.orZero() > 0;
+    if (!hasCards)
         return showCancelledCardUnknown();
     recordCancellation(guest, [=, this] {
         Q_EMIT guestCardCountChangedBy(guest, -1);
@@ -221,7 +224,7 @@ void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &operation
         else if (reply.isDone)
             fetchLockOfCard(reply, cancelCardOfLock);
         else // the card can't be read, but may still be cancelled
-            cancelCardOfLock({});
+            cancelCardOfLock(std::nullopt);
     });
 }
 
@@ -230,16 +233,16 @@ void DoorCardManager::fetchLockOfCard(const EncoderReply &reply,
                                       const std::function<void(const std::optional<DoorcardMap> &)> &found)
 {
     const Callback<std::optional<DoorcardMap>> lockFetched{this, found};
-    const Callback<Fault> failed{this, [found](const Fault &) { found({}); }};
+    const Callback<Fault> failed{this, [found](const Fault &) { found(std::nullopt); }};
     if (!reply.lockNo.isEmpty())
         return readDoorcardMapbyLockNo(reply.lockNo, lockFetched, failed);
     // The card was stored with this number when it was made.
     const auto number = reply.physicalNo.isEmpty() ? reply.cardNo : reply.physicalNo;
     if (number.isEmpty())
-        return found({});
+        return found(std::nullopt);
     const auto fetchLockOfRoom = [=](const QList<DoorcardBusiness> &cards) {
         if (cards.isEmpty() || cards[0].rmno.isEmpty())
-            found({});
+            found(std::nullopt);
         else
             singalDoorcardRead(cards[0].rmno, lockFetched, failed);
     };
@@ -327,17 +330,17 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
                                                       const Continuation &cancelled)
 {
     const bool wasCardOnEncoder = owner.end.isValid(); // otherwise, the guest has lost the card
-    const auto showResult = [=, this](const std::optional<DoorcardMakeDto> &row) {
-        if (!row && wasCardOnEncoder)
+    const auto showResult = [=, this](const std::optional<DoorcardMakeDto> &guestOfCard) {
+        if (!guestOfCard && wasCardOnEncoder)
             return showCancelledCardUnknown();
-        if (!row)
+        if (!guestOfCard)
             return showMessage("door_card_none_out");
-        Q_EMIT guestCardCountChangedTo(row->id, row->num);
+        Q_EMIT guestCardCountChangedTo(guestOfCard->id, guestOfCard->num);
         if (cancelled)
             cancelled();
         if (!wasCardOnEncoder)
             return showMessage("door_card_uncounted", "logout_card_success");
-        const auto room = owner.rmno.isEmpty() ? row->rmno : owner.rmno;
+        const auto room = owner.rmno.isEmpty() ? guestOfCard->rmno : owner.rmno;
         showMessage(validityText(room, owner.begin, owner.end), "logout_card_success");
     };
     const auto promptToRetry = [=, this](const Fault &) {
@@ -359,9 +362,11 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     if (!operationLock)
         return;
     if (cardSettings.usesEncoderWithoutGateway) {
-        auto card = doorCardSearchCriteria();
-        card.accnt = selected->id.toString();
-        return cancelCardOnServerAndShowResult(card, {}, operationLock, [=, this] { saveLostCardLocally(*selected); });
+        auto cardOfGuest = doorCardSearchCriteria();
+        cardOfGuest.accnt = selected->id.toString();
+        const DoorCardOwner notOnEncoder;
+        return cancelCardOnServerAndShowResult(cardOfGuest, notOnEncoder, operationLock,
+                                               [=, this] { saveLostCardLocally(*selected); });
     }
     auto card = createCancelledCardRecord({.rmno = selected->rmno, .begin = selected->arr, .end = selected->dep});
     card.id = selected->id;

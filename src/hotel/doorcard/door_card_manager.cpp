@@ -15,6 +15,8 @@ namespace {
 
 QString text(const char *key) { return Language::text(QLatin1String(key)); }
 
+constexpr auto stopLabel = "cancel_write_card"; // ends the batch; cards that are already written stay valid
+
 DoorcardDevice encoderForWorkstation(const DoorcardStation &station)
 {
     if (const auto configuredDevice = findCodeRowByCondition<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
@@ -30,24 +32,28 @@ DoorcardDevice encoderForWorkstation(const DoorcardStation &station)
 
 } // namespace
 
-void DoorCardManager::showMessage(const QString &what, const char *title)
+void DoorCardManager::showMessage(const QString &message, const char *titleKey)
 {
-    showMessageOrQuestion({what, title ? text(title) : Language::infoAlert()}, [](Answer) {});
+    showMessageOrQuestion({message, titleKey ? text(titleKey) : Language::infoAlert()}, [](Answer) {});
 }
 
-void DoorCardManager::showMessage(const char *what, const char *title) { showMessage(text(what), title); }
+void DoorCardManager::showMessage(const char *messageKey, const char *titleKey)
+{
+    showMessage(text(messageKey), titleKey);
+}
 
-void DoorCardManager::showErrorOfReply(const EncoderReply &reply, const char *title)
+void DoorCardManager::showErrorOfReply(const EncoderReply &reply, const char *titleKey)
 {
     if (!reply.errorText.isEmpty())
-        showMessage(reply.errorText, title);
+        showMessage(reply.errorText, titleKey);
 }
 
 QString DoorCardManager::validityText(const QString &room, const QDateTime &begin, const QDateTime &end)
 {
     if (!begin.isValid())
-        return text("rmno_colon") + room + text("lose_efficacy_time") + DateUtils::format(end);
-    return Language::text("messageUtil_alert1", room, DateUtils::format(begin), DateUtils::format(end));
+        return text("rmno_colon") + room + text("lose_efficacy_time" /* ", expires: " */) + DateUtils::format(end);
+    constexpr auto roomBeginAndEnd = "messageUtil_alert1";
+    return Language::text(roomBeginAndEnd, room, DateUtils::format(begin), DateUtils::format(end));
 }
 
 DoorCardManager *DoorCardManager::instance()
@@ -81,7 +87,7 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
         encoder.directConnectionAddress = {device.ip, port};
         ready();
     };
-    judgeRightsOfOpenWnd({this, findEncoder});
+    judgeRightsOfOpenWnd({this, findEncoder}); // in spite of its name, returns workstations
 }
 
 DoorCardManager::OperationLock DoorCardManager::beginOperation()
@@ -141,7 +147,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
 
 void DoorCardManager::startNextCard(const BatchPtr &batch)
 {
-    if (batch->cards.isEmpty())
+    if (batch->cards.isEmpty()) // the user has selected no guest
         return showMessage("no_card_room_no", "write_card_error");
     batch->card = batch->cards[batch->currentCardIndex];
     batch->isWritten = std::make_shared<bool>(false);
@@ -150,14 +156,14 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 
 void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
 {
-    const bool mustHaveCheckedIn = batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn;
-    if (batch->card.isTemporary() || !mustHaveCheckedIn)
+    const bool mustCheckStay = batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn;
+    if (batch->card.isTemporary() || !mustCheckStay)
         return checkCardOwnerAndWriteCard(batch);
     const auto checkStay = [=, this](const std::optional<MasterBase> &stay) {
-        static const QStringList allowedStates{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
-                                               StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
+        static const QStringList statesAfterCheckIn{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
+                                                    StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
         const auto &card = batch->card;
-        const bool hasCheckedIn = stay && allowedStates.contains(stay->sta);
+        const bool hasCheckedIn = stay && statesAfterCheckIn.contains(stay->sta);
         if (batch->cardSettings.requiresCheckIn && !hasCheckedIn)
             return showMessage("door_card_not_in_house", "write_card_error");
         const bool isInOtherRoom = stay && !stay->rmno.isEmpty() && stay->rmno != card.rmno;
@@ -225,7 +231,7 @@ void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
     const Prompt question{.text = validityText(card.rmno + u' ' + card.name, card.arr, card.dep),
                           .title = text("tack_door_card"),
                           .yesLabel = text("sure_take_card"),
-                          .noLabel = text("cancel_write_card")};
+                          .noLabel = text(stopLabel)};
     showMessageOrQuestion(question, [=, this](Answer answer) {
         if (answer == Yes)
             fetchBookingNumberAndWriteCard(batch);
@@ -263,7 +269,7 @@ void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
         const auto lastNumberOfHotel = option ? option->setValue : QString();
         if (lastNumberOfHotel.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
             return showMessage("door_card_no_lot", "write_card_error");
-        if (!lastNumberOfHotel.isEmpty())
+        if (!lastNumberOfHotel.isEmpty()) // otherwise, the card keeps the number of the room
             batch->cardSeriesNumber = QString::number(lastNumberOfHotel.toLongLong() + increment);
         writeCard(batch);
     };
@@ -289,6 +295,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
                            .extFlag = lock.extFlag};
     const auto operation = batch->cardSettings.reportsOverwrittenCard ? DoorCardOperation::WriteAndReportOverwritten
                                                                       : DoorCardOperation::Write;
+    // The late reply gets a copy of the job, because the batch may have continued with the next card.
     encoder.sendCommand(
         createEncoderCommand(operation, job), encoder.link(),
         [=, this](const EncoderReply &reply) { handleWriteReply(batch, reply); },
@@ -302,8 +309,9 @@ void DoorCardManager::handleWriteReply(const BatchPtr &batch, const EncoderReply
     CardWriteJob job = *batch;
     if (job.options.increasesGuestCardCount) {
         // The reply to an earlier attempt may have arrived late, and counted this card.
-        const bool isAlreadyCounted = std::exchange(*job.isWritten, true);
+        const bool isAlreadyCounted = *job.isWritten;
         job.options.increasesGuestCardCount = !isAlreadyCounted;
+        *job.isWritten = true;
     }
     handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
 }
@@ -326,7 +334,7 @@ void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderRep
                           .title = reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"),
                           .yesLabel = text("door_card_again"),
                           .noLabel = hasNextCard ? text("door_card_skip") : QString(),
-                          .cancelLabel = text("cancel_write_card")};
+                          .cancelLabel = text(stopLabel)};
     showMessageOrQuestion(question, [=, this](Answer answer) {
         if (answer == Yes) {
             checkCardOwnerAndWriteCard(batch); // the user may have put another card on the encoder
@@ -352,10 +360,8 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     const auto *title = isExistingCardWrittenAgain ? "door_card_refreshed" : "write_card_success";
     if (isLast)
         return showMessage(successText, title);
-    const Prompt question{.text = successText,
-                          .title = text(title),
-                          .yesLabel = text("go_on_write_card"),
-                          .noLabel = text("cancel_write_card")};
+    const Prompt question{
+        .text = successText, .title = text(title), .yesLabel = text("go_on_write_card"), .noLabel = text(stopLabel)};
     showMessageOrQuestion(question, [=, this](Answer answer) {
         if (answer == Yes)
             startNextCard(batch);
@@ -391,6 +397,7 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
         const auto warnAboutWrongRoom = [=] {
             showMessage(Language::text("door_card_wrong_room", lock->rmno, job.card.rmno), "write_card_error");
         };
+        // Also warns the user if they give up recording the card.
         recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
     };
     readDoorcardMapbyLockNo(reply.lockNo, {this, checkRoomOfLock}, {this, [=](const Fault &) { recordAndContinue(); }});
@@ -414,7 +421,7 @@ void DoorCardManager::recordOverwrittenCard(const CardWriteJob &job, const Encod
                                     reply.overwrittenCardValidUntil.isValid();
     if (!hasOverwrittenCard)
         return;
-    if (job.cardSettings.subtractsCancelledCardFromGuest) {
+    if (job.cardSettings.subtractsCancelledCardFromGuest) { // from the guest who gets the new card
         if (card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
         return;

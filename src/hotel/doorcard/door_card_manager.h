@@ -30,7 +30,7 @@ public:
     };
     enum Answer { Yes, No, Cancel };
     using UserAnswerHandler = std::function<void(Answer)>;
-    // Set by the door-card screens, like askForCardOwner.
+    // The door-card screens set this function and askForCardOwner, because this class shows no windows itself.
     static inline std::function<void(const Prompt &question, const UserAnswerHandler &answered)> showMessageOrQuestion;
     // Lets the user choose a guest of a room. If the user cancels, `chosen` isn't called.
     static inline std::function<void(const QList<DoorcardReadMasterDto> &guests,
@@ -41,7 +41,7 @@ public:
     // workstation has none.
     void loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused = {});
     DoorCardSettings cardSettings;
-    QString encoderName; // only set if the program connects to the encoder directly
+    QString encoderName; // empty if the encoder is connected through the device gateway
     CardEncoder encoder;
 
     bool isBusy() const { return !activeOperationLock.expired(); }
@@ -60,8 +60,8 @@ public:
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardOwner> &found);
-    // Cancels the card that lies on the encoder. `selected` is the guest that is selected in the list. In some hotels,
-    // the number of this guest's cards is reduced, even if the card belongs to another guest.
+    // Cancels the card that lies on the encoder. `selected` is the guest that is selected in the list. A setting of the
+    // hotel decides whose card is subtracted: always that of `selected`, or that of the guest to whom the card belongs.
     void cancelCard(const std::optional<DoorcardMakeDto> &selected);
     // Cancels a card that the guest has lost. The next card for the room has to be a new one, not a copy, so that the
     // lost card no longer opens the door.
@@ -90,13 +90,13 @@ private:
         DoorCardSettings cardSettings;
         MakeOptions options;
         DoorcardMakeDto card;
-        DoorcardMap lock;
+        DoorcardMap lock; // of the room's door
         QString bookingNumber, cardSeriesNumber;
         // Shared by all attempts to write this card. If the reply to the first attempt arrives late, the card isn't
         // counted twice.
         std::shared_ptr<bool> isWritten{};
     };
-    // Cards that are made one after the other. The CardWriteJob is that of the current card.
+    // Cards that are made one after the other. The inherited members belong to the current card.
     struct Batch : CardWriteJob
     {
         QList<DoorcardMakeDto> cards;
@@ -106,10 +106,10 @@ private:
     using BatchPtr = std::shared_ptr<Batch>;
 
     using QObject::QObject;
-    static void showMessage(const QString &what, const char *title = nullptr);
-    static void showMessage(const char *what, const char *title = nullptr);
+    static void showMessage(const QString &message, const char *titleKey = nullptr);
+    static void showMessage(const char *messageKey, const char *titleKey = nullptr);
     // Does nothing if the user has already got an error message.
-    static void showErrorOfReply(const EncoderReply &reply, const char *title);
+    static void showErrorOfReply(const EncoderReply &reply, const char *titleKey);
     OperationLock beginOperation();
     DeviceCommand createEncoderCommand(const QString &operation, const DoorCardData &card = {}) const;
 
@@ -140,6 +140,7 @@ private:
     // Lets the server find and cancel the card. `owner` is set if the encoder has already cancelled it.
     void cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria, const DoorCardOwner &owner,
                                          const OperationLock &operationLock, const Continuation &cancelled = {});
+    // Remembers on this workstation that the next card for the room must be a new one.
     void saveLostCardLocally(const DoorcardMakeDto &card);
 
     // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.

@@ -22,6 +22,7 @@ inline constexpr auto destination = "doorcardFacadeService";
 // Requests for the cards that can be made for a stay, and for the stays that are linked with it.
 inline constexpr Remote<std::optional<DoorcardMakeDto>(QString stay)> getMasterMakeCardDto{destination,
                                                                                            "getMasterMakeCardDto"};
+// The id is that of the linked rooms, of the group's reservation, or of a stay whose room is shared.
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString id)> getLinkedMakeCardDto{destination,
                                                                                                "getLinkedMakeCardDto"},
     getGroupMakeCardDto{destination, "getGroupMakeCardDto"}, getLiveMakeCardDto{destination, "getLiveMakeCardDto"};
@@ -30,6 +31,7 @@ inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString reservation
     destination, "getResrvMakeCardDto"};
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QStringList stays)> getBatchMakeCardDto{
     destination, "getBatchMakeCardDto"};
+// The same for hotels whose encoders are connected through the device gateway.
 inline constexpr Remote<QList<DoorcardMakeDto>(Num id)> linkDoorcardRead{destination,
                                                                          "findDoorcardInfoByLinkIdFacadeService"},
     groupDoorcardRead{destination, "findDoorcardInfoByResrvIdFacadeService"},

@@ -43,7 +43,7 @@ DoorCardSettings DoorCardSettings::load()
     // The function returns "F" if the option isn't set.
     rules.usesEncoderWithoutGateway =
         SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
-    const bool usesGateway = !rules.usesEncoderWithoutGateway;
+    const bool usesGateway = !rules.usesEncoderWithoutGateway; // some options only apply then
     rules.validMinutesBeforeArrival = intSetting("doorcard_early");
     rules.validMinutesAfterDeparture = intSetting("doorcard_later");
     rules.areCardsValidImmediately = isSettingOn("doorcard_begin_date");
@@ -55,8 +55,10 @@ DoorCardSettings DoorCardSettings::load()
     rules.reportsOverwrittenCard = usesGateway && settingText("doorcard_mode") == u"1";
     rules.subtractsCancelledCardFromGuest = usesGateway && isSettingOn("doorcard_noCard");
     rules.requiresCheckIn = usesGateway && isSettingOn("doorcard_checkIn");
+    // In spite of its name, "T" allows such cards.
     rules.allowsCardsWithoutGuest = isSettingOn("doorcard_no_temporary");
-    const bool areCardsUnlimited = // an unset limit doesn't count as 0 here
+    // An unset limit doesn't count as 0 here.
+    const bool areCardsUnlimited =
         intSetting("doorcard_master_num_limit") == 0 && intSetting("doorcard_resrv_num_limit") == 0;
     rules.allowsRefreshingExistingCards =
         rules.usesEncoderWithoutGateway && areCardsUnlimited && settingText("doorcard_allow_refresh") != u"F";
@@ -117,12 +119,13 @@ void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, cons
 {
     const auto changedCard = cards[row];
     const bool isNewCard = changedCard.cardType;
-    for (auto &card : cards)
-        if (isNewCard && card.rmno == changedCard.rmno)
-            card.cardType = card.uid == changedCard.uid; // false for all others, which makes them copies
+    if (isNewCard)
+        for (auto &card : cards)
+            if (card.rmno == changedCard.rmno)
+                card.cardType = card.uid == changedCard.uid; // false for all others, which makes them copies
     if (rules.usesEncoderWithoutGateway)
         for (auto &card : cards)
-            if (card.cardType)
+            if (card.cardType) // a new card; copies keep the begin of the original card
                 setValidityBegin(card, rules, now);
 }
 
@@ -161,11 +164,13 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
 {
     auto rooms = mergeCardsByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
         first.name += u'/' + card.name;
-        if (card.num.orZero() != 0)
+        const bool hasCard = card.num.orZero() != 0;
+        if (hasCard) // a new card would invalidate it
             first.cardType = false;
     });
     // Calculates the cards to make: one for each guest in the room who has none yet. The list doesn't always have a row
-    // for each guest, so the number of adults is used if it is higher. The result is stored in `adult`, too.
+    // for each guest, so the number of adults is used if it is higher. The result is at least 1, and is stored in
+    // `adult`, too.
     for (auto &room : rooms) {
         double guestCount = 0, existingCards = 0;
         for (const auto &card : cards)

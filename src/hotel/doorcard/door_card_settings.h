@@ -3,6 +3,7 @@
 #include "base/callback.h"
 #include "hotel/doorcard/door_card.h"
 
+// The hotel's rules for door cards.
 struct DoorCardSettings
 {
     bool usesEncoderWithoutGateway = false; // connects to the encoder without the device gateway
@@ -22,7 +23,7 @@ struct DoorCardSettings
     bool requiresCheckIn = false;
     bool allowsCardsWithoutGuest = false;       // allows cards for a room that has no guest
     bool allowsRefreshingExistingCards = false; // existing cards can be written again, without counting as further ones
-    QTime lateDepartureTime{18, 0};
+    QTime lateDepartureTime{18, 0};             // a button extends cards to this time on the day of departure
 
     static DoorCardSettings load();
     bool areSeriesNumbersCountedByRoom() const { return cardSeriesNumberScope == CountedByRoom; }
@@ -39,7 +40,7 @@ struct DoorCardSettings
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
 // the room. So only the first card of a room can be a new one, and only if the room has no card yet, or if its card was
-// lost. `lostCards` contains the rooms with a lost card.
+// lost. `lostCards` contains the rooms with a lost card. With showsOneRowPerRoom, merges the cards of each room first.
 void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
                             const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other

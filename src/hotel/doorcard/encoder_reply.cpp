@@ -8,7 +8,7 @@
 
 namespace {
 
-struct SkippedReplyField
+struct SkippedReplyField // the lot number, which is only needed when a card was written
 {};
 struct DurationReplyField // the validity in minutes, from which `end` is calculated
 {};
@@ -16,9 +16,9 @@ using Reply = EncoderReply;
 // The member of EncoderReply in which a field is stored.
 using ReplyFieldTarget = std::variant<SkippedReplyField, DurationReplyField, QString Reply::*, QDateTime Reply::*>;
 
-// A reply such as "206|SUCCESS|10|0301|20240229140000" consists of a number, the result, a code and the code's fields.
-// The first digit of the code is that of the DoorCardOperation. Codes for reading and cancelling cards have several
-// variants, such as 20 to 23, because not all encoders report the same data.
+// A reply such as "206|SUCCESS|10|0301|20240229140000" begins with the number of the channel for door cards, followed
+// by the result, a code and the code's fields. The first digit of the code is that of the DoorCardOperation. Codes for
+// reading and cancelling cards have several variants, such as 20 to 23, because not all encoders report the same data.
 constexpr int resultIndex = 1, codeIndex = 2, firstFieldIndex = 3;
 const struct
 {
@@ -62,7 +62,7 @@ Reply::Operation operationForReplyCode(int code)
 {
     switch (code / 10) {
     case 1:
-    case 4:
+    case 4: // the reply also contains data of the card that was overwritten
         return Reply::WriteCard;
     case 2:
         return Reply::ReadCard;
@@ -96,8 +96,8 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
     if (!fields.value(seventhFieldIndex).isEmpty())
         return fields[seventhFieldIndex];
     static const QStringList operations{DoorCardOperation::Write, DoorCardOperation::Read, DoorCardOperation::Cancel};
-    const bool hasErrorField = operations.contains(fields.value(codeIndex)) && !errorField.isEmpty();
-    return hasErrorField ? errorField : Language::text("instruct_error");
+    const bool containsOperation = operations.contains(fields.value(codeIndex));
+    return containsOperation && !errorField.isEmpty() ? errorField : Language::text("instruct_error");
 }
 
 } // namespace
@@ -105,13 +105,13 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
 EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
 {
     EncoderReply reply;
-    const auto fields = text.split(u'|');
-    const int code = fields.value(codeIndex).toInt();
-    reply.operation = operationForReplyCode(code);
     if (text.isEmpty()) {
         reply.errorText = Language::text("interface_no_data");
         return reply;
     }
+    const auto fields = text.split(u'|');
+    const int code = fields.value(codeIndex).toInt();
+    reply.operation = operationForReplyCode(code);
     if (fields.value(resultIndex) == u"FAILED") {
         reply.errorText = encoderErrorText(fields, link, reply.operation);
         return reply;

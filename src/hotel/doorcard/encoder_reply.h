@@ -15,8 +15,8 @@ struct EncoderReply
     enum Operation { Unknown, WriteCard, ReadCard, CancelCard };
 
     Operation operation = Unknown;
-    bool isDone = false;
-    bool hasReply = true;
+    bool isDone = false;           // the encoder has carried out the command
+    bool hasReply = true;          // false after a timeout, or if the command couldn't be sent
     bool isOutcomeUnknown = false; // there was no clear reply, so the card may have been written
     QString errorText;             // error text for the user
 

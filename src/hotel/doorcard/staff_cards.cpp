@@ -11,8 +11,8 @@ using namespace DoorcardFacadeService;
 CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now)
 {
     const QTime endOfDay(23, 59, 59);
-    const auto timeWithoutSeconds = [](const QDateTime &time) {
-        return QTime(time.time().hour(), time.time().minute());
+    const auto timeWithoutSeconds = [](const QDateTime &dateTime) {
+        return QTime(dateTime.time().hour(), dateTime.time().minute());
     };
     if (!rules)
         return {now, QDateTime(now.date(), endOfDay)};
@@ -26,7 +26,7 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
 bool canMakeMoreStaffCards(const DoorcardConfig &rules)
 {
     const int limit = rules.makeNum, madeCards = rules.makedNum;
-    const bool isUnlimited = limit == 0, isFirstCard = madeCards == 0;
+    const bool isUnlimited = limit == 0, isFirstCard = madeCards == 0; // the first card is always allowed
     return isUnlimited || isFirstCard || madeCards < limit;
 }
 
