@@ -38,7 +38,7 @@ struct AuditResultDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
 
-public:
+public: // Q_GADGET ends with a private section
     // Values of `flag`: this workstation can close the day, another workstation is closing it, or there is no day to
     // close.
     static constexpr QLatin1String OWNER{"OWNER"}, OTHER{"OTHER"}, EMPTY{"EMPTY"};

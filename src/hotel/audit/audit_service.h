@@ -20,11 +20,12 @@ inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProce
     destination, "findAuditProcessesForReport"},
     findAuditProcessesForAllReport{destination, "findAuditProcessesForAllReport"};
 inline constexpr Remote<void(QList<AuditProcess>)> updateAuditProcessesOrder{destination, "updateAuditProcessesOrder"};
-// Runs a process. If it can't run yet, the request fails with the fault code "6999", and the fault's detail is the
-// number of seconds to wait before the next attempt.
+// Run a process that computes reports again, or one that closes the day. If it can't run yet, the request fails with
+// the fault code "6999", and the fault's detail is the number of seconds to wait before the next attempt.
 inline constexpr Remote<AuditProcess(Num process)> updateReportAuditProcess{destination, "updateReportAuditProcess",
                                                                             NoBusyMask},
     updateAuditProcess{destination, "updateAuditProcess", NoBusyMask};
+// Called after the last process. Returns when the reports were completed.
 inline constexpr Remote<QDateTime()> updateReportAuditProcessDone{destination, "updateReportAuditProcessDone"};
 
 // Returns whether this workstation can close the day, and the checks that the user has to complete first.
@@ -34,6 +35,7 @@ inline constexpr Remote<AuditResultDto(QString workStation)> findAuditStepsForAu
 // closes the day.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForAudit{
     destination, "findAuditProcessesForAudit", NoBusyMask};
+// The last step of closing the day: begins the next business day.
 inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate", NoBusyMask};
 
 // Requests for the records that each check has found, such as guests without an ID number. Another service of the

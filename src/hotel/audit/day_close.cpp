@@ -87,7 +87,7 @@ int DayClose::currentProcessIndex() const
 QString DayClose::currentProcessName() const
 {
     const int index = currentProcessIndex();
-    const bool isDateChange = index == auditProcesses.size();
+    const bool isDateChange = index == auditProcesses.size(); // also before the processes are loaded
     if (isDateChange)
         return Language::text("night_audit_date");
     return LanguageUtil::localizedName(auditProcesses[index].descript, auditProcesses[index].descriptEn);
@@ -129,7 +129,7 @@ void DayClose::startClosingDay(const QDateTime &dayToClose)
 
 void DayClose::continueWithNextProcess()
 {
-    ++latestRequestNumber;
+    ++latestRequestNumber; // so that replies to earlier requests are ignored
     fetchAuditProgress(dayBeingClosed, {this, ignoreIfOutdated(&DayClose::sendNextProcessOrFinish)},
                        {this, ignoreIfOutdated(&DayClose::stopOrScheduleRetry)});
 }
@@ -144,7 +144,7 @@ void DayClose::sendNextProcessOrFinish(const QDateTime &today, const QList<Audit
         BusinessDay::setBusinessDate(today);
         Q_EMIT finished();
     } else {
-        setState(Running);
+        setState(Running); // restarts the timeout for each process
         sendNextProcess();
     }
 }
@@ -167,7 +167,7 @@ void DayClose::callAfterDelay(void (DayClose::*next)())
 
 void DayClose::sendNextProcess()
 {
-    ++latestRequestNumber;
+    ++latestRequestNumber; // so that replies to earlier requests are ignored
     const auto send = [this, index = currentProcessIndex()](const Callback<bool> &done, const Callback<Fault> &failed) {
         runProcess(index, done, failed);
     };
@@ -202,9 +202,10 @@ void DayClose::checkForLostReply()
 {
     const auto continueIfDone = [this, thisRequest = latestRequestNumber,
                                  request = currentRequest()](const QDateTime &today, const QList<AuditProcess> &found) {
-        if (thisRequest != latestRequestNumber || !isProcessDone(request, today, found))
+        const bool isOutdated = thisRequest != latestRequestNumber;
+        if (isOutdated || !isProcessDone(request, today, found))
             return;
-        request.markDone();
+        request.markDone(); // its reply was lost
         continueWithNextProcess();
     };
     const auto waitForNextCheck = [](const Fault &) {}; // `replyTimer` calls this function again
@@ -213,8 +214,10 @@ void DayClose::checkForLostReply()
 
 void DayClose::handleFailure(const Fault &fault)
 {
-    if (!PendingRequest::isPendingFault(fault))
+    const bool isAboutUnansweredRequest = PendingRequest::isPendingFault(fault);
+    if (!isAboutUnansweredRequest)
         return stopOrScheduleRetry(fault);
+    // The request may still arrive. So sendNextProcess() looks for its result before it repeats the request.
     if (!PendingRequest::isSafeToResend(fault)) {
         setState(WaitingToRetry);
         return callAfterDelay(&DayClose::sendNextProcess);

@@ -6,8 +6,8 @@
 namespace {
 
 constexpr QLatin1String retryLaterFaultCode{"6999"};
-constexpr int maxSecondsUntilRetry = 60;
-bool isRebuildRequestPending = false;
+constexpr int maxSecondsUntilRetry = 60; // also used if the server names no valid delay
+bool isRebuildRequestPending = false;    // of any ReportRebuild, even if it was deleted meanwhile
 
 int sumExpectedSeconds(const QList<AuditProcess> &rows)
 {
@@ -42,27 +42,23 @@ int ReportRebuild::remainingSeconds() const { return sumExpectedSeconds(dueProce
 void ReportRebuild::start()
 {
     connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::countDownAndRetry, Qt::UniqueConnection);
-    FAuditFacadeService::findAuditReportStatus(
-        {this,
-         [this](const QString &status) {
-             if (FAuditFacadeService::canRebuildReports(status))
-                 return fetchAndRunAuditProcesses();
-             Q_EMIT finishedWithResult(FAuditFacadeService::isDayBeingClosed(status) ? AuditInProgress
-                                                                                     : RefusedByServer);
-         }},
-        {this, &ReportRebuild::reportFailure});
+    const auto beginIfAllowed = [this](const QString &status) {
+        if (FAuditFacadeService::canRebuildReports(status))
+            return fetchAndRunAuditProcesses();
+        Q_EMIT finishedWithResult(FAuditFacadeService::isDayBeingClosed(status) ? AuditInProgress : RefusedByServer);
+    };
+    FAuditFacadeService::findAuditReportStatus({this, beginIfAllowed}, {this, &ReportRebuild::reportFailure});
 }
 
 void ReportRebuild::fetchAndRunAuditProcesses()
 {
-    FAuditFacadeService::findAuditProcessesForReport(UserManager::getWorkStationCode(),
-                                                     {this,
-                                                      [this](const QList<AuditProcess> &due) {
-                                                          dueProcesses = due;
-                                                          if (dueProcesses.isEmpty())
-                                                              return Q_EMIT finishedWithResult(NothingToRebuild);
-                                                          runNextAuditProcess();
-                                                      }},
+    const auto runProcesses = [this](const QList<AuditProcess> &due) {
+        dueProcesses = due;
+        if (dueProcesses.isEmpty())
+            return Q_EMIT finishedWithResult(NothingToRebuild);
+        runNextAuditProcess();
+    };
+    FAuditFacadeService::findAuditProcessesForReport(UserManager::getWorkStationCode(), {this, runProcesses},
                                                      {this, &ReportRebuild::reportFailure});
 }
 
@@ -112,8 +108,8 @@ void ReportRebuild::handleAuditProcessFailure(const Fault &fault)
     const bool canBeRetried = isFromServer && fault.faultCode == retryLaterFaultCode && !delayText.isEmpty();
     if (!canBeRetried)
         return reportFailure(fault);
-    constexpr double longestShownDelay = 359999; // 99:59:59; but countDownAndRetry() never waits that long
-    bool isNumber;
+    constexpr double longestShownDelay = 359999; // 99:59:59; the retry comes earlier, after maxSecondsUntilRetry
+    bool isNumber = false;
     const double requestedDelay = delayText.toDouble(&isNumber);
     secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), longestShownDelay)) : maxSecondsUntilRetry;
     secondsSinceFailure = 0;

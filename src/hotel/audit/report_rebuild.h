@@ -30,9 +30,9 @@ public:
     const QList<AuditProcess> &processes() const { return dueProcesses; }
     int currentProcessIndex() const { return processIndex; }
     int progressPercent() const;
-    // In seconds: the expected duration of the remaining processes, and the time until the next attempt.
+    // Returns how long the remaining processes will probably take.
     int remainingSeconds() const;
-    int secondsUntilRetry() const { return secondsToRetry; }
+    int secondsUntilRetry() const { return secondsToRetry; } // 0 if no retry is planned
     // Formats a duration as "00:10:00".
     static QString formatDuration(int seconds);
 

@@ -8,7 +8,7 @@ static double parseQuantity(const QString &text)
 {
     bool isNumber = true;
     const double number = text.trimmed().isEmpty() ? 0 : text.toDouble(&isNumber);
-    return isNumber ? number : std::nan("");
+    return isNumber ? number : std::nan(""); // shown as "NaN"
 }
 
 static double parseAndSubtractQuantities(const QString &all, const QString &used)

@@ -4,7 +4,7 @@
 #include "hotel/housekeeping/breakfast.h"
 
 // Requests for checking the guests at the entrance to the breakfast room. Most of them don't block the window, because
-// the next guests are already waiting.
+// the next guests are already waiting. interface_service.h declares the `destination`, which other requests share.
 namespace PosInterfaceQuellanFacadeService {
 inline constexpr Remote<std::optional<PosBfStation>()> bfStationget{destination, "bfStationget", NoBusyMask | ReadOnly};
 inline constexpr Remote<std::optional<PosBfStation>(PosBfStation)> bfStationSave{destination, "bfStationSave"};

@@ -40,7 +40,8 @@ QString HousekeeperDeptAndJob::housekeeperUserCondition() const
 void fetchHousekeepers(const Callback<QVariantList> &answer)
 {
     const auto fetchUsers = [answer](const HousekeeperDeptAndJob &housekeepers) {
-        FCommonFacadeService::listBySyslistMeta("list_user_f", housekeepers.housekeeperUserCondition(), answer);
+        constexpr auto listOfUsers = "list_user_f";
+        FCommonFacadeService::listBySyslistMeta(listOfUsers, housekeepers.housekeeperUserCondition(), answer);
     };
     HousekeeperDeptAndJob::fetchFromHotelSettings({UserManager::sessionContext(), fetchUsers});
 }

@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// An item that was found in the hotel, and the person who has collected it.
+// An item that was found in the hotel, and the person who has collected it. LostFoundRep is for lost items.
 struct LostFoundReg : OperationInfo
 {
     Q_GADGET
@@ -28,7 +28,7 @@ struct LostFoundReg : OperationInfo
     static LostFoundReg fromListRow(const QVariant &row);
 };
 
-// An item that was reported as lost.
+// An item that was reported as lost. LostFoundReg is for found items.
 struct LostFoundRep : OperationInfo
 {
     Q_GADGET

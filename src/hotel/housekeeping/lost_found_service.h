@@ -8,6 +8,7 @@ inline constexpr auto destination = "lostAndFoundFacadeService";
 inline constexpr Remote<void(LostAndFoundDto)> saveLostAndFoundDto{destination, "saveLostAndFoundDto"};
 inline constexpr Remote<std::optional<LostAndFoundDto>(LostAndFoundDto)> updateLostAndFoundDto{destination,
                                                                                                "updateLostAndFoundDto"};
+// Changes an item from the list of past cases.
 inline constexpr Remote<void(LostAndFoundDto)> saveOrUpdateLostAndFoundDtoHistory{destination,
                                                                                   "saveOrUpdateLostAndFoundDtoHistory"};
 // Returns a page of a list. The first page is 1. `condition` may be null.

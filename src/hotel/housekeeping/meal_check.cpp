@@ -29,7 +29,7 @@ MealCheckSettings MealCheckSettings::load()
 
 MealCheckSettings::PaymentOption MealCheckSettings::allowedPayment() const
 {
-    if (!hotelGroupSupportsPoints)
+    if (!hotelGroupSupportsPoints) // both options allow the same then
         return canChargeRoom || acceptsPoints ? Room : NotAllowed;
     if (canChargeRoom)
         return acceptsPoints ? PointsOrRoom : Room;
@@ -187,8 +187,8 @@ void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callb
         return countPortionsWithLostReply(remainingMeals, eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
         int newSum = sum;
-        const bool hasServerRequest = !sent->filterRowsCreatedSinceSending(uses).isEmpty();
-        if (hasServerRequest) {
+        const bool wasProcessedByServer = !sent->filterRowsCreatedSinceSending(uses).isEmpty();
+        if (wasProcessedByServer) {
             sent->deleteFromStore();
             newSum += value(sent->what, "quantity").toInt();
         }

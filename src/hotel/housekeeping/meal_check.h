@@ -18,6 +18,7 @@ struct MealCheckSettings
 
     static MealCheckSettings load();
 
+    // How a guest without breakfast can pay: with the bill of the room, or with member points.
     enum PaymentOption { NotAllowed, Room, Points, PointsOrRoom };
     PaymentOption allowedPayment() const;
 };

@@ -20,13 +20,15 @@ Rental Rental::unreturnedItemsCriteria(Num stay)
 static void fetchSimilarRentals(const PendingRequest &sent, const Callback<QVariantList> &found,
                                 const Callback<Fault> &failed)
 {
-    const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &rentalsWithItems) {
+    const auto itemCode = value(sent.what, "pluCode");
+    const auto filterByItem = [=](const QVariantList &rentalsWithItems) {
         QVariantList rentalRows;
-        for (const auto &rentalAndItem : rentalsWithItems)
+        for (const auto &rentalAndItem : rentalsWithItems) // pairs of a rental and its item
             rentalRows << rentalAndItem.toList().value(0);
-        found(filterRows(rentalRows, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
+        found(filterRows(rentalRows, [&](const QVariant &rental) { return value(rental, "pluCode") == itemCode; }));
     };
-    RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
+    const auto alwaysEmpty = QStringLiteral("");
+    RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), alwaysEmpty,
                                              {UserManager::sessionContext(), filterByItem}, failed);
 }
 

@@ -43,7 +43,7 @@ RoomCheck RoomCheckReportInfoDto::toDoneCheck() const
 
 QString HouseKeepingSearchDto::toSqlCondition() const
 {
-    QStringList conditions{"1=1"};
+    QStringList conditions{"1=1"}; // always true, so that the result isn't empty
     const auto toDateText = [](const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD"); };
     if (beginDate.isValid())
         conditions += bindSqlValues(u"DATE(a.create_datetime) >= ?", {toDateText(beginDate)});

@@ -51,8 +51,10 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;
-        const bool isIgnored = withoutAnswered && *checkKind != GuestWaitingForRoom && request.isAnswered();
-        if (!isDone(request) && !isIgnored)
+        // A guest who is waiting for the room still waits after the answer.
+        const bool isAnswerSufficient = withoutAnswered && *checkKind != GuestWaitingForRoom;
+        const bool isWaiting = !isDone(request) && !(isAnswerSufficient && request.isAnswered());
+        if (isWaiting)
             ++counts[*checkKind].waiting;
     }
     return counts;
@@ -62,6 +64,7 @@ QString RoomCheckQueue::waitingTimeText(const RoomCheckReportInfoDto &request, c
 {
     const bool isWaiting =
         !request.isAnswered() && request.sta != RoomCheck::Done && request.sta != RoomCheck::RoomReady;
+    // `createDatetime` is a time of the server's clock, which may differ from that of this workstation.
     const auto end = isWaiting ? DateUtils::toServerClockTime(now) : request.answerDatetime;
     qint64 seconds = 0;
     if (end.isValid() && request.createDatetime.isValid())
