@@ -4,12 +4,12 @@
 
 RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)
 
-void AlarmClock::updateRoomNumber(const QString &guest)
+void AlarmClock::updateRoomNumber(const QString &roomAndName)
 {
-    // `body` and `guest` begin with a room and a name, such as "301 Smith".
-    const auto previousRoom = body.section(u' ', 0, 0), currentRoom = guest.section(u' ', 0, 0);
-    const auto nameAfterBlank = guest.mid(currentRoom.size());
-    const bool isGuestKnown = !currentRoom.isEmpty() && !nameAfterBlank.isEmpty();
-    if (isGuestKnown && body.startsWith(previousRoom + nameAfterBlank))
+    // `body` also begins with a room and a name, such as "301 Smith".
+    const auto previousRoom = body.section(u' ', 0, 0), currentRoom = roomAndName.section(u' ', 0, 0);
+    const auto blankAndName = roomAndName.mid(currentRoom.size());
+    const bool isGuestKnown = !currentRoom.isEmpty() && !blankAndName.isEmpty();
+    if (isGuestKnown && body.startsWith(previousRoom + blankAndName))
         body.replace(0, previousRoom.size(), currentRoom);
 }

@@ -32,9 +32,9 @@ struct AlarmClock : OperationInfo
     FIELD(QDateTime, times)            // when it rings
     FIELDS(Num, timestamp, timeToLive) // as in AsyncMessage
 
-    // Updates the room number at the beginning of the text, because the guest may have moved to another room. `guest`
-    // is the current room and name, such as "301 Smith".
-    void updateRoomNumber(const QString &guest);
+    // Updates the room number at the beginning of the text, because the guest may have moved to another room.
+    // `roomAndName` is the guest's current room and name, such as "301 Smith".
+    void updateRoomNumber(const QString &roomAndName);
 };
 
 // A message that the front desk has to pass on to a guest.

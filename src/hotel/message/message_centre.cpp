@@ -15,7 +15,7 @@ namespace {
 
 QVariantList currentGroupAndHotelId()
 {
-    const HotelIds hotel;
+    const HotelIds hotel; // where the user is logged in
     return {hotel.group.toDouble(), hotel.hotel.toDouble()};
 }
 
@@ -28,7 +28,7 @@ QVariant guestMessageToRow(const QVariant &row)
     return QVariantMap{
         {"id", value(row, "id")},
         {"accnt", value(row, "accnt")},
-        {"header", Language::text("guesthouse_ly")},
+        {"header", Language::text("guesthouse_ly" /* "Guest message" */)},
         {"body", body},
         {"createUser", value(row, "sendUser")},
         {"timeToLive", fieldText("sta") == MessageLocator::Pending ? AsyncMessage::Undelivered : AsyncMessage::Done},
@@ -57,12 +57,12 @@ void updateRoomsInReminders(QList<AlarmClock> reminders, const Callback<QList<Al
         for (auto &reminder : reminders) {
             const auto staysOfReminder = filterRows(
                 stays, [&](const QVariant &row) { return value(row, "id").toDouble() == reminder.accnt.toDouble(); });
-            const auto stay = staysOfReminder.value(0);
+            const auto stay = staysOfReminder.value(0); // invalid if no stay was found
             reminder.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Marks the reminder if its guest has already left, because there may be another guest in the room now.
             const bool hasGuestLeft = !stay.isValid() || value(stay, "sta").toString() == StaySta::LEFT_ACCOUNT_OPEN;
             if (reminder.accnt > 0 && hasGuestLeft)
-                reminder.body += QStringLiteral(" (") + Language::text("resrv_sta_left") + u')';
+                reminder.body += QStringLiteral(" (") + Language::text("resrv_sta_left" /* "Checked out" */) + u')';
         }
         done(reminders);
     };
@@ -108,11 +108,12 @@ void MessageCentre::fetchMessages()
         fetched->rowsBySource[source] = rows;
         finishRequest();
     };
+    // If a request fails, the previous messages of its kind are kept.
     const BackgroundCallScope backgroundScope({owner, [finishRequest](const Fault &) { finishRequest(); }});
     // Only uses the latest reply. An older one may contain reminders that are done by now, and they must not ring
     // again.
     const auto storeAlarms = latestAlarmRequest([storeRows](const QList<AlarmClock> &due) {
-        StaticVar::timesArray = due;
+        StaticVar::timesArray = due; // the reminders that will ring
         storeRows(DueAlarms, toVariantRows(due));
     });
     // Also runs in the background, like the request for the reminders.
@@ -128,8 +129,9 @@ void MessageCentre::fetchMessages()
     const auto storeDeliveredMessages = [storeRows](const QVariantList &rows) {
         storeRows(DeliveredGuestMessages, guestMessagesToRows(rows));
     };
-    FAlarmClockFacadeService::findAlarmClockEffective("", {owner, fetchRooms});
-    FAlarmClockFacadeService::findAlarmClockInvalid("", {owner, storePastAlarms});
+    constexpr auto alwaysEmpty = "";
+    FAlarmClockFacadeService::findAlarmClockEffective(alwaysEmpty, {owner, fetchRooms});
+    FAlarmClockFacadeService::findAlarmClockInvalid(alwaysEmpty, {owner, storePastAlarms});
     MessageLocatorFacadeService::auditMessageNotConvey({owner, storeUndeliveredMessages});
     MessageLocatorFacadeService::auditMessageConvey({owner, storeDeliveredMessages});
 }
@@ -194,7 +196,7 @@ void MessageCentre::markMessagesAsDone(const QVariantList &rows)
             MessageLocatorFacadeService::conveyMessage(value(row, "id").value<Num>(),
                                                        {this, &MessageCentre::fetchMessages});
     }
-    fetchMessages();
+    fetchMessages(); // messages from other users are already marked in the local database
 }
 
 void MessageCentre::refreshAndReportFailure(const Fault &fault)
@@ -208,7 +210,8 @@ void MessageCentre::refreshAndReportFailure(const Fault &fault)
 void MessageCentre::markReminderAsDone(const AlarmClock &reminder)
 {
     const auto finishUnlessPostponed = [=, this](const QList<AlarmClock> &currentReminders) {
-        const BackgroundCallScope nestedBackground(this, &MessageCentre::refreshAndReportFailure);
+        // The scope in markMessagesAsDone() ended before this reply arrived.
+        const BackgroundCallScope backgroundScope(this, &MessageCentre::refreshAndReportFailure);
         const bool isPostponed = std::ranges::any_of(currentReminders, [&](const AlarmClock &current) {
             return current.id == reminder.id && current.times != reminder.times;
         });
@@ -217,7 +220,8 @@ void MessageCentre::markReminderAsDone(const AlarmClock &reminder)
         else
             FAlarmClockFacadeService::updateAsyncMessageFalse(reminder.id, {this, &MessageCentre::fetchMessages});
     };
-    FAlarmClockFacadeService::findAlarmClockEffective("", {this, finishUnlessPostponed});
+    constexpr auto alwaysEmpty = "";
+    FAlarmClockFacadeService::findAlarmClockEffective(alwaysEmpty, {this, finishUnlessPostponed});
 }
 
 void MessageCentre::markUserMessageAsDone(const AsyncMessage &message)

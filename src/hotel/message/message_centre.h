@@ -43,8 +43,8 @@ private:
     void refreshAndReportFailure(const Fault &fault);
 
     QVariantList pendingRows, doneRows;
-    QList<QVariantList> messagesBySource;
-    QPointer<QObject> login; // the login that the rows belong to
+    QList<QVariantList> messagesBySource; // the latest reply to each of the requests that fetchMessages() sends
+    QPointer<QObject> login;              // the login that the rows belong to
     bool hasFetchedAllKinds = true;
     // Drop the replies to earlier requests.
     StaleReplyFilter latestRefreshRequest, latestAlarmRequest;

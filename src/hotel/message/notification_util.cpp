@@ -12,9 +12,10 @@
 
 using namespace EncryptedLocalStoreUtil;
 
+// Returns the key under which the time stamp of the last message is stored. Each hotel has its own.
 static QString pollTimestampKey()
 {
-    const HotelIds hotel;
+    const HotelIds hotel; // where the user is logged in
     return hotel.group.toString() + '_' + hotel.hotel.toString() + '_' + UserManager::getHotelCode() + "_asyncdate" +
            (LoadConfig::isTrain ? "_training" : "");
 }
@@ -33,7 +34,8 @@ std::optional<int> NotificationUtil::pollSecondsToTicks(const QString &seconds)
 {
     bool isNumber;
     const double interval = seconds.toDouble(&isNumber);
-    const bool isValid = isNumber && interval > 0 && interval < 1e6;
+    constexpr double tooLong = 1e6; // more than eleven days
+    const bool isValid = isNumber && interval > 0 && interval < tooLong;
     if (!isValid)
         return {};
     return int(std::ceil(interval)) + 1; // periodic requests are sent a second later than configured
@@ -41,8 +43,8 @@ std::optional<int> NotificationUtil::pollSecondsToTicks(const QString &seconds)
 
 void NotificationUtil::start()
 {
-    isPollReplyPending = false; // may still be set from the previous login
-    Database::getInstance().loadClass<AsyncMessage>();
+    isPollReplyPending = false;                        // may still be set from the previous login
+    Database::getInstance().loadClass<AsyncMessage>(); // creates the table for messages if there is none
     const auto pollTicks = pollSecondsToTicks(optionValue("system", "message_cycle"));
     if (pollTicks) {
         pollTask.setInterval(*pollTicks);
@@ -62,7 +64,7 @@ void NotificationUtil::pollServer()
     if (isPollReplyPending)
         return;
     isPollReplyPending = true;
-    SyncDBUtil::clearCacheIfTablesChanged();
+    SyncDBUtil::clearCacheIfTablesChanged(); // another instance of the program may have updated the code tables
     auto *owner = UserManager::sessionContext();
     const auto stamp = getItem(pollTimestampKey());
     const auto stampOrNull = stamp.isEmpty() ? QString() : stamp; // null before the first message
@@ -77,9 +79,10 @@ void NotificationUtil::pollServer()
 
 void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
 {
-    for (auto message : messages) {
+    for (auto message : messages) { // copies, because insert() needs a record that it can change
         if (const auto change = AsyncMessageUtil::parseCodeChange(message)) {
-            SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
+            const HotelIds currentHotel;
+            SyncDBUtil().asyncCode(currentHotel, change->entityName, change->modifyDatetime);
         } else if (const auto setting =
                        AsyncMessageUtil::parseSharedSetting(message, UserManager::getWorkStationCode())) {
             Q_EMIT sharedSettingReceived(*setting, message.fromClient);

@@ -27,10 +27,10 @@ enum SharedSettingField {
 
 bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success)
 {
-    const HotelIds hotel;
+    const HotelIds hotel; // where the user is logged in
     const auto senderWorkStation = UserManager::getWorkStationCode();
     // In the order of SharedSettingField.
-    const QStringList fields{Language::text("kestrin_interface_set"),
+    const QStringList fields{Language::text("kestrin_interface_set" /* "Device settings" */),
                              hotel.group.toString(),
                              hotel.hotel.toString(),
                              senderWorkStation,
@@ -62,6 +62,7 @@ std::optional<SharedSetting> parseSharedSetting(const AsyncMessage &message, con
     return LocalSettings::isShareable(setting.key, setting.value) ? std::optional(setting) : std::nullopt;
 }
 
+// The text has two fields: the name of the changed code table, and the time of the change in milliseconds.
 std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)
 {
     bool isNumber;
@@ -79,7 +80,8 @@ bool isForHumanReaders(const AsyncMessage &message)
 
 bool isAddressedToUser(const AsyncMessage &message, const QString &user, const QString &department)
 {
-    if (!isForHumanReaders(message) || message.fromClient == user)
+    const bool isSentByThisUser = message.fromClient == user; // messages between programs have a workstation there
+    if (!isForHumanReaders(message) || isSentByThisUser)
         return false;
     const auto receivers = message.toClient.split(u',', Qt::SkipEmptyParts);
     return receivers.isEmpty() || receivers.contains(user) ||

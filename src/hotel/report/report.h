@@ -87,8 +87,8 @@ struct ReportRequest : Record
 {
     Q_GADGET
     FIELDS(QString, reportDescript, reportCode)
-    FIELD(QVariant, paramMap) // unset if the report has no parameters
-    FIELDS(QString, listMetaCode, filterSql)
+    FIELD(QVariant, paramMap)                // unset if the report has no parameters
+    FIELDS(QString, listMetaCode, filterSql) // the server's list that provides the rows, and an SQL condition for it
     FIELD(Num, hotelId)
 };
 

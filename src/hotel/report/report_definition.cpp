@@ -24,7 +24,8 @@ QString StringHelper::between(const QString &text, QChar open, QChar close)
     const int openingIndex = int(text.indexOf(open));
     const bool hasKeyword = openingIndex > 0; // such as "parameter" before "("
     const int begin = openingIndex + 1, end = getEndDelimiterIndex(text, begin, open, close);
-    return hasKeyword && end > 0 ? text.mid(begin, end - begin) : QString();
+    const bool isClosed = end != -1;
+    return hasKeyword && isClosed ? text.mid(begin, end - begin) : QString();
 }
 
 namespace ReportUtil {
@@ -53,7 +54,7 @@ ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
         if (!isParameter)
             continue;
         ReportParamDescriptor parameter;
-        parameter.isPrompt = false;
+        parameter.isPrompt = false; // unless the script says otherwise; in XML, it is the other way round
         for (const auto &item : StringHelper::between(statement, u'(', u')').split(u',')) {
             const auto pair = item.split(u'=');
             if (pair.size() != 2)

@@ -17,7 +17,7 @@ ReportPageItem readItem(QXmlStreamReader &xml, ReportPageItem::Kind kind)
 {
     ReportPageItem item;
     item.kind = kind;
-    for (const auto &field : RecordType::of<ReportPageItem>().fields)
+    for (const auto &field : RecordType::of<ReportPageItem>().fields) // the attributes have the names of the fields
         if (const auto attribute = QLatin1String(field.name); xml.attributes().hasAttribute(attribute))
             field.setValue(&item, xml.attributes().value(attribute).toString());
     while (xml.readNextStartElement()) {

@@ -19,7 +19,7 @@ struct ReportPageItem : Record
     FIELD(QString, align, QStringLiteral("left")) // also "center" or "right"
     FIELD(QString, hyperlinkAnchor)               // only set if the item can be clicked
 
-public:
+public: // Q_GADGET ends with a private section
     enum Kind { Text, Line, Picture } kind = Text;
     QString content{};        // the text, or the file of the picture in Base64
     QVariantMap parameters{}; // parameters of the hyperlink, by name

@@ -131,11 +131,12 @@ QString quotaTextForWeekday(const QVariant &quota, int day)
     if (weekdayText("Num").isEmpty())
         return {};
     const auto rule = weekdayText("") + weekdayText("Value");
-    const auto rooms = Language::text(weekdayText("Open") == u'T' ? "dax_openit" : "dax_closeit") + weekdayText("Num");
+    constexpr auto openLabel = "dax_openit", closedLabel = "dax_closeit"; // "Open: " and "Closed: "
+    const auto rooms = Language::text(weekdayText("Open") == u'T' ? openLabel : closedLabel) + weekdayText("Num");
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 
-// Returns a row for the group of `activity`, without children.
+// Returns a row for the group of `activity`, the group's first promotion. The row has no children yet.
 static QVariantMap createPromotionGroupRow(const QVariant &activity)
 {
     const auto group = value(activity, "codeGroup").toString();

@@ -6,8 +6,8 @@
 // the whole hotel, to room types, or to combinations of room types and rate codes. There is a function for each case.
 struct Allotment
 {
-    QVariantMap commonRecordFields; // channel, dateBegin, dateEnd, mon ... sun
-    QVariantList rmtypes, ratecodes;
+    QVariantMap commonRecordFields;  // channel, dateBegin, dateEnd, mon ... sun
+    QVariantList rmtypes, ratecodes; // rows of the selected room types and rate codes
 
     ChannelLog wholeHotelRecord() const;
     QList<ChannelRmtypeLog> recordsPerRoomType() const;

@@ -27,8 +27,8 @@ struct Budget : OperationInfo
 {
     Q_GADGET
     FIELD(QString, budgetDate)
-    FIELD(QString, category) // "rep_jour", the daily report
-    FIELDS(QString, item, targetCode)
+    FIELD(QString, category)          // "rep_jour", the daily report
+    FIELDS(QString, item, targetCode) // codes of the item and of its BudgetTarget
     FIELD(QString, value, "0.00")
 };
 
@@ -47,7 +47,7 @@ struct BudgetDto : Record
     FIELD(QString, category) // "rep_jour", or "custom" for items that the hotel has defined
     FIELD(QString, group)
     FIELDS(QString, itemCode, item) // code and name of the item
-    FIELD(QString, targetCode)      // inputType of the item, if the hotel has defined it
+    FIELD(QString, targetCode)      // code of the BudgetTarget; for a custom item, its inputType
     FIELD(QString, target)          // name of the BudgetTarget
     FIELDS(QString, value1, value2, value3, value4, value5, value6, value7, value8, value9, value10, value11, value12)
     FIELDS(QString, value13, value14, value15, value16, value17, value18, value19, value20, value21, value22, value23,

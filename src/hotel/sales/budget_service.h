@@ -15,10 +15,12 @@ inline constexpr auto destination = "budgetFacadeService";
 inline constexpr Remote<QList<BudgetEnter>(BudgetEnter searchCriteria)> findBudgetEnter{destination, "findBudgetEnter"};
 inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter searchCriteria)> listBudgetEnterTree{destination,
                                                                                                "listBudgetEnterTree"};
+// Add or delete an item that the hotel has defined.
 inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
     deleteBudgetEnter{destination, "deleteBudgetEnter"};
 
-// Budget values. `month` is "0" for January.
+// Requests for budget values. listBudgetValues() returns those of all items, and findBudgetValuesByParam() is for a
+// search. `month` is "0" for January.
 inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString item, QString year, QString inputType,
                                          bool alwaysTrue)>
     listBudgetValues{destination, "listBudgetValues"};
@@ -27,6 +29,7 @@ inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString item, QStr
 inline constexpr Remote<QList<BudgetDto>(QString alwaysEmpty, QString itemCode, QString year, QString month,
                                          bool alwaysTrue)>
     listBudgetValuesByMonth{destination, "listBudgetValuesByMonth"};
+// Save a value of an item that the hotel has defined, or of an item of the daily report.
 inline constexpr Remote<void(BudgetEnter)> saveOrUpdateBudgetEnter{destination, "saveOrUpdateBudgetEnter"};
 inline constexpr Remote<void(Budget)> saveOrUpdateBudget{destination, "saveOrUpdateBudget"};
 

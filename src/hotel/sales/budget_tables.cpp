@@ -5,7 +5,7 @@ QString dailyBudgetSheetName(const QDate &month, const QString &item) { return m
 QString periodOfBudgetColumn(const QString &sheet, const QByteArray &field)
 {
     const auto periodOfSheet = sheet.section(u' ', 0, 0);
-    const auto numberOfColumn = QString::fromLatin1(field.mid(int(qstrlen("value"))));
+    const auto numberOfColumn = QString::fromLatin1(field.mid(int(qstrlen("value")))); // "3" for "value3"
     return periodOfSheet + numberOfColumn.rightJustified(2, u'0');
 }
 

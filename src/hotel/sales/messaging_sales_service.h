@@ -6,7 +6,7 @@ struct CodeRuleDto;
 struct MetaOtaDto;
 struct RoomDailyDto;
 
-// Rooms that are sold online, through the booking page in a messaging app.
+// Rooms that are sold online, through the booking page in a messaging app. `ota` is the code of a sales channel.
 namespace WechatRmsumFacade {
 inline constexpr auto destination = "wechatRmsumFacade";
 // Returns a page with the products that are sold. The first page is 1. In the reply, `firstResult` contains the number

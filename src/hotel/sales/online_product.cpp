@@ -4,10 +4,10 @@
 
 QString salesChannelNamesOfProduct(const QVariant &product, const QList<MetaOtaDto> &channels)
 {
-    auto codeText = value(product, "otasText").toString();
-    if (codeText.isEmpty() || codeText == u"null") // the server sends "null" as text
-        codeText = value(product, "ota").toString();
-    auto codes = codeText.split(u',');
+    auto channelCodes = value(product, "otasText").toString(); // separated by ","
+    if (channelCodes.isEmpty() || channelCodes == u"null")     // the server sends "null" as text
+        channelCodes = value(product, "ota").toString();       // the only channel
+    auto codes = channelCodes.split(u',');
     codes.removeDuplicates();
     QStringList names;
     for (const auto &code : std::as_const(codes)) {
@@ -20,13 +20,14 @@ QString salesChannelNamesOfProduct(const QVariant &product, const QList<MetaOtaD
 QString payMethodName(const QVariant &product, const QList<CodeRuleDto> &methods)
 {
     constexpr QLatin1String payMethodType{"PM"};
-    const auto code = value(product, "payMethod").toString();
+    const auto code = value(product, "payMethod").toString(), channel = value(product, "ota").toString();
     for (const auto &method : methods)
-        if (method.type == payMethodType && method.ota == value(product, "ota").toString() && method.code == code)
+        if (method.type == payMethodType && method.ota == channel && method.code == code)
             return method.name;
     return code;
 }
 
+// The server sends the day as a date, or in milliseconds.
 static QDateTime readRowDate(const QVariant &row)
 {
     const auto day = value(row, "rsvDate");
@@ -40,14 +41,14 @@ QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
     QList<RPVo> days;
     for (const auto &row : rows) {
         const auto sold = value(row, "saleNum"), rooms = value(row, "totalAvailNum");
-        RPVo entry;
-        entry.date = readRowDate(row);
-        if (!sold.isNull() || !rooms.isNull())
-            entry.price = valueToText(sold) + u'/' + valueToText(rooms); // the calendar can show any text as price
+        RPVo calendarDay;
+        calendarDay.date = readRowDate(row);
+        if (!sold.isNull() || !rooms.isNull()) // the calendar can show any text instead of a price
+            calendarDay.price = valueToText(sold) + u'/' + valueToText(rooms);
         constexpr auto red = "0xFF0000";
         if (isSaleStopped(row))
-            entry.priceColor = red;
-        days << entry;
+            calendarDay.priceColor = red;
+        days << calendarDay;
     }
     return days;
 }
@@ -57,8 +58,9 @@ QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, co
                                                      const QVariantMap &weekdays)
 {
     QList<RoomDailyDto> records;
-    for (int day = 0; day < 7; ++day) {
-        const auto input = weekdays[QString::number(day)].toString();
+    for (int weekdayFromSunday = 0; weekdayFromSunday < 7; ++weekdayFromSunday) {
+        // "T" or "F" if `changesSaleStop` is true, otherwise a number of rooms.
+        const auto input = weekdays[QString::number(weekdayFromSunday)].toString();
         if (input.isEmpty())
             continue;
         RoomDailyDto record;
@@ -67,13 +69,13 @@ QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, co
         record.memberLevel = "000"; // this program always sends this level
         record.beginDate = begin;
         record.endDate = end;
-        record.weekDay = QString::number(day + 1);
+        record.weekDay = QString::number(weekdayFromSunday + 1); // the server begins with 1
         if (changesSaleStop) {
             record.isCloseFlag = input;
         } else {
             const auto &roomCount = input;
-            record.changeType = "D"; // the number of rooms for a day
-            record.saleNum = record.setNum = roomCount;
+            record.changeType = "D";                    // the number of rooms for a day
+            record.saleNum = record.setNum = roomCount; // in a change, both are the number of rooms to sell
         }
         records << record;
     }

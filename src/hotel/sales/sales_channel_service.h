@@ -12,7 +12,8 @@ inline constexpr auto destination = "channelFacadeService";
 inline constexpr Remote<QList<SalesChannel>(HotelIds)> listSalesChannels{destination, "listSalesChannels"};
 
 // Returns the number of rooms that a channel can sell. Each row has a column for each day from `begin` on. `rmtypes`
-// and `ratecodes` are codes that are separated by ",".
+// and `ratecodes` are codes that are separated by ",". The flags select the numbers that were set for the whole hotel,
+// for room types, and for combinations of room types and rate codes.
 inline constexpr Remote<QVariantList(QString channel, QDateTime begin, int days, QString rmtypes, QString ratecodes,
                                      bool ofHotel, bool ofRmtypes, bool ofRatecodes, HotelIds)>
     queryChannelDetail{destination, "queryChannelDetail"};
