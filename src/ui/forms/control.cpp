@@ -108,7 +108,7 @@ QAbstractItemView *Control::tableOfCellEditor(const QWidget *field)
     // `field` may be only a part of the cell editor, such as the line edit in a drop-down field. So its parents are
     // checked, too.
     for (const auto *editor = field; editor && editor->parentWidget(); editor = editor->parentWidget()) {
-        const auto *viewport = editor->parentWidget(); // if `editor` is a cell editor
+        const auto *viewport = editor->parentWidget(); // the parent of every cell editor
         auto *table = qobject_cast<QAbstractItemView *>(viewport->parentWidget());
         if (table && table->viewport() == viewport)
             return table;

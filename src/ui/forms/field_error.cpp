@@ -128,6 +128,7 @@ public:
         , field(field)
         , initialText(currentFieldText(field))
     {
+        // Without such a signal, the error stays until the field is checked again.
         const auto valueChangedSignal = field->metaObject()->userProperty().notifySignal();
         if (valueChangedSignal.isValid())
             connect(field, valueChangedSignal, this,
@@ -137,7 +138,7 @@ public:
         message = createMessageLabel(field, Language::text(reason));
         setErrorStyle(field, true);
         field->installEventFilter(this);
-        finalFocusProxy(field)->installEventFilter(this);
+        finalFocusProxy(field)->installEventFilter(this); // the part of the field that gets the focus
     }
     ~FieldError() override { delete message; }
 

@@ -78,7 +78,7 @@ struct FieldRules
     // saved.
     QWidget *captionWidget = nullptr;
     bool isSetByServer = false;      // the server sets this field: it is shown, but never saved
-    FieldTable *innerForm = nullptr; // a form inside this field, submitted together with it
+    FieldTable *innerForm = nullptr; // if the control contains a form of its own: submitted together with this one
 };
 
 // Returns a check that rejects an empty text and zero with the error `reason`.
@@ -134,7 +134,7 @@ void confirmOverwritingServerChanges(const QString &changed, const Callback<> &y
 
 // How many fields with their captions stand side by side in a form.
 enum FieldsPerLine { OneFieldPerLine = 1, TwoFieldsPerLine, ThreeFieldsPerLine };
-// Whether the next fields may continue the last line of a table.
+// After KeepLastLineOpen, the fields of the next FieldTable in the same layout continue the last line.
 enum LastLine { EndLastLine, KeepLastLineOpen };
 
 // A form, defined by a list of its fields:
@@ -246,7 +246,8 @@ public:
     }
 
     QWidget *control(QByteArrayView name) const;
-    // Returns the value without surrounding spaces, except in a password. Invalid for a hidden field.
+    // Returns the value without surrounding spaces, except in a password. If the field is hidden, returns an invalid
+    // QVariant.
     QVariant value(QByteArrayView name) const;
     QString text(QByteArrayView name) const { return value(name).toString(); }
     // Sets a value that the program has computed. It is saved like the user's input, but `onEdited` isn't called.

@@ -168,7 +168,8 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
     const int padding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     const int widthOfCaptions = std::accumulate(result.captions.begin(), result.captions.end(), 0);
     int widthOfAllFields = width - padding - result.gapCount() * result.gap - widthOfCaptions;
-    const int missingWidth = columns * widestSingleColumnField(columns) - widthOfAllFields;
+    const int neededWidthOfFields = columns * widestSingleColumnField(columns);
+    const int missingWidth = neededWidthOfFields - widthOfAllFields; // negative if there is space left
     if (fillsWidth && missingWidth > 0)
         widthOfAllFields += shrinkGaps(result, missingWidth);
     if (!measures.headerWidth) {
@@ -264,7 +265,7 @@ void FormLayout::arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect 
             const int neededWidth = std::min(pair.field->sizeHint().width(), remainingWidth);
             fieldWidth = std::max(columnWidth, usesRemainingWidth ? remainingWidth : neededWidth);
         }
-        const int fieldHeight = heightOfItem(pair.field, columnWidth); // the row was measured with this width, too
+        const int fieldHeight = heightOfItem(pair.field, columnWidth); // heightOfRow() uses this width, too
         pair.field->setGeometry({fieldX, topOfItem(fieldHeight), fieldWidth, fieldHeight});
         x = fieldX + columnWidth + widths.gap;
     }

@@ -9,7 +9,8 @@
 class FormLayout : public QLayout
 {
 public:
-    // Lengths in points. A point is a pixel if the window has 1024 by 768 pixels, and grows with the window.
+    // Lengths in points. A point is a pixel if the window has 1024 by 768 pixels, and grows with the window. In these
+    // names, "header" is the caption of a field, and "body" the field itself.
     struct Measures
     {
         double paddingLeft = 5;

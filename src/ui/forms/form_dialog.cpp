@@ -33,7 +33,7 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 void FormDialog::send(const FormEdits &formEdits, const OkHandler &ok)
 {
     const bool isRequestPending = !inputPauseOfRequest.expired();
-    if (isRequestPending) // only keys wait during the pause, not another click on OK
+    if (isRequestPending) // the user has clicked OK again: the pause only holds back keys
         return;
     // The input is paused as long as a pointer to the pause exists. The functions below share a single one, so that
     // each of them can end the pause. If each had its own, copies of `done` that are kept for later would prolong it.
@@ -87,7 +87,7 @@ void FormDialog::closeAndCallFailureCallback()
     dismiss();
     if (!lastSaveFault)
         return;
-    lastSaveFault->isUserInformed = true;
+    lastSaveFault->isUserInformed = true; // so that it isn't shown again
     failureCallback(*lastSaveFault);
 }
 

@@ -80,6 +80,7 @@ Column::Column(LayoutItems items) { fill(layout, items); }
 
 Row::Row(LayoutItems items) { fill(layout, items); }
 
+// The items between a caption and the next caption or line break are the fields of that caption.
 Form::Form(LayoutItems items)
 {
     QWidget *fieldCaptionWidget = nullptr;
@@ -252,8 +253,8 @@ void selectWholeText(QWidget *field)
 void focusNextWidget(QWidget *area, bool forward)
 {
     auto *from = area->focusWidget();
-    // Qt also moves the focus when the button that the user has pressed is hidden or disabled. In this case, the
-    // container of the button gets the focus instead of the next field.
+    // Qt also moves the focus when the button that the user has pressed is hidden or disabled. Then the container of
+    // the button gets the focus, where another Enter has no effect.
     const auto isUsable = [](const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); };
     const auto *button = qobject_cast<QAbstractButton *>(from);
     const bool isPressedButtonGone = button && !button->isCheckable() && !isUsable(button);

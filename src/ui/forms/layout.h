@@ -19,7 +19,7 @@ class QScrollArea;
 class LayoutItem
 {
 public:
-    enum Special { Stretch, Break, FixedSpace, NoMargin };
+    enum Special { Stretch, Break, FixedSpace, NoMargin }; // used through the constants below, such as `lineBreak`
 
     LayoutItem(QWidget *widget, int share = 0)
         : widget(widget)

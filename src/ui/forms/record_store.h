@@ -12,6 +12,7 @@ struct UntypedRecordStore
     // Passes the record that the server has now to `found`; an invalid value if it was deleted.
     std::function<void(const QVariant &record, const Callback<QVariant> &found)> find{};
     std::function<void(const QVariant &record, const Callback<QVariant> &saved)> add{};
+    // `record` contains the user's edits; `current` is the record that the server has now.
     std::function<void(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved)> update{};
     std::function<bool(const QVariant &record)> isNew{};
     QByteArray key = "id";

@@ -64,7 +64,7 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     currentStepButton->setFocusPolicy(Qt::NoFocus);
     currentStepButton->setAttribute(Qt::WA_TransparentForMouseEvents);
     connect(previousButton, &QPushButton::clicked, this, &StepContainer::goToPreviousStep);
-    nextButton->installEventFilter(this);
+    nextButton->installEventFilter(this); // opens the next step when Tab reaches the button
     connect(nextButton, &QPushButton::clicked, this, &StepContainer::goToNextStep);
 
     Column containerLayout{noMargin, previousButton, currentStepButton, {pages, 1}, nextButton};
@@ -234,7 +234,11 @@ void StepContainer::changeEvent(QEvent *event)
         updateStepButtons();
 }
 
-void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(currentStep) - 1)); }
+void StepContainer::goToPreviousStep()
+{
+    auto *previous = steps.value(steps.indexOf(currentStep) - 1); // null before the first step
+    showStep(previous);
+}
 
 void StepContainer::runAfterStepRepliesReceived(const std::function<void()> &then)
 {

@@ -52,7 +52,7 @@ class StepPanel : public OCPanel
 public:
     explicit StepPanel(const QString &stepName = {}, const QString &titleKey = {}, QWidget *parent = nullptr);
 
-    QString stepName;
+    QString stepName; // the step that this panel summarizes
 
 Q_SIGNALS:
     void clicked();
@@ -76,6 +76,7 @@ public:
 
     void setSteps(const QList<Step *> &steps);
     const QList<Step *> &stepContent() const { return steps; } // all steps, in their order
+    // Connects a panel beside the form with its step. The caller adds the panel to a layout.
     void addSummaryPanel(StepPanel *panel);
 
     QString selectedStepName() const;

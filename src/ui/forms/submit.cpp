@@ -40,6 +40,7 @@ QString recordIdText(const QVariant &record)
 // Whether a colleague has changed the value since it was shown, and not to the one that the user has entered.
 bool isConflict(const FormEdits::Edit &edit, const QVariant &serverValue)
 {
+    // Converted to the type of the edited value, so that the number 5 and the text "5" are equal.
     QVariant convertedServerValue(edit.editedValue.metaType());
     convertAndAssign(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
     return !edit.isCheckBox && serverValue != edit.originalValue && convertedServerValue != edit.editedValue;
@@ -166,8 +167,8 @@ public:
         auto *part = parts.first();
         if (part->findChild<PendingSubmit *>({}, Qt::FindDirectChildrenOnly))
             return;
-        // An edit that starts a submit holds a token that delays submits. Without this new scope, the submit would keep
-        // the token, and wait for itself.
+        // While an edit is handled, the current scope holds a token that delays submits. If the edit itself starts this
+        // submit, it would wait for its own token. So it gets a new scope without a token.
         const ActionCallScope actionScope(ActionCallScope::current().failureCallback);
         auto *submit = new PendingSubmit(parts, reportEdits, bindToCallContext(finishSubmit));
         submit->continueIfReady();
@@ -312,6 +313,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
             form->reportEdits();
     };
     const auto finishSubmit = [allForms, then, id = recordIdText(forms.first()->shownRecord)] {
+        // During the wait, the form may have changed to another record, whose fields the user hasn't submitted.
         const bool showsSameRecord = recordIdText(allForms.first()->shownRecord) == id;
         if (showsSameRecord)
             validateAndPassEdits(allForms, then);

@@ -10,7 +10,7 @@
 
 static bool isEmptySearchValue(const QVariant &value)
 {
-    if (value.metaType() == QMetaType::fromType<Num>())
+    if (value.metaType() == QMetaType::fromType<Num>()) // a number that may be unset
         return !value.value<Num>().hasValue();
     switch (value.typeId()) {
     case QMetaType::QString:

@@ -265,7 +265,7 @@ void ListView::reload()
 void ListView::reloadAfterChange(RowChange change)
 {
     selectsNextRowIfRemoved = selectsAddedRow = false;
-    needsReload = !openFlag();
+    needsReload = !openFlag(); // opened() then reloads the list
     if (needsReload)
         return;
     // An added row may move the selected one to the next page, which doesn't mean that it was removed.

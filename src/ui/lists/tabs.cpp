@@ -63,6 +63,6 @@ void Tabs::open(int tab)
 void Tabs::showEvent(QShowEvent *event)
 {
     QStackedWidget::showEvent(event);
-    if (!isPageCreated[currentIndex()])
+    if (!isPageCreated[currentIndex()]) // the tabs are shown for the first time
         open(currentIndex());
 }

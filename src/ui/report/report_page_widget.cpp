@@ -58,8 +58,8 @@ void ReportPageWidget::showPage(const ReportDocument &report, int pageIndex, dou
 {
     items = report.pages.value(pageIndex);
     zoom = zoomFactor;
-    setMouseTracking(true);
-    QStringList texts; // the text that screen readers read out
+    setMouseTracking(true); // mouseMoveEvent() changes the cursor above a link
+    QStringList texts;      // the text that screen readers read out
     for (const auto &item : std::as_const(items))
         if (item.kind == ReportPageItem::Text)
             texts << item.content;
@@ -70,8 +70,9 @@ void ReportPageWidget::showPage(const ReportDocument &report, int pageIndex, dou
 
 const ReportPageItem *ReportPageWidget::linkAt(const QPointF &position) const
 {
+    const auto positionOnPage = position / zoom;
     for (const auto &item : items)
-        if (!item.hyperlinkAnchor.isEmpty() && itemRect(item).contains(position / zoom))
+        if (!item.hyperlinkAnchor.isEmpty() && itemRect(item).contains(positionOnPage))
             return &item;
     return nullptr;
 }

@@ -122,7 +122,7 @@ void ReportView::open(const FetchPages &source, const PageZoom &initialZoom)
     setReplacementWidget(nullptr);
     fetchPagesCallback = source;
     zoom = initialZoom;
-    fitBar->setSelectedIndex(zoom.fit);
+    fitBar->setSelectedIndex(zoom.fit); // the buttons have the order of PageZoom::Fit
     report = {};
     latestReplyXml.clear();
     page->hide();
@@ -214,7 +214,7 @@ void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &th
     }
     const int lastPageToFetch = std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1;
     fetchPageRange({firstMissingPage, lastPageToFetch}, [=, this] {
-        const bool isStillMissing = findFirstMissingPage() == firstMissingPage;
+        const bool isStillMissing = findFirstMissingPage() == firstMissingPage; // the reply didn't contain it
         if (isStillMissing)
             then(false);
         else

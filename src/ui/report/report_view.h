@@ -46,7 +46,7 @@ public:
     void setReplacementWidget(QWidget *widget);
 
 Q_SIGNALS:
-    void pageRangeLoaded();
+    void pageRangeLoaded(); // some or all pages have arrived
     void linkPressed(const QString &anchor);
 
 protected:

@@ -164,7 +164,7 @@ void TileWithList::setMode(int newMode)
         datagrid->clearSelection();
     } else if (isListMode) {
         if (!datagrid->selectedItem().isValid())
-            datagrid->selectRow(std::max(0, datagrid->currentIndex().row()));
+            datagrid->selectRow(std::max(0, datagrid->currentIndex().row())); // -1 if there is no current row
         if (appOpened())
             datagrid->setFocus();
     }
