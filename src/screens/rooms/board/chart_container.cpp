@@ -123,8 +123,8 @@ void ChartContainer::updateChangedTiles(const QList<RealTimeRoomSta> &rooms)
             continue;
         tile.room = rooms[i];
         tile.roomFlagBits = newFlags;
-        const bool wasHidden = tile.isHidden(), isHidden = !roomFilter.matchesRoom(tile.room, newFlags);
-        isTileVisibilityChanged |= isHidden != wasHidden;
+        const bool wasVisible = !tile.isHidden(), isVisible = matchesFilter(tile);
+        isTileVisibilityChanged |= isVisible != wasVisible;
         repaintTile(i);
     }
     if (isTileVisibilityChanged)
@@ -166,9 +166,8 @@ void ChartContainer::layOutOverviewTiles()
 {
     const int gap = 2, availableWidth = viewport()->width() - gap;
     const int minHeight = Theme::size(16), maxHeight = Theme::size(34);
-    const auto visibleTileCount = std::count_if(roomTiles.begin(), roomTiles.end(), [this](const Tile &tile) {
-        return roomFilter.matchesRoom(tile.room, tile.roomFlagBits);
-    });
+    const auto visibleTileCount =
+        std::count_if(roomTiles.begin(), roomTiles.end(), [this](const Tile &tile) { return matchesFilter(tile); });
     const auto columnCount = [=](int tileHeight) {
         const int minWidth = tileHeight * 2; // wide enough for a room number
         return std::max(1, availableWidth / (minWidth + gap));
@@ -186,7 +185,7 @@ void ChartContainer::layOutOverviewTiles()
     int index = 0;
     for (auto &tile : roomTiles) {
         tile.rect = {};
-        if (!roomFilter.matchesRoom(tile.room, tile.roomFlagBits))
+        if (!matchesFilter(tile))
             continue;
         const int column = index % columns, line = index / columns;
         tile.rect = {gap + column * (width + gap), gap + line * (height + gap), width, height};
@@ -227,7 +226,7 @@ void ChartContainer::layOutTiles()
     QString currentFloor;
     bool hasVisibleTiles = false;
     for (auto &tile : roomTiles) {
-        if (!roomFilter.matchesRoom(tile.room, tile.roomFlagBits)) {
+        if (!matchesFilter(tile)) {
             tile.rect = {};
             continue;
         }
@@ -614,6 +613,7 @@ int ChartContainer::findNearestTileOfNextLine(int startTile, int step) const
     return nearestTile;
 }
 
+// Tells the user that the typed room number doesn't exist, or that a filter hides the room.
 void ChartContainer::rejectTypedRoomNumber()
 {
     const auto number = typedRoomNumber;
@@ -647,6 +647,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
 {
     const auto typedText = event->text();
     const int currentTile = findVisibleTileOfRoom(currentRoomNumber);
+    // A typed blank counts as the space key, whichever key the event reports.
     const int key = typedText == u" " ? int(Qt::Key_Space) : event->key();
     switch (key) {
     case Qt::Key_Left:
@@ -668,7 +669,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         typedRoomNumber.chop(1);
         timeSinceLastKey.start();
         if (typedRoomNumber.isEmpty())
-            return setCurrentTile(noTile);
+            return setCurrentTile(noTile); // jumpToRoom() ignores an empty text
         return jumpToRoom(typedRoomNumber);
     case Qt::Key_Return:
     case Qt::Key_Enter:

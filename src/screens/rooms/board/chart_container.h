@@ -88,6 +88,7 @@ private:
     void updateChangedTiles(const QList<RealTimeRoomSta> &rooms);
     void layOutTiles();
     int tileColumnCount(int availableWidth, int gap) const;
+    bool matchesFilter(const Tile &tile) const { return roomFilter.matchesRoom(tile.room, tile.roomFlagBits); }
     bool isGroupedByFloor() const { return tileStyle.isFloor == u"T"; }
     void layOutOverviewTiles();
     void updateScrollRange(int contentHeight);

@@ -40,7 +40,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , guestType(new SingleChoiceButtonBar({"mem_gridColumn", "company", "simple_m_agent"}))
     , stayLengthFieldCaption(new QLabel)
     , liveTime(new CusNumericStepper(1, 999))
-    , guestTypeInVip(new QWidget)
+    , guestTypeInVip(new QWidget) // contains the input fields for a member
     , readCard(new MemberCardReaderButton)
     , priceRow(new QWidget)
     , companyInput(new CompanyInput([this]() -> const RateKind & { return rateKindOfCompanyOrSource(); }))
@@ -176,6 +176,7 @@ QString QuickBookingPanel::selectedGuestTypeCode() const
 void QuickBookingPanel::start(Mode newMode)
 {
     bookingMode = newMode;
+    // "Reserve room:" or "Check-in:".
     ::setText(captionLabel, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     setRoomNumbersText({});
@@ -281,7 +282,7 @@ void QuickBookingPanel::updateDeparture()
 
 void QuickBookingPanel::updateFieldsFromStayTemplate()
 {
-    setCaption(stayLengthFieldCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon");
+    setCaption(stayLengthFieldCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon"); // "Nights:"
     rateCodeInput->setHidden(isHourlyStaySelected());
     coderateHour->setVisible(isHourlyStaySelected());
     auto *visibleRatecodeField = visibleRatecodeInput();
@@ -360,12 +361,13 @@ void QuickBookingPanel::searchEnteredMember(bool isTyped)
 
 void QuickBookingPanel::handleMemberSelection(const QString &action, const QVariant &card)
 {
-    const bool isSearchCancelled = action == ListMemberQueryWnd::closedWithoutCard,
-               isGuestCardHolder = action == ListMemberQueryWnd::guestIsHolder;
-    if (isSearchCancelled)
+    const bool isSearchCancelled = action == ListMemberQueryWnd::closedWithoutCard;
+    if (isSearchCancelled) {
         vipInput->setText(selectedMember ? selectedMember->cardNo : QString());
-    else
-        fetchAndApplyMember(value(card, "card_no").toString(), isGuestCardHolder);
+        return;
+    }
+    const bool isGuestCardHolder = action == ListMemberQueryWnd::guestIsHolder;
+    fetchAndApplyMember(value(card, "card_no").toString(), isGuestCardHolder);
 }
 
 void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isGuestCardHolder)

@@ -218,6 +218,7 @@ RoomCheckClient::RoomCheckClient()
                                  reloadRequestList();
                              })
     , oneSecondTimer(1, [this] { updateWaitingTimesAndAlertCountdown(); })
+    // In the order of GuestClass.
     , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField) // the day whose requests are listed
@@ -276,8 +277,8 @@ void RoomCheckClient::createLayout()
     filterBar->addStretch();
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
-    auto *btnShuaxin = new QPushButton(icon("refresh"), {}); // reloads the list
-    setTip(btnShuaxin, "refurbish");
+    auto *btnShuaxin = new QPushButton(icon("refresh"), {});
+    setTip(btnShuaxin, "refurbish"); // "Refresh"
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
     Column{filterBar,
            Row{noMargin,
@@ -449,6 +450,7 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
     TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), rmnoInput->text()));
 }
 
+// Shows how many requests are waiting, and returns the sounds for them.
 QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
 {
     if (isOptionOn("house", "check_open_close_sound"))

@@ -110,7 +110,7 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
         boxes[i]->setHidden(group.isCollapsed && i >= group.collapsedLineCount * boxColumns);
     }
     group.expandButton->setVisible(boxLines > group.collapsedLineCount);
-    setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u");
+    setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u"); // "More" or "Less"
     group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));
 }
 

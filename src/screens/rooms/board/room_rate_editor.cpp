@@ -74,7 +74,7 @@ QString RoomRateEditor::hourlyBookingError(const StayPeriod &hours) const
 
 void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
-    pricing.retryPriceQuery();
+    pricing.retryPriceQuery(); // only has an effect if the previous query has failed
     // If the server is slow, the user can cancel the check, which also waits for the price.
     const auto cancelCheck = [this] { pricing.cancelPendingPermissionCheck(); };
     const auto windowBlockedUntilChecked = Service::createWindowBlockingToken({this, cancelCheck});

@@ -251,7 +251,7 @@ void RoomStatusView::closed()
 {
     roomPollingTask.stop();
     hideSelectionPanels();
-    roomBoardWidget->setRooms({});
+    roomBoardWidget->setRooms({}); // opened() loads them again
     activeSearchText.clear();
     search->clear();
     hideRoomToolTip();
@@ -298,7 +298,7 @@ void RoomStatusView::loadTileStyleAndRooms()
 {
     const auto applyStyleAndLoadRooms = [this](const std::optional<RoomStaClass> &found) {
         tileStyle = found;
-        if (!tileStyle) {
+        if (!tileStyle) { // "The room board has no display scheme."
             TheAlert::show(Language::text("no_query_house_sta_style"), TheAlert::noTitle);
             return;
         }

@@ -71,7 +71,7 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
 {
     shownRoom = newRoom;
     QFrame::show();
-    qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
+    qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly)); // the lines of the previous room
     const auto state = RoomBoard::stateOf(shownRoom);
     addTextLine(shownRoom.rmno + u' ' + roomTypeName(shownRoom.rmtype) + u' ' +
                     Language::text(RoomBoard::stateShortNameTextKey(state)),

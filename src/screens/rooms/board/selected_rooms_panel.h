@@ -38,6 +38,7 @@ protected:
 
     QLabel *const captionLabel = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
+    // First waits for the replies to requests that the last edits have triggered.
     QPushButton *const ok = createPushButton("okLabel", this, [this] {
         FieldTable::finishEdits(this, {contextWhileOpen(), [this] { applyActionToSelectedRooms(); }});
     });

@@ -96,7 +96,7 @@ auto createCardTimesSubmitHandler(const char *endBeforeStartError, const CardTim
             TheAlert::show(Language::text(endBeforeStartError));
             return; // the form stays open
         }
-        done();
+        done(); // closes the form
         applyTimes(card);
     };
 }
@@ -116,10 +116,10 @@ QString encoderDescription(const DoorCardManager *manager)
 }
 
 // Returns a text that says how long the cards are valid before the arrival and after the departure.
-QString extraValidityText(const DoorCardSettings &rules)
+QString extraValidityText(const DoorCardSettings &settings)
 {
-    const int minutesBefore = rules.validMinutesBeforeArrival.value_or(0),
-              minutesAfter = rules.validMinutesAfterDeparture.value_or(0);
+    const int minutesBefore = settings.validMinutesBeforeArrival.value_or(0),
+              minutesAfter = settings.validMinutesAfterDeparture.value_or(0);
     if (!minutesBefore && !minutesAfter)
         return {};
     if (!minutesBefore)
@@ -147,7 +147,8 @@ void showDoorCardPrompt(const DoorCardManager::Prompt &prompt, const DoorCardMan
             buttons |= button;
     const bool isQuestion = bool(buttons); // a message has only an OK button
     const auto passAnswer = [handleAnswer](TheAlert::Button pressed) { handleAnswer(answerForPressedButton(pressed)); };
-    TheAlert::show(prompt.text, prompt.title, isQuestion ? buttons : TheAlert::OK, nullptr,
+    QWidget *const noParent = nullptr;
+    TheAlert::show(prompt.text, prompt.title, isQuestion ? buttons : TheAlert::OK, noParent,
                    {UserManager::sessionContext(), passAnswer},
                    {.defaultButtonFlag = isQuestion ? TheAlert::YES : TheAlert::OK,
                     .cancelLabel = prompt.cancelLabel,
@@ -159,8 +160,9 @@ void askForCardOwner(const QList<DoorcardReadMasterDto> &guests,
                      const std::function<void(const DoorcardReadMasterDto &)> &handleGuest)
 {
     const QString noNote;
-    auto *wnd = new DoorCardOwnerWindow(Language::text("door_card_choose_guest", guests[0].rmno), noNote,
-                                        {{"okLabel", handleGuest}});
+    const auto &room = guests[0].rmno; // all guests are in the same room
+    auto *wnd =
+        new DoorCardOwnerWindow(Language::text("door_card_choose_guest", room), noNote, {{"okLabel", handleGuest}});
     wnd->open();
     wnd->show(toVariantRows(guests));
 }
@@ -347,23 +349,23 @@ void DoorCardMake::opened()
 
 void DoorCardMake::showAvailableTabs()
 {
-    const auto &rules = cardManager->cardSettings;
+    const auto &settings = cardManager->cardSettings;
     QStringList captions;
-    for (const auto &tab : createDoorCardTabs(rules.usesEncoderWithoutGateway))
+    for (const auto &tab : createDoorCardTabs(settings.usesEncoderWithoutGateway))
         if (tab.isAvailable(includedStays)) {
             availableTabs.append({tab});
             captions.append(tab.caption);
         }
     tabButtons->setTexts(captions);
     cardActions->refresh();
-    lateDepartureButton->setVisible(rules.usesEncoderWithoutGateway);
-    lateDepartureButton->setText(Language::text("door_card_until", rules.lateDepartureTime.hour()));
-    extraValidityMinutesLabel->setText(extraValidityText(rules));
-    if (rules.usesEncoderWithoutGateway)
+    lateDepartureButton->setVisible(settings.usesEncoderWithoutGateway);
+    lateDepartureButton->setText(Language::text("door_card_until", settings.lateDepartureTime.hour()));
+    extraValidityMinutesLabel->setText(extraValidityText(settings));
+    if (settings.usesEncoderWithoutGateway)
         extraValidityMinutesLabel->setText(encoderDescription(cardManager) + "  " + extraValidityMinutesLabel->text());
 
     // "tongzhu" is Chinese for sharing a room.
-    const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu") && !rules.usesEncoderWithoutGateway;
+    const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu") && !settings.usesEncoderWithoutGateway;
     const int sharersTab = int(captions.indexOf("door_card_sharers")); // -1 if the guest has the room alone
     const int initialTab = preselectsSharers ? std::max(0, sharersTab) : 0;
     tabButtons->setSelectedIndex(initialTab);

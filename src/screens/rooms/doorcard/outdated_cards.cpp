@@ -158,5 +158,5 @@ void OutdatedCards::updateNoticesAfterStayChange(const FMasterDto &before, const
 void OutdatedCards::dismissNoticesOfGuests(const QList<Num> &guests)
 {
     for (const auto guest : guests)
-        updateCardNotice({guest});
+        updateCardNotice({guest}); // without a reason, so that the notice disappears
 }

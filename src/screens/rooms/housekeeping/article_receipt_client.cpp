@@ -138,6 +138,7 @@ struct StockReceiptListScreen : ListScreen<>
                                   {"remark", "remark", 150},
                                   {"bizDate", "biz_date_gridColumn", 110}},
                       .rowNameFields = "taNo descript|descriptEn",
+                      // "a" is the table of receipts in the server's query.
                       .search = {{"article_receipt_ta_no", new QLineEdit, "a.ta_no = ?"},
                                  {"begin_date", new DateField, storedSinceCondition},
                                  {"end_date", new DateField, "DATE(a.storage_date) <= DATE(?)",

@@ -133,6 +133,7 @@ private:
         list->showTextBelowList(Language::text("house_total", rows.size(), totalScore));
     }
 
+    // The user can't change the entries that the system has made.
     static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant(enteredByUser); }
 
     static void deleteLogEntry(const QVariant &row, const CompletionHandler &done)

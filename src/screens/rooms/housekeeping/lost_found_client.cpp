@@ -139,7 +139,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
     };
     const auto updateItem = [list, onChangeSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
         const auto reportSaved = [=](Num id) {
-            saved(item);
+            saved(item); // as it was sent; only the id is taken from the reply
             if (onChangeSaved)
                 onChangeSaved(id);
         };

@@ -68,7 +68,8 @@ void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done
             const bool isSameRental =
                 value(item, "descript") == value(row, "descript") &&
                 DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime());
-            if (rental.sta != Rental::WithGuest || !isSameRental)
+            const bool isWithGuest = rental.sta == Rental::WithGuest;
+            if (!isWithGuest || !isSameRental)
                 continue;
             rental.sta = Rental::Returned;
             rental.endDatetime = DateUtils::serverTime();
@@ -104,6 +105,8 @@ struct RentedItemListScreen : ListScreen<>
                                      DateUtils::format(value(row, "begin_datetime"));
                           },
                       .rowNameFields = "guest_rmno guest_name",
+                      // The letters before the columns stand for tables of the server's query. The list replaces %?% by
+                      // the text that the user enters, with quotes: '%text%'.
                       .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
                                  {"guest_name", new QLineEdit, "c.name LIKE %?%"},
                                  {"room_no", new QLineEdit, "d.rmno LIKE %?%"},

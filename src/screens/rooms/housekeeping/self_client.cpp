@@ -206,7 +206,7 @@ void SelfClient::reloadListOfToday()
 // Starts the timers that closed() stops.
 void SelfClient::opened()
 {
-    const int interval = optionValue("house", "roomCheck_refresh").toInt();
+    const int interval = optionValue("house", "roomCheck_refresh").toInt(); // also used for the list of room checks
     requestPollingTask.setInterval(interval > 0 ? interval : defaultPollingSeconds);
     if (autoRefreshCheckBox->isChecked())
         requestPollingTask.start();

@@ -167,11 +167,13 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     auto *linesEditor = new ReceiptLinesEditor(receipt.articleReceiptDetails, isEditable);
     // addAndValidateLines() stores the accepted lines here, and saveReceipt() saves them.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
+    // It can run repeatedly, because the fields are empty after their line was added.
     const auto addAndValidateLines = [=](const QVariant &) {
         if (const auto error = linesEditor->addUnconfirmedLine(); !error.isEmpty())
             return error;
         *validatedLines = linesEditor->lines();
-        return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
+        const auto noLinesError = QStringLiteral("no_little_things_no_enter_acc");
+        return validatedLines->isEmpty() ? noLinesError : QString();
     };
     // `startedAt` identifies this receipt, so that it isn't added twice if the reply is lost and the user saves again.
     const auto saveReceipt = [=, before = receipt.articleReceiptDetails, startedAt = createUniqueTimestamp()](
