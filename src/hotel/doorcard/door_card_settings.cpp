@@ -132,22 +132,25 @@ void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, cons
 void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
                                         const Callback<QList<DoorcardMakeDto>> &done)
 {
-    QVariantList stays;
-    for (const auto &card : cards)
-        if (!card.cardType)
-            stays.append(card.id.toDouble());
-    if (!rules.usesEncoderWithoutGateway || stays.isEmpty())
+    QVariantList staysWithCopy;
+    for (const auto &card : cards) {
+        const bool isCopy = !card.cardType;
+        if (isCopy)
+            staysWithCopy.append(card.id.toDouble());
+    }
+    if (!rules.usesEncoderWithoutGateway || staysWithCopy.isEmpty())
         return done(cards);
     // Finds the latest new card that was made for a guest (o) in the room of each stay (s).
     const auto statement = bindSqlValues(
         u"SELECT s.id AS accnt, l.rmno, MAX(l.arr) AS arr FROM master_base s JOIN master_base o ON o.master_id = "
         u"s.master_id AND (o.id = s.id OR o.sta = 'I') JOIN doorcard_log l ON l.accnt = o.id WHERE l.hotel_group_id = "
         u"? AND l.hotel_id = ? AND l.card_type = '1' AND s.id IN (?) GROUP BY s.id, l.rmno",
-        {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble(), QVariant(stays)});
+        {UserManager::getHotelGroupId().toDouble(), UserManager::getHotelId().toDouble(), QVariant(staysWithCopy)});
     const auto copyValidityStart = [=](const QVariantList &originals) {
         auto changedCards = cards;
         for (auto &card : changedCards) {
-            if (card.cardType)
+            const bool isNewCard = card.cardType;
+            if (isNewCard)
                 continue;
             for (const auto &original : originals)
                 if (value(original, "rmno") == card.rmno && value(original, "accnt").toDouble() == card.id)

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr auto unknownReplyText = "instruct_error"; // "The device sent an unknown reply."
+
 struct SkippedReplyField // the lot number, which is only needed when a card was written
 {};
 struct DurationReplyField // the validity in minutes, from which `end` is calculated
@@ -97,7 +99,7 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
         return fields[seventhFieldIndex];
     static const QStringList operations{DoorCardOperation::Write, DoorCardOperation::Read, DoorCardOperation::Cancel};
     const bool containsOperation = operations.contains(fields.value(codeIndex));
-    return containsOperation && !errorField.isEmpty() ? errorField : Language::text("instruct_error");
+    return containsOperation && !errorField.isEmpty() ? errorField : Language::text(unknownReplyText);
 }
 
 } // namespace
@@ -120,7 +122,7 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
         return candidate.link == link && candidate.replyCodesOfFormat.contains(code);
     });
     if (fields.value(resultIndex) != u"SUCCESS" || format == std::end(replyFormats)) {
-        reply.errorText = Language::text("instruct_error");
+        reply.errorText = Language::text(unknownReplyText);
         return reply;
     }
     reply.isDone = true;

@@ -91,6 +91,19 @@ constexpr auto isContactFromStayOrDocument = [](const auto &entry) {
            (fact.source == FactSource::Stay || fact.source == FactSource::ScannedOrSelected);
 };
 
+// Removes data that was found by an ID number from a log without a name. The next number may belong to another person,
+// and the user can only correct fields that the form shows.
+void removeHiddenFactsOfIdNo(QList<GuestFacts> &entries, const QString &idNo, bool isFullForm)
+{
+    const auto isHidden = [&](const auto &fact) {
+        const bool isHiddenInShortForm = fact.key() == "birth" || fact.key() == "street";
+        return fact.key() == "profileId" || (!isFullForm && isHiddenInShortForm);
+    };
+    for (auto &entry : entries)
+        if (entry.values.value(IdNoField) == idNo)
+            entry.values.removeIf(isHidden);
+}
+
 } // namespace
 
 GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
@@ -561,17 +574,8 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
         const bool isDataOfNamedGuest = isNameOfHolder && entry.hasName();
         return isFoundByOldIdNo(entry) && !isDataOfNamedGuest;
     });
-    if (!name.isEmpty())
-        return;
-    // Without a name, the next number may belong to another person. The user can only correct fields that the form
-    // shows, so the others are removed.
-    const auto mayBelongToOther = [&](const auto &fact) {
-        const bool isHiddenInShortForm = fact.key() == "birth" || fact.key() == "street";
-        return fact.key() == "profileId" || (!isFullForm && isHiddenInShortForm);
-    };
-    for (auto &entry : entries)
-        if (hasOldIdNo(entry))
-            entry.values.removeIf(mayBelongToOther);
+    if (name.isEmpty())
+        removeHiddenFactsOfIdNo(entries, oldIdNo, isFullForm);
 }
 
 void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)

@@ -21,6 +21,6 @@ LostAndFoundDto LostAndFoundDto::fromRecord(const LostFoundRep &lost)
 LostFoundReg LostFoundReg::fromListRow(const QVariant &row)
 {
     auto foundItem = toRecord<LostFoundReg>(row);
-    foundItem.pickDescript = value(row, "picDescript").toString();
+    foundItem.pickDescript = value(row, "picDescript").toString(); // spelled without "k" in the list
     return foundItem;
 }

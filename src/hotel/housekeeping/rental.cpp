@@ -39,7 +39,7 @@ void Rental::lendItem(const Rental &rental, const Callback<> &lent, const Callba
     pending.subject = "rental " + rental.accnt.toString() + ' ' + rental.pluCode;
     pending.key = QString::number(rental.quantity); // another quantity is another request
     pending.begun = rental.beginDatetime;
-    pending.text = Language::text("rental_thing") + u' ' + rental.pluCode;
+    pending.text = Language::text("rental_thing" /* "Item" */) + u' ' + rental.pluCode;
     pending.what = QVariant::fromValue(rental);
     const auto sendRequest = [rental](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         RentalFacadeService::saveRental(

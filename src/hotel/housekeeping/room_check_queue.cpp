@@ -47,7 +47,7 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
         if (!checkKind || !matchesGuestClass(request, guests))
             continue;
         const bool isRoomCounted = rooms[*checkKind].contains(request.rmno);
-        if (isRoomCounted)
+        if (isRoomCounted) // the first request for a room decides whether it counts as waiting
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;

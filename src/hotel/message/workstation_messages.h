@@ -21,6 +21,7 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
 // the setting must not be shared.
 std::optional<SharedSetting> parseSharedSetting(const AsyncMessage &message, const QString &workStation);
 
+// Says that a code table was changed on the server.
 struct CodeChange
 {
     QString entityName;

@@ -4,14 +4,15 @@
 
 #include <optional>
 
+// A value that a report needs, such as a date.
 struct ReportParamDescriptor
 {
     QString paramName;
     QString className; // type of the value, or class of its input field
     QString label;
-    QString defaultValue; // null if there is no default
-    bool isPrompt = true;
-    QMap<QString, QString> properties{};
+    QString defaultValue;                // null if there is no default
+    bool isPrompt = true;                // the user has to enter the value
+    QMap<QString, QString> properties{}; // further settings of the input field
 };
 using ReportParamDescriptors = QList<ReportParamDescriptor>;
 
@@ -24,9 +25,11 @@ namespace ReportUtil {
 bool isScriptDefinition(const QString &definition);
 // Returns the statements between the braces of a script. They are separated by ";".
 QStringList splitScriptIntoStatements(const QString &definition);
+// Returns the parameters of a script that the user has to enter.
 ReportParamDescriptors getParametersForSimpleScript(const QString &definition);
+// Returns the `parameterDialog` of a script, or an empty text for the standard dialog.
 QString getParamterDialogClazzForSimpleScript(const QString &definition);
-// Returns the parameters from an XML definition, or nothing if it isn't valid XML.
+// Returns the parameters of an XML definition that the user has to enter, or nothing if it isn't valid XML.
 std::optional<ReportParamDescriptors> getParameters(const QString &design);
 
 struct ParameterPromptData

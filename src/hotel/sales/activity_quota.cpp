@@ -6,6 +6,7 @@
 
 namespace {
 
+// The position of a value in the text that the server stores for a day.
 struct SubstringRange
 {
     int from, width;
