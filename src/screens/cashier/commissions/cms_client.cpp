@@ -14,17 +14,18 @@ using namespace CommissionSta;
 
 namespace {
 
-constexpr int firstRow = 0, noRowLimit = 10000000;
+constexpr int firstRow = 0, noRowLimit = 10000000; // for listCmsList() and listCmsPay()
 const QString anyCommissionState;
-constexpr auto commissionActionOnEnter = "modify_label"; // also run by a double click
+constexpr auto commissionActionOnEnter = "modify_label"; // also run by a double click; only for new commissions
 
+// The user sees these states as "Not approved", "Unpaid", "Paid" and "Deleted".
 const ChoiceBox::Choices commissionStateChoices{
     {New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
 
-// Returns the columns for commissions in the state `sta`, or in any state if `sta` is empty.
-QList<GridColumn> commissionColumns(const QString &sta)
+// Returns the columns for commissions in this state, or in any state if `state` is empty.
+QList<GridColumn> commissionColumns(const QString &state)
 {
-    QList<GridColumn> columns{{"belongName", "return_money_to_guest", 125},
+    QList<GridColumn> columns{{"belongName", "return_money_to_guest" /* "Payee" */, 125},
                               {"name", "guest_name", 110},
                               {"rmno", "room_no", 80},
                               {"rmtype", "room_type", 90},
@@ -34,29 +35,33 @@ QList<GridColumn> commissionColumns(const QString &sta)
                               createAmountColumn("realRate", "real_price", 85),
                               createAmountColumn("amount", "brokerage_money", 95)};
     const GridColumn createdAutomaticallyColumn{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
-    if (sta == New || sta == Paid) // `Paid` is for the commissions below the list of payments
+    if (state == New || state == Paid) // `Paid` is for the commissions below the list of payments
         return columns + QList<GridColumn>{createdAutomaticallyColumn};
-    if (sta == Audited)
+    if (state == Audited)
         return columns + QList<GridColumn>{{"auditUser", "audit_user", 90}, createdAutomaticallyColumn};
-    if (sta == Cancelled)
+    if (state == Cancelled)
         return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, createdAutomaticallyColumn};
     // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
     return columns + QList<GridColumn>{createChoiceTextColumn("sta", "status", 95, commissionStateChoices),
-                                       {"payNo", "zf_no", 100},
+                                       {"payNo", "zf_no" /* "Payment no." */, 100},
                                        createdAutomaticallyColumn};
 }
 
-// Each field has a caption, a control, and the name under which fetchCommissions() gets its value.
+// In this search, each `conditionTemplate` is only the name under which fetchCommissions() gets the value.
 QList<SearchFieldDefinition> createCommissionSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
     const auto creationTypes =
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
-    return {{"begin_date", new DateField, "begin", FieldRules(), monthStart},
-            {"end_date", new DateField, "end", FieldRules{.rangeStartField = {"begin"}}, today},
-            {"cms_fan_annct_label", createCommissionPayeeSearchField(), "belongId"},
+    return {{.caption = "begin_date", .field = new DateField, .conditionTemplate = "begin", .initialValue = monthStart},
+            {.caption = "end_date",
+             .field = new DateField,
+             .conditionTemplate = "end",
+             .rules = {.rangeStartField = {"begin"}},
+             .initialValue = today},
+            {"cms_fan_annct_label" /* "Payee" */, createCommissionPayeeSearchField(), "belongId"},
             {"cms_guest_label", createCommissionStaySearchField(), "accnt"},
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
@@ -97,9 +102,10 @@ void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler
     };
     auto *dialog = new FormDialog(
         "cms_pay_title", newPayment,
-        {{"companyName", "cms_fan_annct_label", new QLabel},
+        {{"companyName", "cms_fan_annct_label" /* "Payee" */, new QLabel},
+         // Without a field name, a label shows a text for the whole payment.
          {"", "commission_period", new QLabel, FieldRules{.text = paymentPeriodText}},
-         {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = paymentAmountText}},
+         {"", "cms_real_sum_charge_label" /* "Total commission" */, new QLabel, FieldRules{.text = paymentAmountText}},
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
         sendPayment);
@@ -135,7 +141,7 @@ Action<QVariantList> createStateAction(const CommissionStateCommand &command)
         .icon = command.icon,
         .isEnabled = [command](const QVariantList &rows) { return isAvailableForAll(command, rows); },
         .permission = command.permission};
-    if (command.newState == Paid) {
+    if (command.newState == Paid) { // opens a form instead of asking a question
         action.refusalReason = differentCommissionPayeesError;
         action.execute = openCommissionPaymentForm;
         return action;
@@ -149,49 +155,49 @@ Action<QVariantList> createStateAction(const CommissionStateCommand &command)
     return action;
 }
 
-// Returns the actions for commissions in the state `sta`, or in any state if `sta` is empty.
-QList<Action<QVariantList>> commissionActions(const QString &sta)
+// Returns the actions for commissions in this state, or in any state if `state` is empty.
+QList<Action<QVariantList>> commissionActions(const QString &state)
 {
     QList<Action<QVariantList>> actions;
-    if (sta.isEmpty() || sta == New)
+    if (state.isEmpty() || state == New)
         actions << createAddCommissionAction() << createModifyCommissionAction();
     for (const auto &command : CommissionStateCommand::all())
-        if (sta.isEmpty() || command.isAvailableInState(sta))
+        if (state.isEmpty() || command.isAvailableInState(state))
             actions << createStateAction(command);
     return actions << createReturnToHomeScreenAction<QVariantList>();
 }
 
-void fetchCommissions(const QString &sta, const ListQuery &query, const ListCallback &answer)
+void fetchCommissions(const QString &state, const ListQuery &query, const ListCallback &answer)
 {
     auto criteria = query.record<CmsList>();
-    criteria.sta = sta;
+    criteria.sta = state;
     listCmsList(criteria, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(), firstRow, noRowLimit,
                 answer);
 }
 
 // Returns the column total of the commissions. In the list of all states, cancelled ones don't count.
-ListSummaryDefinition createCommissionTotal(const QString &sta)
+ListSummaryDefinition createCommissionTotal(const QString &state)
 {
-    return createSumSummary("cms_real_sum_charge_label", [sta](const QVariant &row) {
+    return createSumSummary("cms_real_sum_charge_label" /* "Total commission" */, [state](const QVariant &row) {
         const auto record = toRecord<CmsList>(row);
-        const bool isIncluded = sta == Cancelled || record.sta != Cancelled;
+        const bool isIncluded = state == Cancelled || record.sta != Cancelled;
         return isIncluded ? record.amount : Money();
     });
 }
 
-// Lists the commissions in the state `sta`, or in any state if `sta` is empty.
+// Lists the commissions in this state, or in any state if `state` is empty.
 struct CommissionListScreen : ListScreen<QVariantList>
 {
-    explicit CommissionListScreen(const QString &sta)
-        : ListScreen({.source = [sta](const ListQuery &query,
-                                      const ListCallback &answer) { fetchCommissions(sta, query, answer); },
-                      .columns = commissionColumns(sta),
+    explicit CommissionListScreen(const QString &state)
+        : ListScreen({.source = [state](const ListQuery &query,
+                                        const ListCallback &answer) { fetchCommissions(state, query, answer); },
+                      .columns = commissionColumns(state),
                       .rowNameFields = "rmno name amount",
-                      .search = sta == New ? createCommissionSearchFields() : QList<SearchFieldDefinition>(),
-                      .firstLoadIgnoresSearch = sta == New, // at first, lists new commissions of all dates
+                      .search = state == New ? createCommissionSearchFields() : QList<SearchFieldDefinition>(),
+                      .firstLoadIgnoresSearch = state == New, // at first, lists new commissions of all dates
                       .allowsMultiSelection = true,
-                      .summaries = {createCommissionTotal(sta)}},
-                     commissionActions(sta), commissionActionOnEnter)
+                      .summaries = {createCommissionTotal(state)}},
+                     commissionActions(state), commissionActionOnEnter)
     {
         list->setFocusProxy(list->grid); // a search field with the focus would open its panel over the rows
     }
@@ -202,9 +208,9 @@ struct CommissionPaymentListScreen : ListScreen<>
 {
     CommissionPaymentListScreen()
         : ListScreen(
-              {.source = [](const ListCallback &answer) { listCmsPay(CmsPay(), firstRow, noRowLimit, answer); },
-               .columns = {{"payNo", "zf_no", 110},
-                           {"companyName", "return_money_to_guest", 160},
+              {.source = fetchAllPayments,
+               .columns = {{"payNo", "zf_no" /* "Payment no." */, 110},
+                           {"companyName", "return_money_to_guest" /* "Payee" */, 160},
                            {"dateBegin", "begin_date", 100},
                            {"dateEnd", "end_date", 100},
                            createAmountColumn("amount", "brokerage_money", 100),
@@ -224,16 +230,23 @@ struct CommissionPaymentListScreen : ListScreen<>
             {.source = [this](const ListQuery &query,
                               const ListCallback &answer) { fetchCommissionsOfSelectedPayment(query, answer); },
              .columns = commissionColumns(Paid)});
+        // Passes the selected payment's number to fetchCommissionsOfSelectedPayment().
         commissionsOfPaymentListView->bindToOtherListSelection(list, "payNo", "payNo");
         auto *columnOfScreen = static_cast<QBoxLayout *>(layout()); // was created by ListScreen
         columnOfScreen->addWidget(commissionsOfPaymentListView, 1);
+    }
+
+    static void fetchAllPayments(const ListCallback &answer)
+    {
+        const CmsPay anyPayment;
+        listCmsPay(anyPayment, firstRow, noRowLimit, answer);
     }
 
     // `query` contains the number of the payment.
     void fetchCommissionsOfSelectedPayment(const ListQuery &query, const ListCallback &answer) const
     {
         const auto payment = list->grid->selectedItem();
-        if (!isPaymentActive(payment)) {
+        if (!isPaymentActive(payment)) { // after a cancellation, its commissions are unpaid again
             answer(QVariantList());
             return;
         }
@@ -259,19 +272,19 @@ struct CommissionPaymentListScreen : ListScreen<>
     static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == CmsPay::Active; }
     static QVariant paymentStatusText(const QVariant &payment)
     {
-        return Language::text(isPaymentActive(payment) ? "payed" : "cancel_us");
+        return Language::text(isPaymentActive(payment) ? "payed" : "cancel_us" /* "Invalid" */);
     }
 };
 
-Tabs::Tab createCommissionListTab(const char *caption, const QString &sta)
+Tabs::Tab createCommissionListTab(const char *caption, const QString &state)
 {
-    return {caption, [sta] { return new CommissionListScreen(sta); }};
+    return {caption, [state] { return new CommissionListScreen(state); }};
 }
 
 } // namespace
 
 CmsClient::CmsClient()
-    : TabbedScreen({createCommissionListTab("ar_weishenhe", New),
+    : TabbedScreen({createCommissionListTab("ar_weishenhe" /* "Not approved" */, New),
                     createCommissionListTab("no_pay", Audited),
                     {"payed", [] { return new CommissionPaymentListScreen; }},
                     createCommissionListTab("deleted", Cancelled),

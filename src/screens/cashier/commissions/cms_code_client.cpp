@@ -15,6 +15,7 @@ using namespace CmsCoodeFacadeService; // the server's requests for commission c
 
 namespace {
 
+// The rate of a code can increase with the number of nights or stays in a period. These are the possible periods.
 ChoiceBox::Choices createCommissionLevelPeriodChoices()
 {
     return ChoiceBox::choicesFromLanguageFile("value_lbl_2412_arr", {{CodeCms::Month, "cms_month"},
@@ -30,8 +31,10 @@ const ChoiceBox::Choices rateKindChoices{{CommissionRule::PercentageOfRoomPrice,
                                          {CommissionRule::AboveBasePrice, "cms_dijia"}};
 // For stays without a night. The first letter says whether a full day earns a commission, the second one whether half a
 // day does.
-const ChoiceBox::Choices dayUseCommissionChoices{
-    {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
+const ChoiceBox::Choices dayUseCommissionChoices{{"TT", "cms_hander1"},  // "Full and half day"
+                                                 {"FF", "cms_hander2"},  // "Neither"
+                                                 {"FT", "cms_hander3"},  // "Half day only"
+                                                 {"TF", "cms_hander4"}}; // "Full day only"
 
 // Returns "12.5%" for 0.125. Shows up to three decimals.
 QString formatShareAsPercent(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
@@ -46,7 +49,7 @@ QVariant ruleRateText(const QVariant &row)
                                                                     : Money(rule.rate.orZero()).toString();
 }
 
-// Sets the flags that older records don't contain.
+// Older records have empty flags. This sets them to "F".
 void setEmptyFlagsToFalse(std::initializer_list<QString *> flags)
 {
     for (auto *flag : flags)
@@ -60,6 +63,7 @@ void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
     saveOrUpdateCodeCms(code, saved);
 }
 
+// The server can't find a single code or rule, so `find` looks for it in a list.
 const RecordStore<CodeCms> commissionCodeRecordStore{
     .find = createFetchRecordFromListFunction<CodeCms>(
         [](const CodeCms &, const ListCallback &all) { listCodeCms(CodeCms::criteriaForAllCodes(), all); }),
@@ -89,9 +93,9 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
         sendCommissionRule(rule, saved);
         return;
     }
-    // The user has to confirm a rate of zero. If saving fails after that, the form still learns of it.
-    const auto sendRuleForForm = bindToCallContext([=] { sendCommissionRule(rule, saved); });
-    TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), sendRuleForForm});
+    // The user has to confirm a rate of zero. Otherwise the form stays open.
+    const auto sendAndReportErrorsToForm = bindToCallContext([=] { sendCommissionRule(rule, saved); });
+    TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), sendAndReportErrorsToForm});
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleRecordStore{
@@ -109,18 +113,21 @@ PercentageInput *createRateField(const ChoiceBox *rateKindBox)
     return field;
 }
 
-// Returns a check for the fields of createRateField(). In a percentage, 1 stands for 100%.
+// Returns a check for the fields of createRateField().
 auto createRateCheck(const ChoiceBox *rateKindBox)
 {
     return [rateKindBox](const QVariant &rate) {
         const bool isPercentage = rateKindBox->value() == CommissionRule::PercentageOfRoomPrice;
-        return isPercentage && rate.toDouble() > 1 ? "commission_share_most" : "";
+        const bool isAbove100Percent = isPercentage && rate.toDouble() > 1;
+        return isAbove100Percent ? "commission_share_most" : "";
     };
 }
 
-// The rate can increase in steps: from the number of nights or the price `amount1` on, it is `rate1`, and so on.
+// The rate can increase in levels. For example, `rate1` applies if the number of nights or the room price is at least
+// `amount1`.
 QList<FormField> createRateLevelFields(const ChoiceBox *rateKindBox)
 {
+    // "Level 1" to "Level 7".
     static const char *levelCaptions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
                                           "cms_floor5", "cms_floor6", "cms_floor7"};
     const AmountFormat integerFormat{.floatFigure = 0};
@@ -133,13 +140,13 @@ QList<FormField> createRateLevelFields(const ChoiceBox *rateKindBox)
     return fields;
 }
 
-// For commission codes and for their rules. A room type without a rule also has a row, but its record has no id.
+// For commission codes and for their rules.
 template <class T>
 Action<QVariant> createDeleteAction(const char *caption, const char *permission, const Remote<void(T)> &remove)
 {
     return {.caption = caption,
             .icon = "delete",
-            .isEnabled = [](const QVariant &row) { return toRecord<T>(row).id > 0; },
+            .isEnabled = [](const QVariant &row) { return toRecord<T>(row).id > 0; }, // not if a room type has no rule
             .permission = permission,
             .question = "delete_sure",
             .execute =
@@ -168,23 +175,26 @@ CmsCodeCient::CmsCodeCient()
            .columns = {{"rmtype", "room_type", 90},
                        createChoiceTextColumn("inhseMode", "commission_counts", 110, countingMethodChoices),
                        createChoiceTextColumn("rmrateMode", "cms_type_lable", 130, rateKindChoices),
-                       {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
+                       {.field = "rate",
+                        .title = "return_brokerage_zhi", // "Commission value"
+                        .width = 130,
+                        .text = ruleRateText},
                        createChoiceTextColumn("dayuseMode", "cms_day_room_hander", 170, dayUseCommissionChoices),
-                       {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
+                       {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox}, // "Incl. service"
                        {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
-           .identity = "rmtype",
+           .identity = "rmtype", // a room type without a rule has a row without an id
            .rowNameFields = "rmtype inhseMode rate"}))
 {
     setRefreshButtonEnabled(true);
     auto *codeActions = createCodeActions(), *ruleActions = createRuleActions();
-    ruleList->bindToOtherListSelection(codeList, "code", "code");
+    ruleList->bindToOtherListSelection(codeList, "code", "code"); // passes the code to fetchCommissionRules()
     connect(codeList, &ListView::displayedRowsChanged, this, &CmsCodeCient::selectAddedCode);
     Column{new ActionBar(codeActions), {codeList, 1}, new ActionBar(ruleActions), {ruleList, 1}}.attachTo(this);
 }
 
 ActionList *CmsCodeCient::createCodeActions()
 {
-    constexpr auto defaultAction = "modify_label";
+    constexpr auto actionOnEnter = "modify_label"; // also run by a double click
     return new SelectedRowActions(
         codeList,
         {createAddAction([this](const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); },
@@ -194,7 +204,7 @@ ActionList *CmsCodeCient::createCodeActions()
              "cms!code!edit"),
          createDeleteAction<CodeCms>("delete_label", "cms!code!delete", deleteCodeCms),
          createReturnToHomeScreenAction()},
-        defaultAction);
+        actionOnEnter);
 }
 
 ActionList *CmsCodeCient::createRuleActions()
@@ -204,18 +214,18 @@ ActionList *CmsCodeCient::createRuleActions()
         const bool isHalted = value(code, "isHalt") == QVariant("T");
         return isHalted ? Language::text("commission_code_halted", value(code, "code")) : QString();
     };
-    constexpr auto defaultAction = "commission_rule_edit";
+    constexpr auto actionOnEnter = "commission_rule_edit"; // also run by a double click
     return new SelectedRowActions(
         ruleList,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
-          .isEnabled = &QVariant::isValid,
+          .isEnabled = &QVariant::isValid, // if a row is selected
           .permission = "cms!code!detail!edit",
           .refusalReason = haltedCodeError,
           .execute = [this](const QVariant &row,
                             const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          createDeleteAction<CodeCmsDetail>("commission_rule_delete", "cms!code!detail!delete", deleteCodeCmsDetail)},
-        defaultAction);
+        actionOnEnter);
 }
 
 void CmsCodeCient::selectAddedCode()
@@ -239,12 +249,14 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
     auto store = commissionCodeRecordStore;
     store.add = [this](const CodeCms &newCode, const Callback<CodeCms> &saved) { addCode(newCode, saved); };
     auto *beginDateField = new DateField;
-    if (code.isNew()) // a new code can't begin before today, its default date
-        beginDateField->selectableRange.rangeStart = code.dateBegin.date();
+    if (code.isNew()) {
+        const auto today = code.dateBegin.date(); // the default for a new code
+        beginDateField->selectableRange.rangeStart = today;
+    }
     auto *dialog = new FormDialog(
         "commission_code", code,
         {{"code", "code", new QLineEdit,
-          FieldRules{.check = required("code_canot_null"), .possibleLockReasons = {"saved"}}},
+          FieldRules{.check = required("code_canot_null"), .possibleLockReasons = {"saved"}}}, // locked below
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
          {"periodMode", "mode", new ChoiceBox(createCommissionLevelPeriodChoices()),
@@ -294,6 +306,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", noCaption, new CheckBoxX("cms_mult_rsv_charge")},
         {"isIncPkg", noCaption, new CheckBoxX("cms_mult_pack")},
+        // Shows "Levels by: Night" or "Levels by: Price".
         {"", "commission_levels", levelLimitsCaption, FieldRules{.takesWholeRow = true}}};
     fields << createRateLevelFields(rateKindBox);
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleRecordStore, TwoFieldsPerLine);

@@ -35,7 +35,7 @@ void fetchPayeeById(Num id, SearchedPayees searchedPayees, const Callback<QVaria
 {
     const QString allKinds;
     const bool isGroupSearch = searchedPayees == PayeesOfHotelGroup;
-    constexpr bool isForNewBookings = false;
+    constexpr bool isForNewBookings = false; // also finds companies whose contract has ended
     FCommonFacadeService::listBySyslistMeta(
         "list_company_f", MivoUtil::companySearchCondition(allKinds, id.toString(), isGroupSearch, isForNewBookings),
         found);
@@ -67,7 +67,7 @@ private:
             hasUserEdits = true;
             updateCalculatedAmount();
         };
-        // For fields that determine which rule applies.
+        // For fields that determine the rule or the payee's earlier commissions.
         const auto refetchRule = [this] {
             hasUserEdits = true;
             fetchRuleAndUpdateAmount();
@@ -79,7 +79,7 @@ private:
             originalRecord.isNew() ? "brokerage_model" : "cms_edit_label", originalRecord,
             {{"accnt", "cms_guest_label", stayInput,
               FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadSelectedStay(); }}},
-             {"belongId", "cms_fan_annct_label", payeeInput,
+             {"belongId", "cms_fan_annct_label" /* "Payee" */, payeeInput,
               FieldRules{.check = required("cms_code_cant_null"), .onEdited = refetchRule}},
              {"cmscode", "code",
               new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'")),
@@ -97,25 +97,30 @@ private:
              {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = recalculateAmount}},
+             // The parts of the room price. A rule can include the service charge and the packages, such as breakfast.
              {"rmFeeTtl", "total_price", new NumericTextinput},
-             {"rmFeeNet", "clean_house_price", new NumericTextinput},
-             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.onEdited = recalculateAmount}},
+             {"rmFeeNet", "clean_house_price" /* "Net rate" */, new NumericTextinput},
+             {"rmFeeSrv", "cahrge_rsv_gridColumn" /* "Service charge" */, new NumericTextinput,
+              FieldRules{.onEdited = recalculateAmount}},
              {"rmFeeTax", "tax_fee", new NumericTextinput},
-             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = recalculateAmount}},
+             {"rmFeePack", "bao_price" /* "Package" */, new NumericTextinput,
+              FieldRules{.onEdited = recalculateAmount}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
              {"isAuto", noCaption, createdAutomaticallyBox},
+             // The amount according to the rule, and the one that the hotel really pays.
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
              {"", "commission_how", calculationLabel, FieldRules{.takesWholeRow = true}},
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-            [this](const CmsList &, const CompletionHandler &done) { save(done); }, ThreeFieldsPerLine);
+            // save() reads the form itself, to keep the values of the stay that have no field.
+            [this](const CmsList & /*entered*/, const CompletionHandler &done) { save(done); }, ThreeFieldsPerLine);
     }
 
     void showRecord()
     {
         dialog->fields->show(record);
-        // Both fields contain an id but display a name, so they need a list with the current record's id and name.
+        // The fields for the stay and the payee contain an id but display a name. They take it from these lists.
         if (record.accnt > 0)
             stayInput->setSuggestedRecords(
                 QVariantList{QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}}});
@@ -127,7 +132,7 @@ private:
     void loadSelectedStay()
     {
         const auto row = stayInput->selectedItem();
-        if (!row.isValid())
+        if (!row.isValid()) // the user has cleared the field
             return;
         const HotelIds hotel;
         const Num id = value(row, "masterId").toDouble();
@@ -150,7 +155,7 @@ private:
     {
         dialog->fields->writeAllFieldsTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
-        removeValuesOfPreviousStay();
+        removeValuesOfPreviousStay(); // the remaining values were entered by the user
         const bool hasUserEnteredCode = !record.cmscode.isEmpty(), hasUserEnteredPayee = record.belongId > 0;
         copyStayToCommission(record, stay);
         commissionCodeFromStay = hasUserEnteredCode ? QString() : record.cmscode;
@@ -192,7 +197,7 @@ private:
     {
         hasUserEdits = true;
         isAmountManual = false;
-        isAmountFromRule = true;
+        isAmountFromRule = true; // so that the amount is cleared if no rule applies to the new stay
         showRecord();
         fetchRuleAndUpdateAmount();
     }
@@ -258,7 +263,7 @@ private:
         const auto calculatedAmount = calculateAndShowFormula();
         const bool wasAmountFromRule = isAmountFromRule;
         isAmountFromRule = appliedCommissionRule.has_value();
-        const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule;
+        const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule; // there was no rule all the time
         if (!hasUserEdits || isAmountTypedByUser)
             return;
         // If the previous rule doesn't apply any more, this clears its amount.
@@ -267,6 +272,7 @@ private:
             dialog->fields->set("amount", calculatedAmount);
     }
 
+    // The dialog stays open until `done` is called.
     void save(const CompletionHandler &done)
     {
         auto enteredRecord = readForm();
@@ -279,8 +285,8 @@ private:
             TheAlert::show(Language::text("data_error"));
             return;
         }
-        // If the first try has failed, the server may already have this commission. It must not be taken for another
-        // one of the same stay.
+        // After a failed try, the server may already have this commission. Then the user isn't asked whether the stay
+        // should get another one.
         const bool isRetry = stayOfLastSentCommission == enteredRecord.accnt;
         if (enteredRecord.isNew() && !isRetry)
             sendIfOnlyCommissionOrConfirmed(enteredRecord, done);

@@ -5,8 +5,8 @@
 #include "ui/panels/fault_message.h"
 
 // Returns an error handler that shows the message `messageKey` when the server refuses a request. The server's reason
-// replaces "{0}" in the message, or follows it. Other errors, and refusals by this program itself, are passed to
-// `failed`.
+// replaces "{0}" in the message, or follows it. Then the handler calls `failed`. Other errors, and refusals by this
+// program itself, are left to `failed`. If it isn't set, they are shown in the same way.
 inline Callback<Fault> createServerRefusalHandler(const char *messageKey, const Callback<Fault> &failed = {})
 {
     return {UserManager::sessionContext(), [=](Fault fault) {
@@ -16,7 +16,7 @@ inline Callback<Fault> createServerRefusalHandler(const char *messageKey, const 
                     failed(fault);
                     return;
                 }
-                if (fault.kind == Fault::NoSession)
+                if (fault.kind == Fault::NoSession) // the lock window already shows this error
                     return;
                 const auto message = Language::text(messageKey);
                 TheAlert::show(message.contains("{0}") ? LanguageUtil::getMessage(message, faultText(fault))
