@@ -36,7 +36,7 @@ struct TaobaoInvoice : OperationInfo
     FIELDS(QString, regAddress, receiverName, receiverMobile, receiverAddress)
     FIELDS(Num, provider, payer) // 1 the hotel, 2 the merchant, 3 the marketplace
     FIELDS(QString, wantTime, companyTel, bankName, bankAccount, comment)
-    static constexpr QLatin1String Issued{"1"}; // a value of `status`
+    static constexpr QLatin1String NotIssued{"0"}, Issued{"1"}; // values of `status`
     FIELD(QString, status)
     FIELD(bool, success)
     FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)

@@ -27,6 +27,7 @@ void fetchReservedStays(const QString &searchText, const Callback<Container> &sh
                                        StayLists::serverListNumber(StayLists::Reservations), defaultOrder, show);
 }
 
+// Asks a question with the buttons OK and Cancel, not Yes and No like TheAlert::confirm().
 void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfirmed)
 {
     const auto runIfConfirmed = [onConfirmed](TheAlert::Button pressed) {
@@ -40,7 +41,7 @@ void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfir
 
 EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
-    , searchTextTi(new QLineEdit)
+    , searchTextTi(new QLineEdit) // the text to search for
     , reservationListView(
           new ListView({.source =
                             [](const ListQuery &query, const Callback<Container> &show) {
@@ -48,7 +49,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                             },
                         .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
                                     {"username", "guest_name", 115},
-                                    {"rsvMan", "res_person", 115},
+                                    {"rsvMan", "res_person" /* "Booker" */, 115},
                                     {"rmno", "room_no", 80},
                                     {"rmtype", "room_type", 90},
                                     {"arr", "arr_date", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
@@ -79,14 +80,15 @@ void EditTaobaoMatchMasterWnd::openForFaceScan(const TaobaoFacescan &scan)
 
 void EditTaobaoMatchMasterWnd::assignFaceScanToStay(const QVariant &stay)
 {
-    if (!stay.isValid()) {
+    if (!stay.isValid()) { // none is selected
         TheAlert::show(Language::text("face_scan_no_stay"), TheAlert::noTitle);
         return;
     }
     const Num stayId = value(stay, "accnt").toDouble();
     auto matchedScan = faceScan;
     matchedScan.accnt = stayId.toString();
-    runAfterConfirmation("face_scan_use", {this, [=, this] { saveMatchAndOpenStay(matchedScan, stayId); }});
+    runAfterConfirmation("face_scan_use" /* "Add the scanned document to this reservation?" */,
+                         {this, [=, this] { saveMatchAndOpenStay(matchedScan, stayId); }});
 }
 
 void EditTaobaoMatchMasterWnd::saveMatchAndOpenStay(const TaobaoFacescan &matchedScan, Num stayId)
@@ -100,7 +102,8 @@ void EditTaobaoMatchMasterWnd::saveMatchAndOpenStay(const TaobaoFacescan &matche
 
 void EditTaobaoMatchMasterWnd::confirmCheckInWithoutReservation()
 {
-    runAfterConfirmation("face_scan_register", {this, &EditTaobaoMatchMasterWnd::startCheckInWithoutReservation});
+    runAfterConfirmation("face_scan_register" /* "Start a new stay with the scanned document?" */,
+                         {this, &EditTaobaoMatchMasterWnd::startCheckInWithoutReservation});
 }
 
 void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
@@ -111,5 +114,6 @@ void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
     stay.masterGuest.idNo = faceScan.certificateNum;
     FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay);
     dismiss();
-    Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
+    const auto &checkInScreen = StaticConst::CLIENT_MASTER;
+    Views::openClient(checkInScreen, QVariant::fromValue(stay));
 }

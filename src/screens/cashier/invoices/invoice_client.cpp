@@ -20,7 +20,7 @@
 namespace {
 
 constexpr CodeListDefinition settlementListDefinition{
-    .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
+    .columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label" /* "Settlement no." */, 110},
                  SuggestLists::descript,
                  {"charge", "amount", 80, SuggestLists::charge}}}};
 
@@ -46,17 +46,22 @@ void fetchSettlementsAndTotal(Num stay, const SuggestedRecordsCallback &answer)
                                             {UserManager::sessionContext(), addTotal});
 }
 
-bool isInvoiceEntryEnabled(const QVariant & /*row*/)
+// In some hotels, invoices can be added but not changed.
+bool canChangeInvoices(const QVariant & /*row*/)
 {
-    const bool areInvoicesManagedElsewhere = optionValue("member", "receipt_type") == u'1';
-    return !areInvoicesManagedElsewhere;
+    const bool areInvoicesFinal = optionValue("member", "receipt_type") == u'1';
+    return !areInvoicesFinal;
 }
 
-const char *noInvoiceSelectedError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; }
+const char *noInvoiceSelectedError(const QVariant &row)
+{
+    return row.isValid() ? "" : "choise_a_note_goto_do"; // "Select a record first."
+}
 
 void deleteInvoice(const QVariant &row, const CompletionHandler &done)
 {
-    FAccountSubFacadeService::deleteReceiptById(Num(value(row, "recepitId").toDouble()).toString(), done);
+    const Num receiptId = value(row, "recepitId").toDouble(); // "recepitDetailId" is the id of the receipt's line
+    FAccountSubFacadeService::deleteReceiptById(receiptId.toString(), done);
 }
 
 QVariant invoiceKindText(const QVariant &row)
@@ -80,11 +85,11 @@ InvoiceClient::InvoiceClient()
                                 fetchInvoices(query.fields.value("receipt_no").toString(), show);
                             },
                         .columns = {{"receipt_no", "invoice_no", 110},
-                                    {"company_name", "look_up_vy_bill_list", 160},
+                                    {"company_name", "look_up_vy_bill_list" /* "Invoice to" */, 160},
                                     {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = invoiceKindText},
                                     createAmountColumn("amount", "amount", 90),
                                     createAmountColumn("org_amount", "invoice_base", 110),
-                                    {"close_id", "j_acc_no_vy_bill_list", 110},
+                                    {"close_id", "j_acc_no_vy_bill_list" /* "Settlement no." */, 110},
                                     {"remark", "remark", 110},
                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
                                     {"create_datetime", "datetime", 132, GridColumn::Text, DateUtils::dateAndTimeMask}},
@@ -94,7 +99,7 @@ InvoiceClient::InvoiceClient()
 {
     setRefreshButtonEnabled(true);
     setStyleClass(guestAndRoomLabel, "title");
-    constexpr auto defaultAction = "modify_label";
+    constexpr auto actionOnEnter = "modify_label"; // also run by a double click
     actions = new SelectedRowActions(
         invoiceList,
         {{.caption = "invoice_new",
@@ -103,17 +108,17 @@ InvoiceClient::InvoiceClient()
           .execute = [this](const CompletionHandler &done) { openInvoiceEditForm({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .isEnabled = isInvoiceEntryEnabled,
+          .isEnabled = canChangeInvoices,
           .refusalReason = noInvoiceSelectedError,
           .execute = [this](const QVariant &row, const CompletionHandler &done) { openInvoiceEditForm(row, done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .isEnabled = isInvoiceEntryEnabled,
+          .isEnabled = canChangeInvoices,
           .refusalReason = noInvoiceSelectedError,
           .question = [](const QVariant &row) { return Language::text("invoice_delete", value(row, "receipt_no")); },
           .execute = deleteInvoice},
          createReturnToHomeScreenAction()},
-        defaultAction);
+        actionOnEnter);
     connect(actions, &ActionList::actionFinished, invoiceList, qOverload<>(&QWidget::setFocus));
     Column{Row{noMargin, guestAndRoomLabel, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(
         this);
@@ -135,7 +140,8 @@ void InvoiceClient::opened()
     invoiceList->clear();
     actions->refresh();
     invoiceList->setFocus();
-    if (!stay.isNew())
+    const bool isStayGiven = !stay.isNew(); // not if the screen is opened without one for the first time
+    if (isStayGiven)
         invoiceList->search();
 }
 
@@ -171,7 +177,7 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
 {
     const bool isNew = !row.isValid();
     auto entry = isNew ? createInvoice() : row.toMap();
-    entry["rest"] = issuedInvoices.remainingAmount().toDouble();
+    entry["rest"] = issuedInvoices.remainingAmount().toDouble(); // what can still be invoiced
     auto *settlementInput = new SuggestDataInput(
         settlementListDefinition,
         [id = stay.masterBase.id](const SuggestedRecordsCallback &answer) { fetchSettlementsAndTotal(id, answer); });
@@ -187,7 +193,7 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
         amountInput->setValue(charge);
         baseAmountInput->setValue(charge);
     };
-    // The user can also type the amount in the field for the rest.
+    // The user can type the amount into the field "rest" instead.
     const auto copyRemainingAmount = [=] { amountInput->setValue(remainingAmountInput->value()); };
     auto *dialog =
         new FormDialog(isNew ? "invoice_new" : "modify_label", entry,
@@ -195,9 +201,15 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
                          "type_gridColumn_vy_bill_list",
                          new SuggestDataInput(SuggestCodeDescript, [] { return StayInvoices::invoiceTypes(); }),
                          {.check = required("choise_bill_type")}},
-                        {"company_name", "look_up_vy_bill_list", buyerNameInput, {.check = required("input_bill_un")}},
+                        {"company_name",
+                         "look_up_vy_bill_list", // "Invoice to"
+                         buyerNameInput,
+                         {.check = required("input_bill_un")}},
                         {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
-                        {"close_id", "j_acc_no_vy_bill_list", settlementInput, {.onEdited = copySettlementAmount}},
+                        {"close_id",
+                         "j_acc_no_vy_bill_list", // "Settlement no."
+                         settlementInput,
+                         {.onEdited = copySettlementAmount}},
                         {"amount", "amount", amountInput, {.check = required("enter_amount")}},
                         {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
                         {"rest", "invoice_rest", remainingAmountInput, {.onEdited = copyRemainingAmount}},

@@ -21,9 +21,8 @@
 
 namespace {
 
-// The invoice is for one or more items. These are the settlements of a stay, the charges of a receivable account, or
-// the bills of an outlet, such as a restaurant.
-
+// An invoice is for one or more items: the settlements of a stay, the charges of a receivable account, or the bills of
+// an outlet, such as a restaurant.
 constexpr CodeListDefinition invoiceItemListDefinition{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
     .acceptsMultipleCodes = true};
@@ -31,8 +30,8 @@ QVariant outletBillAmount(const QVariant &bill) { return QVariant::fromValue(Mon
 constexpr CodeListDefinition outletBillListDefinition{
     .key = "menu_no",
     .descript = "pos_descript|pos_descript_en",
-    .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
-                 {"pos_descript|pos_descript_en", "sale_project", 150},
+    .columns = {{{"menu_no", "bill_nono_vy_bill_list" /* "Bill no." */, 110},
+                 {"pos_descript|pos_descript_en", "sale_project" /* "Outlet" */, 150},
                  {"fee", "amount", 80, outletBillAmount}}},
     .acceptsMultipleCodes = true,
     .acceptsAnyText = true};
@@ -50,7 +49,7 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
         for (const auto &entry : entries) {
             const bool isUninvoicedCharge = entry.entryChargeAmount() != Money(0) && entry.invoiceCode.isEmpty();
             if (isUninvoicedCharge)
-                rows << QVariantMap{{"code", entry.id.toString()},
+                rows << QVariantMap{{"code", entry.id.toString()}, // taDescript is the name of the charge
                                     {"descript", dateAndGuestOrCharge(entry, entry.taDescript)},
                                     {"descriptEn", dateAndGuestOrCharge(entry, entry.taDescriptEn)},
                                     {"charge", entry.entryChargeAmount().toDouble()}};
@@ -63,8 +62,10 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
 bool isPaidByRoomOrCompany(const QVariant &outletBill)
 {
     const auto kind = paymentKindOf(value(outletBill, "pay_code").toString());
-    return kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable ||
-           kind == PaymentKind::TransferToOtherFolio;
+    // This program doesn't offer all payment codes for companies, but the outlet may have used them.
+    const bool isPaidByCompany = kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable;
+    const bool isPaidByRoom = kind == PaymentKind::TransferToOtherFolio;
+    return isPaidByCompany || isPaidByRoom;
 }
 
 // Lists the latest bills of the hotel's outlets, such as the restaurant. Omits bills that were charged to a room or a
@@ -75,8 +76,10 @@ void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
         bills.removeIf(isPaidByRoomOrCompany);
         answer(bills);
     };
-    const auto yesterday = DateUtils::format(DateUtils::bizDate.value().addDays(-1), "YYYY-MM-DD");
-    FCommonFacadeService::listBySyslistMeta("posQueryList", bindSqlValues(u"pm.biz_date >= ?", {yesterday}),
+    const auto yesterday = DateUtils::bizDate.value().addDays(-1).toString("yyyy-MM-dd");
+    const auto latestBillsCondition =
+        bindSqlValues(u"pm.biz_date >= ?", {yesterday}); // the server's list calls the bills `pm`
+    FCommonFacadeService::listBySyslistMeta("posQueryList", latestBillsCondition,
                                             {UserManager::sessionContext(), offerBills});
 }
 
@@ -90,7 +93,8 @@ SuggestDataInput *createInvoiceItemsField(const AccountToInvoice &account)
     if (account.accntType == AccntType::Outlet)
         return new SuggestDataInput(outletBillListDefinition, fetchInvoiceableOutletBills);
     const auto allSettlementsOfStay = bindSqlValues(u"a.accnt = ?", {account.accnt});
-    const auto condition = account.filterSql.isEmpty() ? allSettlementsOfStay : account.filterSql;
+    const auto &someSettlementsOfStay = account.filterSql;
+    const auto condition = someSettlementsOfStay.isEmpty() ? allSettlementsOfStay : someSettlementsOfStay;
     return new SuggestDataInput(invoiceItemListDefinition, createServerListSource("list_close_id_f", condition));
 }
 
@@ -99,8 +103,8 @@ const char *invoiceItemsCaption(const AccountToInvoice &account)
     if (account.accntType == AccntType::Receivable)
         return "ar_entries";
     if (account.accntType == AccntType::Outlet)
-        return "bill_nono_vy_bill_list";
-    return "j_acc_no_vy_bill_list";
+        return "bill_nono_vy_bill_list"; // "Bill no."
+    return "j_acc_no_vy_bill_list";      // "Settlement no."
 }
 
 // `startedAt` identifies the request if it is sent again.
@@ -114,7 +118,7 @@ void sendInvoiceRequest(const AccountToInvoice &account, const QVariantMap &entr
     request.addressTel = text("addressTel");
     request.bankInfo = text("bankInfo");
     request.printUser = UserManager::getUserCode();
-    const auto itemIds = text("closeIds").split(u',', Qt::SkipEmptyParts);
+    const auto itemIds = text("closeIds").split(u',', Qt::SkipEmptyParts); // of settlements, charges or bills
     request.closeId = itemIds.value(0); // the server also expects the first one alone
     request.closeIds = QVariantList(itemIds.begin(), itemIds.end());
     const auto showRequestSent = [done] {
@@ -133,16 +137,18 @@ void openInvoiceRequestForm(const AccountToInvoice &account)
                                                                               const CompletionHandler &done) {
         sendInvoiceRequest(account, entry, startedAt, done);
     };
-    auto *dialog =
-        new FormDialog("open_invoice", QVariantMap(),
-                       {{"closeIds",
-                         invoiceItemsCaption(account),
-                         createInvoiceItemsField(account),
-                         {.check = required("invoice_no_settlement")}},
-                        {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
-                        {"addressTel", "invoice_address_phone", new QLineEdit},
-                        {"bankInfo", "invoice_bank", new QLineEdit}},
-                       submitRequest);
+    auto *dialog = new FormDialog("open_invoice", QVariantMap(),
+                                  {{"closeIds",
+                                    invoiceItemsCaption(account),
+                                    createInvoiceItemsField(account),
+                                    {.check = required("invoice_no_settlement")}},
+                                   {"customerName",
+                                    "look_up_vy_bill_list", // "Invoice to"
+                                    new QLineEdit,
+                                    {.check = required("input_bill_un")}},
+                                   {"addressTel", "invoice_address_phone", new QLineEdit},
+                                   {"bankInfo", "invoice_bank", new QLineEdit}},
+                                  submitRequest);
     dialog->content()->setMinimumWidth(Theme::size(460)); // so that a whole address is visible
     dialog->open();
 }

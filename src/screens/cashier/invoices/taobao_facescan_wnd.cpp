@@ -13,7 +13,8 @@
 namespace {
 
 // The captions of the statuses. The index is the status that the server sends, see FaceScanStatus.
-constexpr const char *faceScanStatusCaptions[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+constexpr const char *faceScanStatusCaptions[] = {"face_scan_open" /* "Not matched" */, "face_scan_matched",
+                                                  "face_scan_in_house"};
 
 QVariant faceScanAssignmentStatusText(const QVariant &row)
 {
@@ -32,6 +33,8 @@ QVariant maskedDocumentNumber(const QVariant &row)
 
 } // namespace
 
+// Guests who booked on the online marketplace can have their face scanned for the check-in. This screen assigns the
+// scans to their reservations.
 TaobaoFacescanWnd::TaobaoFacescanWnd()
     : list(new ListView(
           {.source = [this](const ListCallback &show) { fetchFaceScans(show); },
@@ -53,17 +56,17 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         statusCheckBoxRow->addWidget(statusCheckBox);
         statusCheckBoxes.append(statusCheckBox);
     }
-    statusCheckBoxes.first()->setChecked(true); // the scans that aren't assigned to a stay yet
-    constexpr auto defaultAction = "face_scan_match";
+    statusCheckBoxes.first()->setChecked(true);       // the scans that aren't assigned to a stay yet
+    constexpr auto actionOnEnter = "face_scan_match"; // also run by a double click
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "face_scan_match",
           .icon = "identity",
           .isEnabled = &QVariant::isValid,
           .execute = [this](const QVariant &scan) { stayMatchWnd->openForFaceScan(toRecord<TaobaoFacescan>(scan)); }},
-         {.caption = "refurbish", .icon = "refresh", .execute = [this] { refresh(); }},
+         {.caption = "refurbish" /* "Refresh" */, .icon = "refresh", .execute = [this] { refresh(); }},
          createReturnToHomeScreenAction()},
-        defaultAction);
+        actionOnEnter);
     Column{noMargin, Row{noMargin, statusCheckBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 
@@ -74,7 +77,7 @@ void TaobaoFacescanWnd::opened()
     refresh();
 }
 
-// First makes sure that the server knows the stays of guests who have checked in after their scan.
+// Guests may have checked in after their scan. First tells the server their stays again, if that has failed before.
 void TaobaoFacescanWnd::refresh()
 {
     FaceMatch::retryLinkingFaceScansToStays({this, [this] { list->search(); }});
@@ -82,10 +85,11 @@ void TaobaoFacescanWnd::refresh()
 
 void TaobaoFacescanWnd::fetchFaceScans(const ListCallback &show)
 {
-    TaobaoFacescan criteria;
-    criteria.muiltSta = ""; // the ticked statuses, such as ",0,2"; not null if there are none
+    QString tickedStatuses = ""; // such as ",0,2", with the first comma; not null if there are none
     for (int status = 0; status < statusCheckBoxes.size(); ++status)
         if (statusCheckBoxes[status]->isChecked())
-            criteria.muiltSta += u',' + QString::number(status);
+            tickedStatuses += u',' + QString::number(status);
+    TaobaoFacescan criteria;
+    criteria.muiltSta = tickedStatuses;
     TaobaoFacescanFacade::list(criteria, show);
 }

@@ -13,6 +13,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/callout_panel.h"
 #include "ui/panels/fault_message.h"
+#include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
 #include <QCheckBox>
@@ -35,9 +36,9 @@ GridColumn createCodeTextColumn(const char *field, const char *title, int width,
 const QList<GridColumn> &invoiceColumnsAndDetailFields()
 {
     static const QList<GridColumn> columns{
-        {"rsvMan", "res_person", 125},
+        {"rsvMan", "res_person" /* "Booker" */, 125},
         createCodeTextColumn("invoiceType", "invoice_kind", 125, "invoice_kind_"),
-        {"invoiceTitle", "look_up_vy_bill_list", 150},
+        {"invoiceTitle", "look_up_vy_bill_list" /* "Invoice to" */, 150},
         {"taxpayerID", "invoice_tax_number", 160},
         createCodeTextColumn("postType", "invoice_delivery", 95, "invoice_delivery_"),
         createCodeTextColumn("status", "invoice_issued", 60, "invoice_issued_"),
@@ -46,7 +47,7 @@ const QList<GridColumn> &invoiceColumnsAndDetailFields()
         {"wantTime", "invoice_wanted", 110},
         {"regAddress", "invoice_address", 0},
         {"companyTel", "invoice_phone", 0},
-        {"bankName", "khh_colon", 0},
+        {"bankName", "khh_colon" /* "Bank" */, 0},
         {"bankAccount", "invoice_bank_account", 0},
         {"receiverName", "invoice_receiver", 0},
         {"receiverMobile", "cellphone", 0},
@@ -55,8 +56,6 @@ const QList<GridColumn> &invoiceColumnsAndDetailFields()
     return columns;
 }
 constexpr int invoiceListColumnCount = 9;
-
-constexpr QLatin1String notIssued{"0"}; // a status like TaobaoInvoice::Issued
 
 QCheckBox *createStatusCheckBox(const char *caption, TaobaoInvoiceWnd *owner)
 {
@@ -109,12 +108,14 @@ void TaobaoInvoiceWnd::createDetailPanel()
             fieldWidget = new TextAreaCanEnter;
         else
             fieldWidget = new QLineEdit;
-        auto *captionLabel = LayoutItem(column.title).widget; // `FormField::caption` can't hold a QString
+        auto *captionLabel = new ElidedLabel; // because `FormField::caption` can't hold a QString
+        setCaption(captionLabel, column.title);
         detailFields.append(
             {column.field, nullptr, fieldWidget, {.takesWholeRow = isMultilineField, .captionWidget = captionLabel}});
     }
+    constexpr auto reasonForLock = "readOnly";
     for (const auto &field : detailFields)
-        setLocked(field.control, "readOnly");
+        setLocked(field.control, reasonForLock);
     detailForm = new FieldTable(this, detailFields);
     auto *issueInvoiceButton = createPushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
     setStyleClass(issueInvoiceButton, "primary");
@@ -140,7 +141,7 @@ void TaobaoInvoiceWnd::fetchInvoices(const ListCallback &show)
     auto criteria = createRecordWithHotelIds<TaobaoInvoice>();
     const bool isOnlyOneBoxTicked = invoicedCB->isChecked() != notInvoicedCB->isChecked();
     if (isOnlyOneBoxTicked)
-        criteria.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : notIssued;
+        criteria.status = invoicedCB->isChecked() ? TaobaoInvoice::Issued : TaobaoInvoice::NotIssued;
     TaobaoInvoiceFacade::list(criteria, show);
 }
 
@@ -151,7 +152,7 @@ void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler
         done();
     };
     const auto handleIssueError = [done](const Fault &fault) {
-        if (fault.kind == Fault::Business)
+        if (fault.kind == Fault::Business) // nothing has changed, so `done` needn't reload the list
             TheAlert::show(fault.faultString, Language::text("invoice_failed"));
         else
             done.failureCallback()(fault);
@@ -177,7 +178,7 @@ void TaobaoInvoiceWnd::showGuests(const std::optional<FMasterDto> &stay)
 {
     if (!stay)
         return;
-    QString guests;
+    QString guests; // such as "Zhou Min(101)Wang Wei(102)"
     for (const auto &guest : stay->masterLinkList)
         guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
     if (!guests.isEmpty())
