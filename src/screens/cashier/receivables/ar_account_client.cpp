@@ -34,7 +34,8 @@ GridColumn createReceivableAmountColumn(const char *title, Money (ArAccount::*ca
 
 QVariant auditStatusText(const QVariant &row)
 {
-    return Language::text(toRecord<ArAccount>(row).isEntryAudited() ? "ar_yishenhe" : "ar_weishenhe");
+    constexpr auto approvedText = "ar_yishenhe", notApprovedText = "ar_weishenhe";
+    return Language::text(toRecord<ArAccount>(row).isEntryAudited() ? approvedText : notApprovedText);
 }
 
 QVariant entryMonthText(const QVariant &row)
@@ -59,11 +60,12 @@ const QList<GridColumn> receivableEntryColumns{
     {.field = "taRemark", .title = "remark", .width = 120, .text = lineReasonAndRemarkText}};
 const QList<GridColumn> detailedEntryColumns{
     {"number", "account_num_gridColumn", 60},
+    // The time of the posting, such as the check-out, and the time at which the server has saved the entry.
     {"genDate", "ar_posted_at", 125, GridColumn::Text, DateUtils::dateAndTimeMask},
     {"createDatetime", "ar_entered_at", 125, GridColumn::Text, DateUtils::dateAndTimeMask},
     {"createUser", "user", 70},
-    {"cashier", "cashier", 50},
-    {"taNo", "taNo", 90},
+    {"cashier", "cashier" /* "Shift" */, 50},
+    {"taNo", "taNo" /* "Voucher no." */, 90},
     {"guestName", "guest_name", 110},
     {"taDescript|taDescriptEn", "descript", 120},
     createReceivableAmountColumn("charge_label", &ArAccount::entryChargeAmount),
@@ -78,10 +80,10 @@ const QList<GridColumn> monthlyTotalColumns{{.title = "month", .width = 120, .te
 
 ArAccountClient::ArAccountClient()
     : accountSummary(new ReceivableAccountSummaryPanel)
-    , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
-                     {"ar_step1_title", [this] { return createAccountFormPage(); }}}))
-    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90)) // a list with the texts of both buttons
-    , typeBtnBar(new SingleChoiceButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
+    , tabs(new Tabs({{"ar_step6_title" /* "Folio" */, [this] { return createEntriesPage(); }},
+                     {"ar_step1_title" /* "Basic info" */, [this] { return createAccountFormPage(); }}}))
+    , allBtnBar(new SingleChoiceButtonBar({"arr_all_eff"}, 90)) // this key contains two texts: "All" and "Open"
+    , typeBtnBar(new SingleChoiceButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]" /* "Detail" */}, 100))
     , dg(new Grid) // the entries or the monthly totals
     , selectedEntryTotalsLabel(new ElidedLabel)
     , actions(new ContextActionList<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
@@ -100,7 +102,7 @@ ArAccountClient::ArAccountClient()
     connect(dg, &Grid::rowSelectionChanged, this, &ArAccountClient::handleEntrySelectionChange);
     connect(actions, &ActionList::actionFinished, this, [this] {
         refresh();
-        OCContainer::focusAfterAction(dg); // a late key press must not run an action
+        OCContainer::focusAfterAction(dg); // not a button, because a late key press would run its action
     });
     createLayout();
 }
@@ -133,21 +135,22 @@ QWidget *ArAccountClient::createAccountFormPage()
     accountForm = new ReceivableAccountForm(page, noAdditionalActions);
     connect(accountForm, &ActionList::actionFinished, this, &ArAccountClient::refresh);
     Column{noMargin, {accountForm->page(ThreeFieldsPerLine), 1}}.attachTo(page);
-    accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
+    accountForm->show(displayedAccount.account); // also hides the fields that don't apply to this account
     return page;
 }
 
 void ArAccountClient::dealWithData(const QVariant &data)
 {
     if (data.canConvert<ArAccountDto>())
-        setAccount(data.value<ArAccountDto>());
+        showAccount(data.value<ArAccountDto>());
 }
 
 void ArAccountClient::opened()
 {
+    // Windows of this screen and background requests send this event when they have changed the account.
     EventLocator::listen(EventTypes::ARMASTERREFRESH, contextWhileOpen(), [this] { refresh(); });
     EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, contextWhileOpen(), [this](const ArAccountDto &account) {
-        setAccount(account);
+        showAccount(account);
         refresh();
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
@@ -162,8 +165,8 @@ void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(OpenEntries);
     clearEntries();
-    if (accountForm) // the user has already agreed to discard any edits
-        accountForm->show(displayedAccount.account);
+    if (accountForm)
+        accountForm->show(displayedAccount.account); // discards edits; the user has already agreed to that
 }
 
 void ArAccountClient::refresh()
@@ -177,22 +180,22 @@ void ArAccountClient::loadAccount(const QString &id)
     ArAccountFacade::findArByArid(
         id, ArAccountFacade::noLink,
         {contextWhileOpen(),
-         latestAccountRequest([this](const QList<ArAccountDto> &found) { showLoadedAccount(found); })},
+         latestAccountRequest([this](const QList<ArAccountDto> &found) { handleFoundAccount(found); })},
         {contextWhileOpen(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 
-void ArAccountClient::showLoadedAccount(const QList<ArAccountDto> &found)
+void ArAccountClient::handleFoundAccount(const QList<ArAccountDto> &found)
 {
     if (found.isEmpty()) {
         TheAlert::show(Language::text("find_fault_data_exists"));
         return;
     }
-    setAccount(found.first());
+    showAccount(found.first());
     loadEntries();
 }
 
-// Shows another account, or new data of the same account. Another account also clears the entries.
-void ArAccountClient::setAccount(const ArAccountDto &account)
+// Shows another account, or new data of the same account. For another account, also clears the entries.
+void ArAccountClient::showAccount(const ArAccountDto &account)
 {
     if (account.id != displayedAccount.account.id)
         clearEntries();
@@ -212,7 +215,7 @@ void ArAccountClient::loadEntries()
     displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == OpenEntries;
     displayedAccount.areEntriesLoaded = false;
     allBtnBar->setVisible(selectedView == Entries);
-    latestEntriesRequest.discardPending();
+    latestShownRowsRequest.discardPending();
     latestOpenEntriesRequest.discardPending();
     if (currentEntryView != selectedView)
         showColumns(selectedView);
@@ -257,12 +260,12 @@ void ArAccountClient::fetchShownRows(EntryView view)
     };
     if (view == MonthlyTotals)
         ArAccountFacade::findAccountAnalysisByAccount(id, shownMonthCount,
-                                                      {contextWhileOpen(), latestEntriesRequest(showRows)});
+                                                      {contextWhileOpen(), latestShownRowsRequest(showRows)});
     else if (view == DetailedEntries)
-        ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
+        ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestShownRowsRequest(showRows)});
     else
         ArAccountFacade::findArAccountByAccntEffective(id, settledEntriesToo,
-                                                       {contextWhileOpen(), latestEntriesRequest(showRows)});
+                                                       {contextWhileOpen(), latestShownRowsRequest(showRows)});
 }
 
 void ArAccountClient::clearEntries()
@@ -310,6 +313,7 @@ void ArAccountClient::showSelectedEntryTotals()
 
 void ArAccountClient::openRemarkForm(const QVariant &entryRow)
 {
+    // Remarks of settled entries can't be changed.
     const bool isSingleOpenEntrySelected =
         displayedAccount.onlyOpenEntries && displayedAccount.selectedEntries.size() == 1;
     if (!isSingleOpenEntrySelected)
@@ -323,8 +327,9 @@ void ArAccountClient::openRemarkForm(const QVariant &entryRow)
     };
     auto *dialog = new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}}, saveRemark);
     const auto reloadEntries = [this] { loadEntries(); };
-    const auto reloadOutdatedEntries = [this](const Fault &) { loadEntries(); };
-    dialog->open(CompletionHandler(this, reloadEntries, reloadOutdatedEntries));
+    // Called if the user cancels after a failed save. The entry may have been changed after all.
+    const auto reloadAfterFailure = [this](const Fault &) { loadEntries(); };
+    dialog->open(CompletionHandler(this, reloadEntries, reloadAfterFailure));
 }
 
 void ArAccountClient::selectEntriesByFilter(const ReceivableEntryFilter &filter)

@@ -27,14 +27,14 @@ public:
 
 private:
     enum Tab { EntriesTab, AccountFormTab };
-    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries };
+    enum EntryView { Nothing = -1, Entries, MonthlyTotals, DetailedEntries }; // Nothing: before the first load
     enum EntryFilter { AllEntries, OpenEntries };
     void createLayout();
     QWidget *createEntriesPage();
     QWidget *createAccountFormPage();
-    void setAccount(const ArAccountDto &account);
+    void showAccount(const ArAccountDto &account);
     void loadAccount(const QString &id);
-    void showLoadedAccount(const QList<ArAccountDto> &found);
+    void handleFoundAccount(const QList<ArAccountDto> &found); // with one account, or empty
     void loadEntries();
     void showColumns(EntryView view);
     void fetchOpenEntries();
@@ -49,10 +49,11 @@ private:
     EntryView currentEntryView = Nothing;
     ReceivableAccountSummaryPanel *accountSummary;
     Tabs *tabs;
-    ReceivableAccountForm *accountForm = nullptr;  // created when its tab is opened
-    SingleChoiceButtonBar *allBtnBar, *typeBtnBar; // select an EntryFilter and an EntryView
-    Grid *dg;                                      // the entries or the monthly totals
+    ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
+    SingleChoiceButtonBar *allBtnBar;             // selects an EntryFilter
+    SingleChoiceButtonBar *typeBtnBar;            // selects an EntryView
+    Grid *dg;                                     // the entries or the monthly totals
     ElidedLabel *selectedEntryTotalsLabel;
     ActionList *actions;
-    StaleReplyFilter latestAccountRequest, latestEntriesRequest, latestOpenEntriesRequest;
+    StaleReplyFilter latestAccountRequest, latestShownRowsRequest, latestOpenEntriesRequest;
 };

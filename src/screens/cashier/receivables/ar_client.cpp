@@ -30,7 +30,7 @@ void openScreenOfFoundAccount(const QList<ArAccountDto> &found)
         Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(found.first()));
 }
 
-void openReceivableAccountScreen(const QString &id)
+void fetchAccountAndOpenItsScreen(const QString &id)
 {
     const auto *session = UserManager::sessionContext();
     ArAccountFacade::findArByArid(id, ArAccountFacade::noLink, {session, openScreenOfFoundAccount},
@@ -45,14 +45,15 @@ QColor receivableAccountRowColour(const QVariant &account, const QColor &default
     return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
 }
 
-// The search fields, with their SQL conditions: `t` is the account, and `b` the company or guest who has it.
+// The search fields, with their SQL conditions: `t` is the account, and `b` the company or guest who has it. If the
+// user types "Zhou", %?% becomes '%Zhou%'.
 QList<SearchFieldDefinition> createReceivableAccountSearchFields()
 {
     const auto *chineseName = "b.name LIKE %?%", *chineseOrEnglishName = "b.name LIKE %?% OR b.name2 LIKE %?%";
     const auto *nameCondition = LanguageUtil::isChinese() ? chineseName : chineseOrEnglishName;
     return {{"ar_client_name", new QLineEdit, nameCondition},
             {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
-            {"ar_client_bianhao", new QLineEdit, "t.arno LIKE %?%"},
+            {"ar_client_bianhao" /* "AR no." */, new QLineEdit, "t.arno LIKE %?%"},
             {"sales_man", createActiveSalespersonField(), "t.salesman = ?"}};
 }
 
@@ -84,7 +85,7 @@ ArClient::ArClient()
             .icon = "bill",
             .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
             .permission = "ar!billing",
-            .execute = [](const ArAccountDto &account) { openReceivableAccountScreen(account.id); }},
+            .execute = [](const ArAccountDto &account) { fetchAccountAndOpenItsScreen(account.id); }},
            createReturnToHomeScreenAction<ArAccountDto>()},
           ReceivableAccountForm::BesideList))
 {
@@ -122,15 +123,18 @@ void ArClient::updateCategoryButtons()
         categoryNames << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
     categoryButtons->setTexts(categoryNames);
-    // If the selected category no longer exists, selects all.
-    categoryButtons->setSelectedIndex(int(std::max<qsizetype>(0, categoryButtonCodes.indexOf(selectedCategory))));
+    constexpr int buttonOfAllCategories = 0;
+    const bool isStillAvailable = categoryButtonCodes.contains(selectedCategory);
+    categoryButtons->setSelectedIndex(isStillAvailable ? int(categoryButtonCodes.indexOf(selectedCategory))
+                                                       : buttonOfAllCategories);
 }
 
 QVariantList ArClient::filterByCategoryAndState(QVariantList accounts) const
 {
     const auto selectedCategory = categoryButtonCodes.value(categoryButtons->selectedIndex());
     const bool areAllCategoriesShown = selectedCategory.isEmpty();
-    const bool showsActiveAccounts = stateButtons->selectedIndex() == 0;
+    constexpr int activeButton = 0;
+    const bool showsActiveAccounts = stateButtons->selectedIndex() == activeButton;
     accounts.removeIf([&](const QVariant &account) {
         const bool isActive = value(account, "sta").toString() == ArAccountDto::InUse;
         const bool hasSelectedState = isActive == showsActiveAccounts;

@@ -19,15 +19,15 @@ namespace {
 
 QString describeReceivableEntry(const ArAccount &entry)
 {
-    const auto amount = entry.entryChargeAmount() + entry.entryPaymentAmount();
-    return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
-                       entry.rmno,
-                       entry.guestName,
-                       localizedValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
-                       amount.toString(),
-                       lineReasonAndRemarkText(QVariant::fromValue(entry))}
-        .filter(QRegularExpression(QStringLiteral("."))) // omits empty texts
-        .join(QStringLiteral("  ·  "));
+    const auto amount = entry.entryChargeAmount() + entry.entryPaymentAmount(); // one of them is 0
+    QStringList texts{entry.bizDate.toString("yyyy-MM-dd"),
+                      entry.rmno,
+                      entry.guestName,
+                      localizedValue(QVariant::fromValue(entry), "taDescript|taDescriptEn").toString(),
+                      amount.toString(),
+                      lineReasonAndRemarkText(QVariant::fromValue(entry))};
+    texts.removeAll(QString()); // omits empty texts
+    return texts.join(QStringLiteral("  ·  "));
 }
 
 // Shows an entry with its details, such as a guest's folio or the dishes of a bill.
@@ -77,7 +77,7 @@ void fetchLinkedAccounts(const QString &account, const ListCallback &show)
 void openAccountLinkForm(const QString &account, const CompletionHandler &done)
 {
     const auto addLink = [account](const QVariantMap &typed, const CompletionHandler &added) {
-        ArAccountFacade::addParty(account, typed["account"].toString(), added);
+        ArAccountFacade::addParty(account, typed["account"].toString(), added); // links the two accounts
     };
     auto *dialog = new FormDialog("ar_link", QVariantMap(),
                                   {{"account", "ar_account", createReceivableAccountField(account),
@@ -143,7 +143,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
     auto *paymentMatchList = new ListView({.source = fetchPaymentMatches,
                                            .columns = chargePaymentPairColumns(),
                                            .loadsWhenOpened = true,
-                                           .emptyText = "no_hex_note"});
+                                           .emptyText = "no_hex_note"}); // "Nothing has been matched yet."
     paymentMatchList->setMinimumHeight(Theme::size(150));
     content->addWidget(paymentMatchList, 1);
     Row buttons{};
@@ -159,7 +159,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
 
 void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandler &audited)
 {
-    auto *window = new AbstractWnd("shenhe_lable");
+    auto *window = new AbstractWnd("shenhe_lable"); // "Approve"
     const auto content = createEntryDetailsColumn(entry);
     const auto originalRemark = LineRemark::parse(entry.taRemark);
     auto *remark = new QLineEdit(originalRemark.maskedText()); // hides card numbers
@@ -169,7 +169,7 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
         audited();
     };
     const auto handleAuditError = [=](const Fault &fault) {
-        window->defaultButton()->setEnabled(true);
+        window->defaultButton()->setEnabled(true); // the user can try again
         audited.failureCallback()(fault);
     };
     const auto auditEntry = [=] {
@@ -184,7 +184,7 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
     content.attachTo(window->content());
     window->open();
     window->defaultButton()->setFocus();
-    TypeAhead::requireReading(window); // a second Enter would approve the entry
+    TypeAhead::requireReading(window); // otherwise, a second Enter would approve the entry at once
 }
 
 void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &changed)
@@ -197,7 +197,7 @@ void openLinkedAccountsEditor(const ArAccountDto &account, const Callback<> &cha
                                .loadsWhenOpened = true});
     const auto openLinkForm = [id = account.id](const CompletionHandler &done) { openAccountLinkForm(id, done); };
     const auto removeLinks = [](const QVariant &row, const CompletionHandler &done) {
-        ArAccountFacade::removeParty(value(row, "id").toString(), done);
+        ArAccountFacade::removeParty(value(row, "id").toString(), done); // removes all links of the selected account
     };
     auto *actions = new SelectedRowActions(
         list, {createAddAction(openLinkForm),

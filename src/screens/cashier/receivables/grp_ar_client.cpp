@@ -34,7 +34,8 @@ QVariant accountStateText(const QVariant &account)
 
 QVariant entryRemarkText(const QVariant &entry)
 {
-    return lineReasonAndRemarkText(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
+    const QVariantMap entryWithUsualFieldName{{"taRemark", value(entry, "ta_remark")}};
+    return lineReasonAndRemarkText(entryWithUsualFieldName);
 }
 
 void openAccountEntriesWindow(const QVariant &account)
@@ -50,13 +51,13 @@ void openAccountEntriesWindow(const QVariant &account)
                                   {"ta_descript", "descript", 95},
                                   {"rmno", "room_no", 70},
                                   {"guest_name", "guest_name", 90},
-                                  // After each amount, the part of it that was matched with payments or charges.
+                                  // The 9 stands for the part of an amount that was matched with payments or charges.
                                   createAmountColumn("charge", "charge_label", 75),
                                   createAmountColumn("charge9", "hexiao_gridColumn", 75),
                                   createAmountColumn("pay", "pay_label", 75),
                                   createAmountColumn("pay9", "hexiao_gridColumn", 75),
                                   createAmountColumn("balance9", "balance", 75),
-                                  {"ta_no", "taNo", 85},
+                                  {"ta_no", "taNo" /* "Voucher no." */, 85},
                                   {.field = "ta_remark", .title = "remark", .width = 80, .text = entryRemarkText},
                                   {"create_user", "user", 55}},
                       .loadsWhenOpened = true});
@@ -71,7 +72,7 @@ void openAccountEntriesWindow(const QVariant &account)
 GrpArClient::GrpArClient()
     : list(new ListView({.source = fetchReceivablesOfHotelGroup,
                          .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
-                                     {"coding", "ar_client_bianhao", 80},
+                                     {"coding", "ar_client_bianhao" /* "AR no." */, 80},
                                      {"descript", "ar_step_1_name", 220},
                                      {.title = "status", .width = 75, .text = accountStateText},
                                      {"arr", "ar_client_date_begin", 95},
@@ -84,12 +85,12 @@ GrpArClient::GrpArClient()
                          .rowCountTextKey = "ar_accounts_counted"}))
 {
     setRefreshButtonEnabled(true);
-    constexpr auto defaultAction = "details";
+    constexpr auto actionOnEnter = "details"; // also run by a double click
     auto *actions = new SelectedRowActions(
         list,
         {{.caption = "details", .icon = "bill", .isEnabled = &QVariant::isValid, .execute = openAccountEntriesWindow},
          createReturnToHomeScreenAction()},
-        defaultAction);
+        actionOnEnter);
     Column{new ActionBar(actions), {list, 1}}.attachTo(this);
 }
 

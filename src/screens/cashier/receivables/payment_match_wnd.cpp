@@ -33,7 +33,7 @@ GridColumn coveredAmountColumn()
 class PaymentMatchWnd : public AbstractWnd
 {
 public:
-    PaymentMatchWnd(const QList<ArAccount> &entries, const PaymentMatch &selection, const CompletionHandler &written)
+    PaymentMatchWnd(const QList<ArAccount> &entries, const PaymentMatch &selection, const CompletionHandler &saved)
         : AbstractWnd("hexiao_lable")
         , paymentMatch(entries)
         , wereChargesPreselected(!selection.charges.isEmpty())
@@ -57,7 +57,8 @@ public:
         chargeGrid->setRows(toGridRows(paymentMatch.charges));
         connect(paymentGrid, &Grid::edited, this, &PaymentMatchWnd::handlePaymentEdited);
         connect(chargeGrid, &Grid::edited, this, &PaymentMatchWnd::handleChargeEdited);
-        createLayout(written);
+        createLayout(saved);
+        // If the user had selected payments, `entries` contains no others. So all of them are ticked.
         const bool arePaymentsPreselected = !selection.payments.isEmpty() || paymentMatch.payments.size() == 1;
         for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
             paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);
@@ -68,14 +69,14 @@ public:
     }
 
 private:
-    void createLayout(const CompletionHandler &written)
+    void createLayout(const CompletionHandler &saved)
     {
         for (auto *sum : {paymentsTotalLabel, coveredTotalLabel, remainingPaymentLabel})
             sum->captionLabel->setMinimumWidth(0);
         setStyleClass(remainingPaymentLabel->value, "title");
         setText(noPaymentWarningLabel, "ar_write_off_choose");
         setStyleClass(noPaymentWarningLabel, "warning");
-        // With NoEditTriggers, the check boxes would be read-only, too.
+        // The user can only tick payments. With NoEditTriggers, not even that would be possible.
         paymentGrid->setEditTriggers(QAbstractItemView::AnyKeyPressed);
         paymentGrid->setMinimumSize(Theme::size(760), Theme::size(110));
         paymentGrid->setMaximumHeight(Theme::size(130));
@@ -87,7 +88,7 @@ private:
         Row totalsRow{paymentsTotalLabel,    coveredTotalLabel, remainingPaymentLabel,
                       noPaymentWarningLabel, stretch,           coverOldestButton};
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
-        Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendPaymentMatch(written); })}
+        Column{paymentGrid, chargeGrid, totalsRow, createOkCancelButtons([=, this] { sendPaymentMatch(saved); })}
             .attachTo(content());
     }
 
@@ -105,7 +106,7 @@ private:
                                 {"taDescript", entry.taDescript},
                                 {"taDescriptEn", entry.taDescriptEn},
                                 {"taRemark", lineReasonAndRemarkText(QVariant::fromValue(entry))},
-                                {"open", std::abs(entry.entryOpenAmount().toDouble())},
+                                {"open", std::abs(entry.entryOpenAmount().toDouble())}, // payments are negative amounts
                                 {"part", QVariant::fromValue(Money())}}; // the amount that payments cover
         }
         return rows;
@@ -167,7 +168,7 @@ private:
         noPaymentWarningLabel->setVisible(paymentMatch.selectedPaymentTotal() == Money(0));
     }
 
-    void sendPaymentMatch(const CompletionHandler &written)
+    void sendPaymentMatch(const CompletionHandler &saved)
     {
         const auto assignments = paymentMatch.paymentAssignments();
         if (assignments.isEmpty()) {
@@ -182,19 +183,19 @@ private:
             uniqueTimestamp = createUniqueTimestamp();
         }
         defaultButton()->setEnabled(false);
-        const auto handleWritten = [this, written] {
+        const auto handleSaved = [this, saved] {
             dismiss();
-            written();
+            saved();
         };
-        const auto handleMatchError = [this, written](const Fault &fault) {
+        const auto handleMatchError = [this, saved](const Fault &fault) {
             defaultButton()->setEnabled(true);
-            written.failureCallback()(fault);
+            saved.failureCallback()(fault);
             if (fault.kind != Fault::Business)
                 return;
             dismiss(); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::postPaymentMatch(assignments, uniqueTimestamp, {this, handleWritten},
+        ReceivableChanges::postPaymentMatch(assignments, uniqueTimestamp, {this, handleSaved},
                                             {this, handleMatchError});
     }
 
@@ -238,7 +239,8 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
     for (const auto &entry : account.entries) {
         const bool isPayment = entry.entryOpenAmount() < Money(0);
         const auto &selectedOfSameKind = isPayment ? selection.payments : selection.charges;
-        if (entry.isEntryAudited() && selectedOfSameKind.isEmpty())
+        const bool canBeMatched = entry.isEntryAudited();
+        if (canBeMatched && selectedOfSameKind.isEmpty())
             entries << entry;
     }
     if (PaymentMatch(entries).payments.isEmpty()) {
@@ -248,7 +250,7 @@ void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHand
     }
     auto *window = new PaymentMatchWnd(entries, selection, done);
     window->open();
-    TypeAhead::requireReading(window); // a second Enter would match the proposed entries
+    TypeAhead::requireReading(window); // otherwise, a second Enter would match the proposed entries at once
 }
 
 void showEarlierPaymentMatches(const QString &account, const Callback<> &changed)
@@ -260,7 +262,7 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
                      createAmountColumn("charge", "yihexiao_label", 90),
                      {"createUser", "user", 60}},
          .identity = "closeId",
-         .emptyText = "no_hex_note"});
+         .emptyText = "no_hex_note"}); // "Nothing has been matched yet."
     // `query` contains the number of the match that is selected in the other list.
     const auto fetchPairsOfMatch = [account](const ListQuery &query, const ListCallback &show) {
         ArApplyDetailDto criteria;
@@ -269,7 +271,7 @@ void showEarlierPaymentMatches(const QString &account, const Callback<> &changed
         fetchChargePaymentPairs(criteria, show);
     };
     auto *pairList = new ListView({.source = fetchPairsOfMatch, .columns = chargePaymentPairColumns()});
-    pairList->bindToOtherListSelection(matchList, "closeId", "closeId");
+    pairList->bindToOtherListSelection(matchList, "closeId", "closeId"); // calls fetchPairsOfMatch()
     const auto undoSelectedMatch = [account, changed](const QVariant &match, const CompletionHandler &done) {
         undoPaymentMatch(account, match, changed, done);
     };

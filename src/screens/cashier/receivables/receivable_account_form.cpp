@@ -25,7 +25,7 @@ namespace {
 
 constexpr CodeListDefinition profileTypeListDefinition{}; // shows the default columns
 
-// The field for the company finds profiles for a rate kind. An account has no rate, so all profiles are found.
+// A CompanyInput finds only companies for a rate kind. With an empty one, it finds all.
 const RateKind &anyCompanyRateKind()
 {
     static const RateKind anyKind{};
@@ -90,12 +90,13 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
           {.fields = {{"name", "ar_step_1_name", new QLineEdit, FieldRules{.check = required("entry_name")}},
                       {"arCategory", "ar_client_type", new CodeBaseInput("ar_category"),
                        FieldRules{.check = required("choise_type"), .unknownCodeError = "select_ture_profile_type"}},
-                      {"manualNo", "ar_client_bianhao", new QLineEdit},
+                      {"manualNo", "ar_client_bianhao" /* "AR no." */, new QLineEdit},
                       {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
                        FieldRules{.check = required("select_level"), .unknownCodeError = "select_true_level"}},
                       {"payCode", "payment_colon", createPayCodeField(),
                        FieldRules{.check = required("select_pay_ment")}},
                       {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
+                      // The days from which and until which the account can be used.
                       {"arr", "ar_client_date_begin", new DateField},
                       {"dep", "ar_client_date_end", new DateField,
                        FieldRules{.check = [this](const QVariant &end) { return validateEndDate(end); },
@@ -122,7 +123,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeCountry(); })},
                       {"language", "language", new CodeBaseInput("language")},
                       {"remark", "remark", new TextAreaCanEnter, FieldRules{.takesWholeRow = true}}},
-           // Without this function, the form can't add accounts.
+           // Without this function, the form can't add accounts. In an account's own screen, it only edits that one.
            .createRecord = place == BesideList ? std::function([this] { return startNewAccount(); }) : nullptr,
            .addPermission = "ar!new!master",
            .editPermission = "ar!update!master",
@@ -151,8 +152,8 @@ QString ReceivableAccountForm::validateEndDate(const QVariant &end) const
 {
     const auto day = end.toDateTime().date();
     const bool isChanged = day != shownRecord().dep.date();
-    const bool isOver = day < DateUtils::bizDate.value().date();
-    return isChanged && isOver ? "end_not_less_than_bizdate" : "";
+    const bool isInPast = day < DateUtils::bizDate.value().date();
+    return isChanged && isInPast ? "end_not_less_than_bizdate" : "";
 }
 
 void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
@@ -167,8 +168,8 @@ void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
     ReceivableChanges::openAccount(newAccount, entryStartedAt, {this, handleAccountOpened}, saved);
 }
 
-// Called when the user leaves the field for the type of the profile with Tab. Only then, the profile field appears
-// below it. Tab has skipped it and moved the focus to the next field.
+// When the user leaves the field "profileType" with Tab, the field "profileId" appears after it. But Tab has already
+// moved the focus to "salesman", which was the next field until then. So this moves the focus back.
 void ReceivableAccountForm::focusProfileField()
 {
     auto *nextField = fields->control("salesman");
@@ -197,7 +198,8 @@ void ReceivableAccountForm::offerToCopyCompanyData()
             TheAlert::show(Language::text("has_not_exstis"), TheAlert::noTitle);
             return;
         }
-        TheAlert::confirmDefaultNo(Language::text("is_over_info"),
+        constexpr auto replaceDataQuestion = "is_over_info";
+        TheAlert::confirmDefaultNo(Language::text(replaceDataQuestion),
                                    {this, [this, found = *found] { copyCompanyData(found); }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
@@ -209,7 +211,7 @@ void ReceivableAccountForm::copyCompanyData(const CompanyProfileDto &company)
     fields->set("name", company.companyBase.name);
     fields->set("linkman", company.companyBase.linkman1);
     fields->set("phone", company.companyBase.phone);
-    // The account's own screen keeps its level and its remark.
+    // In the account's own screen, the account keeps its level and its remark.
     if (isBesideList) {
         fields->set("limitType", "1"); // the first level
         fields->set("remark", company.companyType.comments);

@@ -24,5 +24,5 @@ private:
     void copyCompanyData(const CompanyProfileDto &company);
 
     const bool isBesideList;
-    QDateTime entryStartedAt; // when the user started to enter a new account
+    QDateTime entryStartedAt; // identifies a new account if it is sent again
 };

@@ -28,7 +28,7 @@ struct SummaryField
     const char *caption;
     QString (*text)(const ShownReceivable &);
 };
-// The fields of the summary, arranged in four columns, each from top to bottom.
+// The fields of the summary. The first `fieldsPerColumn` are in the first column, from top to bottom, and so on.
 constexpr SummaryField summaryFields[] = {
     {"ar_owed", [](const ShownReceivable &shown) { return shown.account.amountOwed().toString(); }},
     {"credit_label", [](const ShownReceivable &shown) { return Money(shown.account.credit.toDouble()).toString(); }},
@@ -50,7 +50,7 @@ constexpr SummaryField summaryFields[] = {
          return shown.account.isPermanent == u'T' ? Language::text("ar_forver_accnt")
                                                   : formatDay(shown.account.dep.date());
      }},
-    {"ar_client_bianhao", [](const ShownReceivable &shown) { return shown.account.manualNo; }},
+    {"ar_client_bianhao" /* "AR no." */, [](const ShownReceivable &shown) { return shown.account.manualNo; }},
     {"link_man", [](const ShownReceivable &shown) { return shown.account.linkman; }},
     {"phone_no", [](const ShownReceivable &shown) { return shown.account.phone; }},
     {"email", [](const ShownReceivable &shown) { return shown.account.email; }},
@@ -108,7 +108,7 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
     linkedAccountsButton->hide();
     callNowAndOnLanguageChange(linkedAccountsButton, [this] { showLinkedAccountCount(); });
     connect(linkedAccountsButton, &QPushButton::clicked, this, [this] {
-        const QVariantMap shownAccount{{"id", shownAccountId}};
+        const QVariantMap shownAccount{{"id", shownAccountId}}; // the id is enough to find its row
         auto *dialog = new LinkedAccountSelectionDialog(linkedAccounts, shownAccount);
         dialog->open(linkedAccountsButton, {this, &ReceivableAccountSummaryPanel::linkedAccountSelected});
     });
@@ -145,7 +145,8 @@ void ReceivableAccountSummaryPanel::setLinkedAccounts(QList<ArAccountDto> accoun
     accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
     linkedAccounts = toVariantRows(accounts);
     showLinkedAccountCount();
-    linkedAccountsButton->setVisible(linkedAccounts.size() > 1);
+    const bool hasOtherAccounts = linkedAccounts.size() > 1; // the list contains the shown account, too
+    linkedAccountsButton->setVisible(hasOtherAccounts);
 }
 
 void ReceivableAccountSummaryPanel::showLinkedAccountCount()

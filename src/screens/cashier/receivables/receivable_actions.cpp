@@ -32,13 +32,9 @@
 #include "ui/lists/change_log.h"
 #include "ui/panels/fault_message.h"
 
-// In the keys of texts, "hexiao" means to match payments with charges, and "shenhe" to audit entries.
-
 namespace {
 
 constexpr QLatin1String allowsAllCodes{"*"}; // a value of ArAccountSub::taCodes
-
-QObject *sessionContext() { return UserManager::sessionContext(); }
 
 bool isAccountActive(const ShownReceivable &shown) { return shown.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
@@ -58,7 +54,7 @@ QList<CodeTransaction> availableChargeCodes()
 QList<CodeTransaction> availableChargeAndPaymentCodes()
 {
     auto payments = LocalDBUtil::getCodeTransactionPay({.scope = StaticConst::APP_SCOPE_AR});
-    // Phone payments can't be refunded here.
+    // A corrected payment is refunded, but phone payments can't be refunded here.
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
     return availableChargeCodes() + payments;
 }
@@ -91,13 +87,12 @@ void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &ent
             posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
             return;
         }
-        // The result is still unknown. If the payment has succeeded, it will be posted automatically. So the form is
-        // closed as if it were posted, and the user can't refund the amount twice.
-        posted();
+        // The result is still unknown. If the payment has succeeded, it will be posted automatically.
+        posted(); // closes the form, so that the user can't refund the amount twice
         CardEntry::createErrorAlertHandler()(fault.text);
     };
-    CardEntry::makePayment(payment, {sessionContext(), [posted](const CardPayment &) { posted(); }},
-                           {sessionContext(), handleError});
+    CardEntry::makePayment(payment, {UserManager::sessionContext(), [posted](const CardPayment &) { posted(); }},
+                           {UserManager::sessionContext(), handleError});
 }
 
 // Corrections may be negative and need a reason. They can also be payments.
@@ -172,7 +167,8 @@ void openReceivableTransferForm(const ShownReceivable &shown, const CompletionHa
     for (const auto &entry : shown.selectedEntries)
         ids << entry.id.toString();
     const auto transferEntries = [ids](const QVariantMap &typed, const CompletionHandler &moved) {
-        ArAccountFacade::updateArDetailById(ids, typed["account"].toString(), typed["remark"].toString(), moved);
+        const auto &moveEntriesToAccount = ArAccountFacade::updateArDetailById;
+        moveEntriesToAccount(ids, typed["account"].toString(), typed["remark"].toString(), moved);
     };
     auto *targetAccountInput = createReceivableAccountField(shown.account.id);
     auto *dialog =
@@ -192,8 +188,8 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
         return;
     }
     const auto entry = remaining.takeFirst();
-    const Callback<> auditNext{sessionContext(), [=] { auditEntriesOneByOne(remaining, done); }};
-    const Callback<Fault> stopAuditing{sessionContext(), [done](const Fault &fault) {
+    const Callback<> auditNext{UserManager::sessionContext(), [=] { auditEntriesOneByOne(remaining, done); }};
+    const Callback<Fault> stopAuditing{UserManager::sessionContext(), [done](const Fault &fault) {
                                            MivoUtil::showFaultMessage(fault);
                                            done();
                                        }};
@@ -210,9 +206,10 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
         else
             done();
     };
-    const auto question = Language::text("is_sure_shenhe") + '\n' + entry.entryChargeAmount().toString() + ' ' +
+    constexpr auto approveThisEntry = "is_sure_shenhe";
+    const auto question = Language::text(approveThisEntry) + '\n' + entry.entryChargeAmount().toString() + ' ' +
                           lineReasonAndRemarkText(QVariant::fromValue(entry));
-    TheAlert::ask(question, TheAlert::YES | TheAlert::NO, {sessionContext(), auditBillIfConfirmed});
+    TheAlert::ask(question, TheAlert::YES | TheAlert::NO, {UserManager::sessionContext(), auditBillIfConfirmed});
 }
 
 // A single entry needs no question here, because the user confirms it in the next step.
@@ -252,9 +249,9 @@ void openEntrySelectionCriteriaForm(const ShownReceivable &shown)
          {"guestName", "guest_name", new QLineEdit},
          {"rmno", "room_no", new QLineEdit},
          {"mon", "amount", new OptionalAmountInput},
-         {"taNo", "taNo", new QLineEdit},
+         {"taNo", "taNo" /* "Voucher no." */, new QLineEdit},
          {"user", "user", new QLineEdit},
-         {"cashier", "cashier", new QLineEdit}},
+         {"cashier", "cashier" /* "Shift" */, new QLineEdit}},
         selectEntries, TwoFieldsPerLine);
     dialog->open();
 }
@@ -300,7 +297,8 @@ QWidget *createCardHoldList(const ArAccountDto &account)
         CardHolds::releaseHold(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
     const auto isReleasable = [](const QVariant &row) {
-        return row.isValid() && !CardHolds::isPhonePaymentHold(toRecord<Accredit>(row));
+        const bool isRowSelected = row.isValid();
+        return isRowSelected && !CardHolds::isPhonePaymentHold(toRecord<Accredit>(row)); // those can't be released here
     };
     const auto releaseQuestion = [](const QVariant &row) {
         return Language::text("ar_release_sure", toRecord<Accredit>(row).description());
@@ -334,7 +332,7 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
     auto *paymentCodeInput = new SuggestDataInput(SuggestAdvancedPayMent, cardPaymentMethods);
     auto *amountInput = new NumericTextinput;
     const auto selectedPaymentCode = [paymentCodeInput] {
-        constexpr auto codeBeforeArrival = "preTa"; // a payment method can have other codes during and after a stay
+        constexpr auto codeBeforeArrival = "preTa"; // a payment method has different codes before and during a stay
         return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), codeBeforeArrival));
     };
     const auto isPaymentCodeSelected = [=] { return !selectedPaymentCode().code.isEmpty(); };
@@ -391,7 +389,7 @@ void fetchAndEditAllowedCharges(const ShownReceivable &shown, const CompletionHa
         const bool areAllAllowed = found.isEmpty() || found[0].taCodes == allowsAllCodes;
         openAllowedChargesForm(account, areAllAllowed ? QString() : found[0].taCodes, done);
     };
-    ArAccountFacade::findAraccountSubByAccntId(shown.account.id, {sessionContext(), openForm});
+    ArAccountFacade::findAraccountSubByAccntId(shown.account.id, {UserManager::sessionContext(), openForm});
 }
 
 } // namespace
@@ -404,13 +402,13 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
          .execute = openReceivablePayment},
-        {.caption = "hexiao_lable",
+        {.caption = "hexiao_lable", // "Match payments"
          .shortcut = 'W',
          .isEnabled = canChangeLoadedEntries,
          .permission = "ar!apply",
          .refusalReason = &ShownReceivable::paymentMatchError,
          .execute = openPaymentMatchWindow},
-        {.caption = "shenhe_lable",
+        {.caption = "shenhe_lable", // "Approve"
          .shortcut = 'H',
          .isEnabled = [](const ShownReceivable &shown) { return !shown.selectedUnauditedEntries().isEmpty(); },
          .permission = "ar!audit",
@@ -429,7 +427,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
          .execute = openReceivableChargeForm},
-        {.caption = "hexiao_history_lable",
+        {.caption = "hexiao_history_lable", // "Matching history"
          .shortcut = 'Y',
          .execute = [](const ShownReceivable &shown,
                        const CompletionHandler &done) { showEarlierPaymentMatches(shown.account.id, done); }},
@@ -486,7 +484,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .permission = "ar!rebuild",
          .execute = [](const ShownReceivable &shown,
                        const CompletionHandler &done) { ArFacadeService::updateRebuildAr(shown.account.id, done); },
-         .successMessage = "reconstruction",
+         .successMessage = "reconstruction", // "Rebuilt."
          .isInMoreMenu = true},
         {.caption = "log",
          .execute = [](const ShownReceivable &shown) { ChangeLog::open("AR_MASTER", shown.account.id); },
@@ -498,7 +496,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
              [](const ShownReceivable &shown) { return Language::text("ar_account_close", shown.account.name); },
          .execute = [](const ShownReceivable &shown,
                        const CompletionHandler &done) { ArFacadeService::updateClearAr(shown.account.id, done); },
-         .successMessage = "check_out_success",
+         .successMessage = "check_out_success", // "AR account closed."
          .isInMoreMenu = true},
     };
     return table;

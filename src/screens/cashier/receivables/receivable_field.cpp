@@ -20,16 +20,17 @@ static constexpr CodeListDefinition receivableAccountListDefinition{
                  {"name|descriptEn", "ar_client_name", 200},
                  {"balance", "ar_owed", 90, receivableBalance},
                  {"credit", "credit_label", 90, receivableCreditLimit}}},
-    .acceptsNamesWithoutNameColumn = true,
+    .acceptsNamesWithoutNameColumn = true, // the user may type a name
     .isServerSearch = true,
     .inputHidesCode = true,
-    .isForMoneyPosting = true};
+    .isForMoneyPosting = true}; // after an invalid input, the field becomes empty instead of restoring the old account
 
 SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
 {
     auto *field = new SuggestDataInput(
         receivableAccountListDefinition,
         [excludedAccount](const QString &typed, const SuggestedRecordsCallback &answer) {
+            // The state 'I' means that the account is in use.
             const auto condition =
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",
                               {excludedAccount, typed, typed, '%' + typed + '%'}) +

@@ -31,12 +31,11 @@ public:
         , paymentForm(new PaymentForm)
         , amountOwed(account.amountOwed())
         , selectedEntriesAmount(selectedAmount)
-        , unselectedEntriesAmount(selectedAmount > Money(0) ? std::max(Money(0), amountOwed - selectedAmount)
-                                                            : Money(0))
+        , unselectedEntriesAmount(std::max(Money(0), amountOwed - selectedAmount))
         , owedLabel(new TextLabel("ar_owed"))
         , resultLabel(new QLabel)
     {
-        payer.masterBase.id = account.id.toDouble();
+        payer.masterBase.id = account.id.toDouble(); // PaymentForm expects a stay, but needs only its id
         setStyleClass(owedLabel->value, "title");
         setStyleClass(resultLabel, "muted");
         resultLabel->setWordWrap(true);
@@ -71,15 +70,16 @@ private:
         fetchBalance();
     }
 
-    // Returns the amount due for the selected entries, or the whole amount owed if none are selected. Another payment
-    // that has arrived meanwhile may have been for the selected entries, so it reduces their amount.
+    // Returns the amount due for the selected entries, or the whole amount owed if none are selected.
     Money suggestedAmount() const
     {
-        const auto owedWithoutUnselected = std::max(Money(0), amountOwed - unselectedEntriesAmount);
         const bool areEntriesSelected = selectedEntriesAmount > Money(0);
         if (!areEntriesSelected)
-            return owedWithoutUnselected;
-        return std::min(selectedEntriesAmount, owedWithoutUnselected); // a new charge doesn't increase it
+            return std::max(Money(0), amountOwed);
+        // If another payment has arrived meanwhile, it may have been for the selected entries. So it reduces their
+        // amount. A new charge doesn't increase it.
+        const auto owedForSelectedEntries = std::max(Money(0), amountOwed - unselectedEntriesAmount);
+        return std::min(selectedEntriesAmount, owedForSelectedEntries);
     }
 
     enum BalanceUse { OnlyShow, PayIfUnchanged };
@@ -97,8 +97,11 @@ private:
             owedLabel->setText(amountOwed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
             paymentForm->setDueAmount(suggestedAmount());
-            if (use == PayIfUnchanged) // tells the user why the payment wasn't sent
-                resultLabel->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
+            if (use == PayIfUnchanged) {
+                const bool isStillDue = suggestedAmount() > Money(0);
+                constexpr auto newAmountNotPaidYet = "settle_changed";
+                resultLabel->setText(isStillDue ? Language::text(newAmountNotPaidYet) : QString());
+            }
             paymentForm->focusUnreadAmount();
         };
         ArAccountFacade::findArByArid(payer.masterBase.id.toString(), ArAccountFacade::noLink,
@@ -118,6 +121,7 @@ private:
             paymentForm->focusUnreadAmount();
             fetchBalance(); // the payment may have arrived despite the error
         };
+        // False if a field is invalid. The form then shows the error.
         const bool isSent = paymentForm->submitPayment(payer, {{this, handlePosted}, {this, handleError}});
         setPaymentInProgress(isSent);
     }
@@ -132,10 +136,11 @@ private:
     const CompletionHandler onPaymentReceived;
     PaymentForm *const paymentForm;
     Money amountOwed;
-    const Money selectedEntriesAmount, unselectedEntriesAmount; // parts of `amountOwed`, if entries are selected
+    const Money selectedEntriesAmount; // 0 if no entries are selected
+    const Money unselectedEntriesAmount;
     TextLabel *const owedLabel;
     QLabel *const resultLabel;
-    FMasterDto payer; // PaymentForm expects a stay: only its id is set, to that of the account
+    FMasterDto payer; // only its id is set, to that of the account
     StaleReplyFilter latestBalanceRequest;
 };
 
