@@ -37,7 +37,7 @@ int dateLabelWidth(const QFontMetrics &metrics) { return metrics.horizontalAdvan
 // steps in the range.
 double gridLineStepForRange(double range)
 {
-    // The largest power of ten that fits into the range at least four times.
+    // The largest power of ten that fits into the range at least four times, such as 10 for a range of 60.
     const double smallestStep = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
     for (const int factor : {1, 2, 5}) {
         const double step = factor * smallestStep;
@@ -113,7 +113,7 @@ void LineChart::drawPriceGrid(QPainter &painter) const
 {
     const auto area = plotRectangle();
     const int textHeight = painter.fontMetrics().height();
-    const double step = gridLineStepForRange(maxPrice - minPrice);
+    const double step = gridLineStepForRange(maxPrice - minPrice); // can be larger than the one for the exact prices
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (double price = minPrice; price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
@@ -244,32 +244,35 @@ void LineChart::highlightDay(int row)
 ListRatecodeChart::ListRatecodeChart()
     : startDate(new DateField)
     , endDate(new DateField)
-    , typeTI(new QRadioButton) // shows an average for each room type
-    , lc(new LineChart)
 {
-    auto *overallAveragePriceButton = new QRadioButton;
-    setText(typeTI, "house_type_average");
-    setText(overallAveragePriceButton, "integrated_average");
-    typeTI->setChecked(true);
+    auto *averageByRoomTypeButton = new QRadioButton, *overallAverageButton = new QRadioButton;
+    auto *priceChart = new LineChart;
+    typeTI = averageByRoomTypeButton;
+    lc = priceChart;
+    setText(averageByRoomTypeButton, "house_type_average");
+    setText(overallAverageButton, "integrated_average");
+    averageByRoomTypeButton->setChecked(true);
     Column{noMargin,
            Form{"begin_date", startDate, "end_date", endDate},
-           Row{noMargin, typeTI, overallAveragePriceButton, stretch},
-           {lc, 1},
+           Row{noMargin, averageByRoomTypeButton, overallAverageButton, stretch},
+           {priceChart, 1},
            createOkCancelButtons("search_label", [this] { query(); })}
         .attachTo(this);
 }
 
-// Shows the next two weeks in the date fields.
+// Resets the date fields to the next two weeks.
 void ListRatecodeChart::clearStep()
 {
     startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
     endDate->setSelectedDate(DateUtils::addDays(startDate->selectedDate(), 14));
-    typeTI->setFocus(); // a focused date field would open its calendar over the chart
+    typeTI->setFocus(); // the first radio button; a focused date field would open its calendar over the chart
 }
 
 void ListRatecodeChart::query()
 {
-    const auto showPrices = [this](const QVariantList &rows) { lc->setChartData(PriceChartData::fromRows(rows)); };
+    const auto showPrices = [chart = lc](const QVariantList &rows) {
+        chart->setChartData(PriceChartData::fromRows(rows));
+    };
     const bool isPerRoomType = typeTI->isChecked();
     RatecodeFacadeService::listPriceChart(isPerRoomType, startDate->selectedDate(), endDate->selectedDate(),
                                           {this, latestChartRequest(showPrices)});

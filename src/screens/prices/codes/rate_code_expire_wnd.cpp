@@ -47,8 +47,7 @@ RateCodeExpireWnd::RateCodeExpireWnd()
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());
     showCloseButton(true);
-    // Enter on a row opens the price screen, and so does a double click anywhere in the grid, also on the header or
-    // below the last row.
+    // Enter on a row opens the price screen. So does a double click anywhere in the grid, even on its header.
     for (auto *watchedViewport : {dg->viewport(), dg->horizontalHeader()->viewport()})
         watchedViewport->installEventFilter(this);
     connect(dg, &Grid::rowActivated, this, &RateCodeExpireWnd::openPriceScreen);

@@ -52,7 +52,7 @@ ConstantOrComputedText<CodeRatecode> createRatecodeQuestion(const char *question
 void deleteRatecode(const CodeRatecode &ratecode, const CompletionHandler &done)
 {
     const auto deleteHourPrices = [ratecode] {
-        const TextOrNull allRoomTypes;
+        const TextOrNull allRoomTypes; // the second argument, despite the name of the method
         if (ratecode.isDayuse == u'T')
             FRoomFacadeService::deleteRoomDayUseDefineByRmtypeAndRateCode(ratecode.code, allRoomTypes);
     };
@@ -73,14 +73,15 @@ RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     , isX(new QLabel) // says that the rate code waits for approval
     , managedByGroupOrHotelNote(new QLabel)
 {
-    setText(isX, "ar_weishenhe");
+    setText(isX, "ar_weishenhe"); // "Not approved"
     setStyleClass(isX, "warning");
     setStyleClass(managedByGroupOrHotelNote, "muted");
     createDefinitionForm();
     connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
     connect(definitionForm, &ActionList::actionFinished, this, &RatecodeForm::handleActionFinished);
     connect(&selection, &SelectedRatecodePrices::ratecodeChanged, this, [this] {
-        if (openFlag() && !definitionForm->isEditing())
+        const bool isViewOpen = openFlag();
+        if (isViewOpen && !definitionForm->isEditing())
             showSelectedRatecode();
     });
     Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, managedByGroupOrHotelNote, stretch}}.attachTo(
@@ -206,8 +207,8 @@ void RatecodeForm::updateLocksAndNotes()
     definitionForm->fields->lock("waitingForApproval", isWaitingForApproval);
     isX->setVisible(isWaitingForApproval);
     managedByGroupOrHotelNote->setVisible(!definitionForm->isEditing());
-    static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
-        QDate::currentDate().addDays(rateCodeMaxDay);
+    auto *endDateField = static_cast<DateField *>(definitionForm->fields->control("dateEnd"));
+    endDateField->selectableRange.rangeEnd = QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
 // Finds out whether the hotel group also has this rate code. If so, shows whether the group or the hotel manages it.
@@ -221,7 +222,7 @@ void RatecodeForm::checkRatecodeExistsInGroup()
         return;
     }
     const auto showWhoManagesRatecode = [this](const std::optional<CodeRatecode> &found) {
-        existsInHotelGroup = found && !found->isNew();
+        existsInHotelGroup = found && !found->isNew(); // the server may also return an empty record
         const bool isManagedByGroup = definitionForm->shownRecord().isGroup == u'T';
         if (existsInHotelGroup)
             setText(managedByGroupOrHotelNote, isManagedByGroup ? "rates_group_manages" : "rates_hotel_manages");

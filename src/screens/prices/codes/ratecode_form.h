@@ -30,8 +30,8 @@ private:
     void checkRatecodeExistsInGroup();
 
     SelectedRatecodePrices &selectedRateAndRoomType;
-    const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
-    bool closesOnCancel = false;
+    const int rateCodeMaxDay;        // how many days from today a rate code may end at the latest
+    bool closesOnCancel = false;     // Cancel also closes the view: see startNewRatecode()
     bool existsInHotelGroup = false; // the hotel group has a rate code of this name
     StaleReplyFilter latestGroupRatecodeRequest;
 

@@ -64,7 +64,7 @@ RoomPriceClient::RoomPriceClient()
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
     , viewTitleLabel(new ElidedLabel)
-    , hideTodaysPricesButton(createToolButton("board", "magnify_shrink_rate"))
+    , hideTodaysPricesButton(createToolButton("board", "magnify_shrink_rate" /* "Zoom" */))
     , viewStack(new QStackedWidget)
     , rpdp(new RPDatePad) // the calendar with the prices of the selected rate code
 {
@@ -93,12 +93,13 @@ void RoomPriceClient::createLayout()
 
 void RoomPriceClient::connectTodaysPrices()
 {
+    // For clicks in the whole panel: see eventFilter().
     todaysPricesPanel->installEventFilter(this);
     for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumnsTable}) {
         for (auto *panel : {table->viewport(), table->horizontalHeader()->viewport()})
             panel->installEventFilter(this);
-        // The first click of a double click opens the form. The second one moves the focus back to the table, so the
-        // form is opened again.
+        // A click on a header opens a form. The second click of a double click moves the focus back to the table, so
+        // the form is opened again.
         connect(table->horizontalHeader(), &QHeaderView::sectionDoubleClicked, this,
                 &RoomPriceClient::handleRatecodeHeaderClick);
     }
@@ -115,9 +116,9 @@ void RoomPriceClient::connectSelectedRatecode()
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(selectedRateAndRoomType.prices()); });
     connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, createFaultMessageCallback(this));
-    const auto endWait = [this] { busyUntilRatecodeLoaded.reset(); };
-    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, endWait);
-    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, endWait);
+    const auto unblockWindow = [this] { busyUntilRatecodeLoaded.reset(); };
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::ratecodeChanged, this, unblockWindow);
+    connect(&selectedRateAndRoomType, &SelectedRatecodePrices::queryFailed, this, unblockWindow);
 }
 
 void RoomPriceClient::createTodaysPricesPanel()
@@ -224,7 +225,8 @@ void RoomPriceClient::addView(PriceScreenView *view)
         const auto viewBeforeNewRatecode = preView;
         const auto nextView = view == ratecodeForm ? viewBeforeNewRatecode : Calendar;
         runAfterConfirmedLeave([this, nextView] {
-            if (dayOfLoadedPrices.isNull())
+            const bool arePricesOutdated = dayOfLoadedPrices.isNull();
+            if (arePricesOutdated)
                 loadTodaysPrices(selectedRateAndRoomType.code(), selectedRateAndRoomType.roomType());
             else
                 showView(nextView);
@@ -281,7 +283,7 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
         waitForRatecode();
         runInitialAction();
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // unset: the server knows where the user is logged in
+    const HotelIds hotelOfLogin{Num(), Num()}; // this request leaves the ids unset; the server then uses the login's
     const auto listPricesOfDay = FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(hotelOfLogin);
     listPricesOfDay(DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest(handleLoadedPrices)},
                     createFaultMessageCallback(this));
@@ -342,7 +344,7 @@ void RoomPriceClient::selectPriceAndShowCalendar(const QPersistentModelIndex &ce
 
 void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)
 {
-    const QSignalBlocker signalBlocker(dataGrid);
+    const QSignalBlocker signalBlocker(dataGrid); // otherwise cellSelected() would call showPriceCalendar()
     if (cell.isValid() && cell != dataGrid->currentIndex())
         dataGrid->setCurrentIndex(cell);
 }
@@ -366,7 +368,7 @@ void RoomPriceClient::openNewRatecodeForm()
     if (!UserManager::checkAuthAndAlert("ratecode!add"))
         return;
     runAfterConfirmedLeave([this] {
-        preView = View(viewStack->currentIndex());
+        preView = View(viewStack->currentIndex()); // Cancel returns to it
         showView(RatecodeDefinition);
         ratecodeForm->startNewRatecode();
     });
@@ -422,11 +424,11 @@ void RoomPriceClient::showViewTitle()
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
 {
-    // A click on a header already opens a form, so a double click doesn't open the filter there.
+    // A double click in the list of today's prices opens the filter for rate codes. A header opens a form instead.
     const bool isHeader = qobject_cast<QHeaderView *>(object->parent());
     if (event->type() == QEvent::MouseButtonDblClick && !isHeader)
         openRatecodeFilter();
     else if (event->type() == QEvent::MouseButtonPress)
-        leavePricePreview();
+        leavePricePreview(); // if unsaved prices are shown in the calendar
     return HistroyClient::eventFilter(object, event);
 }

@@ -14,7 +14,7 @@ public:
     using QAbstractTableModel::QAbstractTableModel;
 
     static constexpr int roomTypeDescriptionColumnCount = 2;
-    void setRoomTypePrices(const QList<RoomPriceVO> &lines);
+    void setRoomTypePrices(const QList<RoomPriceVO> &lines); // a line for each room type
     const RoomPriceVO &line(int row) const { return roomTypePrices[row]; }
     QStringList roomTypes() const;
     QString ratecode(int column) const { return rateCodeColumns.value(column - roomTypeDescriptionColumnCount).code; }

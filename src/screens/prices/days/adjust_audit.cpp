@@ -14,7 +14,7 @@ namespace {
 using Adjustment = CodeRatecodeDetailAdjust;
 
 constexpr QLatin1String anyState{""};
-// In the order of the buttons.
+// In the order of the buttons "All", "Not approved", "Approved" and "Rejected".
 constexpr QLatin1String adjustmentApprovalStates[] = {anyState, Adjustment::Undecided, Adjustment::Approved,
                                                       Adjustment::Refused};
 
@@ -25,7 +25,7 @@ QList<GridColumn> createAdjustmentColumns()
         {.field = "isAudit",
          .title = "status",
          .width = 110,
-         .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).approvalText(); }},
+         .text = [](const QVariant &row) { return toRecord<Adjustment>(row).approvalText(); }},
         {"ratecodes", "rates_codes", 100},
         {"rmtypes", "rates_room_types", 100},
         {"beginDate", "begin_date", 104},
@@ -36,7 +36,7 @@ QList<GridColumn> createAdjustmentColumns()
                     .title = weekdayHeaders()[weekday],
                     .width = 62,
                     .text = [weekday](const QVariant &row) {
-                        return toRecord<CodeRatecodeDetailAdjust>(row).weekdayAdjustmentText(weekday);
+                        return toRecord<Adjustment>(row).weekdayAdjustmentText(weekday);
                     }};
     columns += {"hotelDescript", "rates_hotel", 140};
     columns += {"createUser", "create_user", 80};
@@ -53,9 +53,11 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
 {
     auto *actions = new SelectedRowActions(dg, {createDecisionAction("rates_pass", Adjustment::Approved),
                                                 createDecisionAction("rates_refuse", Adjustment::Refused)});
+    // Translates the names of weekdays in the titles.
     callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
+    auto *progressOfPriceSync = new SyncLightContent("house_price", "ratedetail");
     Column{noMargin,
-           Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
+           Row{noMargin, statusRadioBtnGroup, stretch, progressOfPriceSync},
            {dg, 1},
            Row{noMargin, stretch, new ActionBar(actions),
                createPushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
@@ -67,7 +69,7 @@ Action<QVariant> ListRatecodeAdjustAudit::createDecisionAction(const char *capti
 {
     // Without a selected row, the action is enabled, too, and tells the user to select one.
     const auto canDecide = [](const QVariant &row) {
-        return !row.isValid() || toRecord<CodeRatecodeDetailAdjust>(row).isUndecided();
+        return !row.isValid() || toRecord<Adjustment>(row).isUndecided();
     };
     return {
         .caption = caption,
@@ -91,7 +93,7 @@ void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, con
 {
     const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     const auto saveIfAllowed = [=, this](bool isAllowed) {
-        if (!isAllowed) {
+        if (!isAllowed) { // nothing has changed, so `done` needn't reload the list
             TheAlert::show(Language::text("sorry_adjust_group_audit_beyond"));
             return;
         }
@@ -99,7 +101,8 @@ void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, con
         decidedAdjustment.isAudit = state;
         saveApprovalDecision(decidedAdjustment, done);
     };
-    RatecodeFacadeService::checkRuleHotel(adjustment, {contextWhileOpen(), saveIfAllowed});
+    const auto &mayThisHotelDecide = RatecodeFacadeService::checkRuleHotel;
+    mayThisHotelDecide(adjustment, {contextWhileOpen(), saveIfAllowed});
 }
 
 void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,
@@ -109,6 +112,7 @@ void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjus
     const auto saveWithPeriods = [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
         // Together with the record's id, the time of its last change identifies this decision if it is sent again.
         const auto &startedAt = adjustment.modifyDatetime;
+        // After pricesSaved(), the price screen shows its calendar. So `done` needn't reload this list.
         saveRateAdjustment(adjustment, periods, startedAt, {this, &ListRatecodeAdjustAudit::pricesSaved},
                            done.failureCallback());
     };

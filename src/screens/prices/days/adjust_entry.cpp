@@ -25,7 +25,7 @@ static void fetchAdjustableRatecodes(const QObject *owner, const SuggestedRecord
         ratecodes.removeIf(std::not_fn(isRatecodePriceAdjustable));
         answer(ratecodes);
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // unset: the server knows where the user is logged in
+    const HotelIds hotelOfLogin{Num(), Num()}; // this request leaves the ids unset; the server then uses the login's
     const auto fetchServerList = FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin);
     const TextOrNull noCondition;
     fetchServerList("list_ratecode_f", noCondition, {owner, offerAdjustableRatecodes});
@@ -59,7 +59,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 {
     createFields();
     setStyleClass(dataAdd, "link");
-    const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust & /*original*/,
+    const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust & /*shown*/,
                                        const CodeRatecodeDetailAdjust &entered) { submitAdjustment(entered); };
     const auto submitFields = [=, this] {
         FieldTable::submit<CodeRatecodeDetailAdjust>({fields, weekdayPriceForm->fields}, {this, sendAdjustment});
@@ -113,8 +113,9 @@ void EditRatecodeAdjustWnd::openAdditionalPeriodsForm()
 void EditRatecodeAdjustWnd::opened()
 {
     CodeRatecodeDetailAdjust defaultAdjustment;
-    entryStartedAt = createUniqueTimestamp();
+    entryStartedAt = createUniqueTimestamp();      // identifies the adjustment if it is sent again
     defaultAdjustment.name = fields->text("name"); // keeps the name of the previous adjustment
+    // The rate code of guests who arrive without a reservation.
     defaultAdjustment.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
     defaultAdjustment.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
     defaultAdjustment.endDate = DateUtils::addDays(defaultAdjustment.beginDate, 30);
@@ -139,7 +140,8 @@ void EditRatecodeAdjustWnd::showAdditionalPeriodCount()
     dataAdd->setText(Language::text("rates_periods", subList.size()));
 }
 
-// Enables only the weekdays that occur in one of the periods.
+// Enables only the weekdays that occur in one of the periods. A user without the right to adjust prices can open this
+// view, but all weekdays are disabled.
 void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
 {
     QList<QDate> daysOfPeriods;
@@ -148,7 +150,8 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
         for (auto day = begin.date(); day.isValid() && day <= lastDay; day = day.addDays(1))
             daysOfPeriods += day;
     };
-    if (UserManager::hasRights("ratecode!detail!adjust")) {
+    const bool canAdjustPrices = UserManager::hasRights("ratecode!detail!adjust");
+    if (canAdjustPrices) {
         addDaysOfPeriod(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
         for (const auto &period : std::as_const(subList))
             addDaysOfPeriod(period.beginDate, period.endDate);
@@ -158,12 +161,13 @@ void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
 
 void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment)
 {
+    // The form for the additional periods has only compared them with each other.
     const auto overlapsAdjustment = [&](const auto &period) { return periodsOverlap(adjustment, period); };
     if (std::ranges::any_of(subList, overlapsAdjustment)) {
         rejectField(fields->control("beginDate"), "rates_periods_overlap");
         return;
     }
-    adjustment.hotelRange = ""; // not null
+    adjustment.hotelRange = ""; // always empty, but not null
     adjustment.isGroup = "F";
     adjustment.isAudit = CodeRatecodeDetailAdjust::Undecided;
     const auto leaveAfterSaving = [this] {

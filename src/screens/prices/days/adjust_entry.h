@@ -28,7 +28,7 @@ private:
     void enableWeekdaysOfPeriods();
 
     QDateTime entryStartedAt;                   // identifies the adjustment if it is sent again
-    QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
+    QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same prices
     FieldTable *fields;
     QPushButton *dataAdd; // opens the form for additional periods
     WeekdayForm *weekdayPriceForm;

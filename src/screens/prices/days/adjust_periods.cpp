@@ -31,6 +31,7 @@ void CodeRatecodeDetailAdjustDataAdd::addPeriod()
 {
     const auto addEnteredPeriod = [this](const CodeRatecodeDetailAdjustSub & /*original*/,
                                          const CodeRatecodeDetailAdjustSub &newPeriod) {
+        // The first period of the adjustment isn't known here. It is compared when the adjustment is saved.
         auto periods = periodGrid->rows<CodeRatecodeDetailAdjustSub>();
         const auto overlapsNewPeriod = [&](const auto &period) { return periodsOverlap(newPeriod, period); };
         if (std::ranges::any_of(periods, overlapsNewPeriod)) {

@@ -16,9 +16,10 @@
 
 namespace {
 
-constexpr int maxShownDays = 370, maxListedConflicts = 10;
+constexpr int maxShownDays = 370; // a little more than a year
+constexpr int maxListedConflicts = 10;
 
-}
+} // namespace
 
 DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
     : selectedRateAndRoomType(selection)
@@ -46,7 +47,10 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
            {priceTable, 1},
            Row{noMargin, stretch, unsavedLabel, saveButton, cancelButton}}
         .attachTo(this);
-    const auto reloadPrices = [this] { startEditing(QStringList(priceModel->shownPriceSheet().rmtypes())); };
+    const auto reloadPrices = [this] {
+        const QStringList rmtypes = priceModel->shownPriceSheet().rmtypes(); // a copy, because the sheet is replaced
+        startEditing(rmtypes);
+    };
     new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedPrices(); }, .discard = reloadPrices});
     connect(priceModel, &DayPriceModel::priceSheetChanged, this, &DayPriceEditor::showUnsavedState);
     connect(priceTable, &SheetTable::uncommittedInputChanged, this, &DayPriceEditor::showUnsavedState);
@@ -68,7 +72,7 @@ void DayPriceEditor::selectRowsOfWeek()
     const int currentRow = priceTable->currentIndex().row();
     const int daysSinceSunday = weekdayFromSunday(priceModel->shownPriceSheet().date(currentRow));
     const int sunday = currentRow - daysSinceSunday;
-    priceTable->selectRows(sunday, sunday + 6);
+    priceTable->selectRows(sunday, sunday + 6); // ignores days outside of the table
 }
 
 void DayPriceEditor::selectRowsOfMonth()
@@ -76,19 +80,19 @@ void DayPriceEditor::selectRowsOfMonth()
     const int currentRow = priceTable->currentIndex().row();
     const auto date = priceModel->shownPriceSheet().date(currentRow);
     const int firstOfMonth = currentRow - date.day() + 1;
-    priceTable->selectRows(firstOfMonth, firstOfMonth + date.daysInMonth() - 1);
+    priceTable->selectRows(firstOfMonth, firstOfMonth + date.daysInMonth() - 1); // ignores days outside of the table
 }
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
 {
     priceModel->setShownPriceSheet({});
-    if (!selectedRateAndRoomType.ratecode())
+    if (!selectedRateAndRoomType.ratecode()) // it is still loading
         return;
     const auto &ratecode = *selectedRateAndRoomType.ratecode();
     const auto today = DateUtils::serverTime().date();
     const auto firstDay = std::max(today, ratecode.dateBegin.date());
     const int dayCount = int(std::min<qint64>(maxShownDays, firstDay.daysTo(ratecode.dateEnd.date()) + 1));
-    const PriceSheet emptySheet(firstDay, std::max(0, dayCount), rmtypes);
+    const PriceSheet emptySheet(firstDay, std::max(0, dayCount), rmtypes); // without days if the rate code has ended
     fetchPrices(emptySheet, [this](const PriceSheet &current) { showPrices(current); });
 }
 
@@ -110,7 +114,7 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
         handlePrices(current);
     };
     const auto firstDay = emptySheet.date(0).startOfDay(),
-               lastDay = emptySheet.date(emptySheet.days() - 1).startOfDay();
+               lastDay = emptySheet.date(emptySheet.days() - 1).startOfDay(); // before `firstDay` if there are no days
     constexpr int requiredByServer = 1;
     const Num notSet;
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(selectedRateAndRoomType.ratecode()->code, firstDay, lastDay,
@@ -121,7 +125,10 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
 // Fetches the current prices first, to find out whether a colleague has changed some of them meanwhile.
 void DayPriceEditor::savePrices()
 {
-    if (!selectedRateAndRoomType.ratecode() || focusFirstInvalidField(priceTable))
+    if (!selectedRateAndRoomType.ratecode())
+        return;
+    const bool isAnyPriceInvalid = focusFirstInvalidField(priceTable);
+    if (isAnyPriceInvalid)
         return;
     const auto &editedSheet = priceModel->shownPriceSheet();
     const PriceSheet emptySheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes());
@@ -158,6 +165,7 @@ void DayPriceEditor::sendAllPrices()
     sendRequestsOneByOne(priceModel->shownPriceSheet().buildSaveRequests(*selectedRateAndRoomType.ratecode()));
 }
 
+// Keeps the prices that colleagues have changed. The user's other prices stay unsaved until the user saves again.
 void DayPriceEditor::acceptServerPrices(const PriceSheet &current)
 {
     const auto cell = priceTable->currentIndex();

@@ -24,6 +24,7 @@ QVariant DayPriceModel::data(const QModelIndex &index, int role) const
 {
     const int day = index.row(), rmtype = index.column();
     const auto price = priceSheet.price(day, rmtype);
+    const bool isUnsaved = priceSheet.hasPriceChange(day, rmtype);
     switch (role) {
     case Qt::DisplayRole:
         return price.hasValue() ? Num(price.toDouble()).toString() : QString();
@@ -32,9 +33,9 @@ QVariant DayPriceModel::data(const QModelIndex &index, int role) const
     case Qt::TextAlignmentRole:
         return int(Qt::AlignRight | Qt::AlignVCenter);
     case Qt::FontRole:
-        return Theme::font(Theme::Secondary, priceSheet.hasPriceChange(day, rmtype));
+        return Theme::font(Theme::Secondary, isUnsaved); // unsaved prices are bold
     case Qt::BackgroundRole: {
-        if (priceSheet.hasPriceChange(day, rmtype))
+        if (isUnsaved)
             return QBrush(Theme::colour(Theme::WarningPale));
         const int weekday = priceSheet.date(day).dayOfWeek();
         const bool isWeekendNight = weekday == Qt::Friday || weekday == Qt::Saturday;

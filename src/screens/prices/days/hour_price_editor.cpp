@@ -38,9 +38,9 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
                    "room_type",
                    new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
                    {.check = required("input_house_type"),
-                    .possibleLockReasons = {"typed"},
+                    .possibleLockReasons = {"pricesEntered"},
                     .onEdited = [this] { loadHourPrices(fields->text("rmType")); }}},
-                  createAmountField("baseHour", "start_time_ju_colon", "input_start_time_ju"),
+                  createAmountField("baseHour", "start_time_ju_colon" /* "Starting hours" */, "input_start_time_ju"),
                   createAmountField("baseRate", "start_price_ju_colon", "input_start_price_ju"),
                   createAmountField("unitRate", "rates_unit_price", "input_cmp_price"),
                   createAmountField("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
@@ -52,8 +52,8 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
     setPlaceholder(fields->control("openTime"), "rates_open_example");
     // Selecting another room type would replace the prices that the user has entered, so it is locked then.
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &field) {
-        const bool areValuesEntered = field != "rmType";
-        fields->lock("typed", areValuesEntered);
+        const bool isPriceField = field != "rmType";
+        fields->lock("pricesEntered", isPriceField);
     });
     layOutWithButtons(Column{noMargin, fields->form(), stretch},
                       createOkCancelButtons("save", [this] { saveHourPrices(); }));
@@ -73,7 +73,7 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
     definition.rateCode = selectedRateAndRoomType.code();
     definition.isHalt = "F";
     fields->clearErrors();
-    fields->lock("typed", false);
+    fields->lock("pricesEntered", false);
     fields->show(definition);
     // The record contains zeros, but an unknown price must not appear as zero.
     for (const auto *field : hourPriceAmountFields)

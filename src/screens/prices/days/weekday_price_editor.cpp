@@ -32,7 +32,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(SelectedRatecodePrices &selection)
     const auto validateDateInRatecodePeriod = [this](const QVariant &day) {
         if (!day.toDateTime().isValid())
             return QStringLiteral("rates_date_missing");
-        const auto &ratecode = *selectedRateAndRoomType.ratecode();
+        const auto &ratecode = *selectedRateAndRoomType.ratecode(); // loaded: see showPreviewIfValid()
         if (isRatecodeValidOn(ratecode, day.toDateTime()))
             return QString();
         return Language::text("rates_valid", DateUtils::formatDate(ratecode.dateBegin),
@@ -61,6 +61,7 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     const auto priceOfSelectedDay =
         std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == selectedDay; });
     const bool canEditSelectedDay = priceOfSelectedDay != prices.end() && selectedDay >= today.date();
+    // The rate code is loaded, because its prices can't be edited before.
     const auto endOfRatecode = selectedRateAndRoomType.ratecode()->dateEnd;
     const auto begin = canEditSelectedDay ? selectedDay.startOfDay() : today;
     const auto end = canEditSelectedDay ? begin : endOfRatecode;
@@ -78,13 +79,13 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
 
 WeekdayPriceChange WeekdayPriceEditor::enteredPrices() const
 {
-    WeekdayPriceChange prices{.rmtypes = fields->text("rmtypes"),
+    WeekdayPriceChange change{.rmtypes = fields->text("rmtypes"),
                               .begin = fields->value("begin").toDateTime(),
                               .end = fields->value("end").toDateTime(),
                               .prices = {}};
-    for (int day = 0; day < 7; ++day)
-        prices.prices[size_t(day)] = weekdayPriceForm->fields->text(weekdayFieldName(day));
-    return prices;
+    for (int weekday = 0; weekday < 7; ++weekday)
+        change.prices[size_t(weekday)] = weekdayPriceForm->fields->text(weekdayFieldName(weekday));
+    return change;
 }
 
 void WeekdayPriceEditor::showPreviewIfValid()
@@ -97,10 +98,10 @@ void WeekdayPriceEditor::save()
 {
     if (!selectedRateAndRoomType.ratecode())
         return;
-    const auto prices = enteredPrices();
-    const auto request = prices.toRequest(*selectedRateAndRoomType.ratecode());
-    const bool isAnyDayFree = hasZeroOnAnyWeekday(prices.prices, prices.begin, prices.end);
-    if (isAnyDayFree)
+    const auto change = enteredPrices();
+    const auto request = change.toRequest(*selectedRateAndRoomType.ratecode());
+    const bool isAnyPriceZero = hasZeroOnAnyWeekday(change.prices, change.begin, change.end);
+    if (isAnyPriceZero)
         TheAlert::confirmDefaultNo(Language::text("rates_free_question"),
                                    {this, [this, request] { sendPrices(request); }});
     else
