@@ -47,7 +47,7 @@ QString budgetItemKey(const QVariant &row)
 
 // The budget contains the items of the daily report ("rep_jour"), and those that the hotel has defined ("custom").
 const QList<GridColumn> budgetItemColumns{
-    {"group", "serial_number", 45},
+    {"group", "serial_number" /* "No." */, 45},
     createChoiceTextColumn("category", "budget_kind", 95,
                            {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
@@ -128,7 +128,7 @@ QVariantList splitBudgetIntoWeeks(const BudgetDto &budgetOfMonth, int daysInMont
     return weeks;
 }
 
-// Returns the day of the month for a value in a row of seven days.
+// Returns the day of the month for a field of a week. For example, "value2" is the 9th if the week begins with the 8th.
 int dayOfBudgetCell(const QVariant &week, const QByteArray &field)
 {
     const int column = monthOrDayOfValueField(field); // 1 to 7
@@ -201,7 +201,7 @@ protected:
     void closed() override
     {
         // The last values may be saved after this window was deleted, so the callback can't use `this`.
-        const auto totalWhenOpened = originalMonthTotal.value_or(0);
+        const auto totalWhenOpened = originalMonthTotal.value_or(0); // 0 if the days weren't loaded
         const auto passTotalOfSavedWeeks = [totalWhenOpened, update = updateMonthTotal](const QVariantList &weeks) {
             if (!weeks.isEmpty())
                 passMonthTotal(totalBudgetOfWeeks(weeks), totalWhenOpened, update);
@@ -281,7 +281,7 @@ void saveNewBudgetItem(BudgetEnter item, const CompletionHandler &saved)
     const auto saveUnlessDuplicate = [=](const QList<BudgetEnter> &existingItems) {
         if (existingItems.isEmpty())
             saveBudgetMessage(item, saved);
-        else
+        else // the form stays open
             TheAlert::show(Language::text("budget_item_exists"));
     };
     auto searchCriteria = BudgetEnter::createRecordForCurrentHotel();

@@ -15,10 +15,11 @@ void InternetSaleClient::opened()
     const auto onOrOff = SysOptionUtil::getSysOptionByCatalogItem("hotel", "websales_derby");
     const bool areOnlineSalesEnabled = onOrOff.compare(u"on", Qt::CaseInsensitive) == 0;
     if (!areOnlineSalesEnabled)
-        return;
+        return; // the screen stays empty
     const auto openPageAndLeave = [this](TheAlert::Button) {
         openWebPage(url);
         container()->pop(); // returns to the previous screen, because this one is empty
     };
-    TheAlert::showThen(Language::text("no_load_webpage"), {contextWhileOpen(), openPageAndLeave});
+    constexpr auto pageOpensInBrowser = "no_load_webpage";
+    TheAlert::showThen(Language::text(pageOpensInBrowser), {contextWhileOpen(), openPageAndLeave});
 }

@@ -21,7 +21,8 @@
 using namespace MarketActivityFacadeService; // the server's requests for marketing activities
 
 // A quota is the number of rooms that can be sold each day in a marketing activity. The hotel has quotas for a single
-// activity and for a group of activities. This struct contains what differs between them.
+// activity and for a group of activities. This struct contains what differs between them. The server's methods call a
+// quota "limit".
 struct QuotaKindDefinition
 {
     const char *formTitle;
@@ -140,7 +141,7 @@ MarketActivityQuotaClient::MarketActivityQuotaClient(const QuotaKindDefinition &
     , title(new QLabel)
     , quotaListView(new ListView(
           {.source = [this, &quotaKind](const ListCallback &answer) { quotaKind.fetchQuotas(marketActivity, answer); },
-           .columns = {}}))
+           .columns = {}})) // set below
     , roomTypeFilterInput(new SuggestDataInput(
           SuggestCodeDescript, [this](const SuggestedRecordsCallback &answer) { fetchRoomTypesWithQuota(answer); }))
     , quotaCalendar(new DatePad)
@@ -177,8 +178,8 @@ ActionList *MarketActivityQuotaClient::createActions()
             .caption = "log", .icon = "history", .execute = [this] { openQuotaLog(marketActivity); }};
     actions << Action<QVariant>{
         .caption = "back_label", .icon = "back", .execute = [] { Views::openClient(StaticConst::CLIENT_MKT_HOTEL); }};
-    constexpr auto defaultAction = "modify_label";
-    return new SelectedRowActions(quotaListView, actions, defaultAction);
+    constexpr auto actionOnEnter = "modify_label"; // also run by a double click
+    return new SelectedRowActions(quotaListView, actions, actionOnEnter);
 }
 
 void MarketActivityQuotaClient::dealWithData(const QVariant &data)
@@ -247,7 +248,7 @@ void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCa
         roomTypes.removeIf(hasNoQuota);
         answer(roomTypes);
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // unset: the server knows where the user is logged in
+    const HotelIds hotelOfLogin{Num(), Num()}; // this request leaves the ids unset; the server then uses the login's
     const auto fetchServerList = FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin);
     const QString noCondition;
     fetchServerList("list_rmtype_f", noCondition, {this, answerWithRoomTypesOfActivity});
@@ -341,19 +342,28 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
          {"", noCaption, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [this](const QVariantMap &typed, const CompletionHandler &saved) { saveQuota(typed, saved); },
         TwoFieldsPerLine);
-    // A new quota is for the whole time of the activity, until the user changes that.
-    QVariant firstDay = DateUtils::cutDateTime(marketActivity.beginDatetime);
-    QVariant lastDay = DateUtils::cutDateTime(marketActivity.endDatetime);
-    if (isExistingQuota) {
-        firstDay = value(quota, quotaKind.beginField);
-        lastDay = value(quota, quotaKind.endField);
-    }
-    dialog->fields->show(QVariantMap{
-        {"mode", rangeMode}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
+    dialog->fields->show(isExistingQuota ? periodAndRoomTypesOfQuota(quota) : defaultPeriodOfNewQuota());
     enableWeekdaysInPeriod();
     if (isExistingQuota)
         weekdays->show(weekdayValues);
     dialog->open(done);
+}
+
+QVariantMap MarketActivityQuotaClient::periodAndRoomTypesOfQuota(const QVariant &quota) const
+{
+    return {{"mode", rangeMode},
+            {"begin", value(quota, quotaKind.beginField)},
+            {"end", value(quota, quotaKind.endField)},
+            {"rmtypes", value(quota, "rmtypes").toString()}};
+}
+
+// At first, a new quota is for the whole time of the activity.
+QVariantMap MarketActivityQuotaClient::defaultPeriodOfNewQuota() const
+{
+    return {{"mode", rangeMode},
+            {"begin", DateUtils::cutDateTime(marketActivity.beginDatetime)},
+            {"end", DateUtils::cutDateTime(marketActivity.endDatetime)},
+            {"rmtypes", QString()}};
 }
 
 void MarketActivityQuotaClient::saveQuota(const QVariantMap &typed, const CompletionHandler &saved)
@@ -363,8 +373,8 @@ void MarketActivityQuotaClient::saveQuota(const QVariantMap &typed, const Comple
     const auto quotaRecords = input.toRecords(quotaKind.beginField, quotaKind.endField);
     const bool isEveryWeekdayEmpty = quotaRecords.isEmpty();
     if (isEveryWeekdayEmpty) {
-        TheAlert::show(Language::text("wjb_selectweed"));
-        return;
+        TheAlert::show(Language::text("wjb_selectweed" /* "Select the weekdays." */));
+        return; // the form stays open
     }
     const auto sendQuotas = [=, this] { quotaKind.save(marketActivity, quotaRecords, saved); };
     if (hasOpenWeekdayWithoutRooms(typed))

@@ -39,6 +39,8 @@ private:
     ChoiceBox *createPriceRuleBox(const QString &currentRule) const;
     // Adds a quota if `quota` is invalid.
     void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
+    QVariantMap periodAndRoomTypesOfQuota(const QVariant &quota) const;
+    QVariantMap defaultPeriodOfNewQuota() const;
     void saveQuota(const QVariantMap &typed, const CompletionHandler &saved);
 
     const QuotaKindDefinition &quotaKind;

@@ -87,7 +87,7 @@ Action<QVariant> createSignUpStatusAction(const char *caption, const char *icon,
 
 void fetchMarketActivities(const ListQuery &query, const ListCallback &answer)
 {
-    QString signUpFilter; // such as "101": see listMarketActivityHasAuditedPage()
+    QString signUpFilter; // a digit for each box, such as "101" if the first and the last one are ticked
     for (const auto *checkBox : {"signedUp", "open", "closed"})
         signUpFilter += query.fields.contains(checkBox) ? u'1' : u'0';
     auto condition = query.condition;
@@ -114,7 +114,7 @@ SearchFieldDefinition createActivityCheckBox(const char *caption, const char *na
 {
     return {.caption = nullptr,
             .field = new CheckBoxX(caption),
-            .conditionTemplate = name,
+            .conditionTemplate = name, // without "?", it is no condition
             .rules = {.isBesidePreviousField = true},
             .searchesOnEdit = true};
 }

@@ -235,7 +235,7 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
         else
             sendAllotment();
     };
-    // There are two fields in each line: the channel and the period on the left, the levels on the right.
+    // The fields alternate between left and right: the channel and the period are on the left, the levels on the right.
     auto *dialog =
         new FormDialog("allotment_set", QVariantMap(),
                        {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},

@@ -24,8 +24,8 @@ QWidget *createManageSalesGroupsButton(SuggestDataGrid * /*listOfGroups*/)
     return addSalesGroup;
 }
 
-// The list of sales groups, with a button for the screen that manages them. A group is only found by its code.
-constexpr CodeListDefinition SuggestSalesCodeDescript{.searchedFields = {},
+// The list of sales groups, with a button for the screen that manages them.
+constexpr CodeListDefinition SuggestSalesCodeDescript{.searchedFields = {}, // only the code
                                                       .createFilterControls = createManageSalesGroupsButton};
 
 QString idNumberError(const QVariant &number, const FieldTable &form)
@@ -53,14 +53,15 @@ SalesManDto createDefaultSalesperson()
 
 void offerExistingSalesperson(const QString &code, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
-    const auto addToThisHotel = [=](TheAlert::Button answer) {
+    const auto &addToThisHotel = updateExpandSalesmanBusiness;
+    const auto addIfConfirmed = [=](TheAlert::Button answer) {
         if (answer == TheAlert::OK)
-            updateExpandSalesmanBusiness(code, saved);
+            addToThisHotel(code, saved);
     };
-    // If the request fails after the question, the form still learns of it.
-    const auto addForForm = bindToCallContext(addToThisHotel);
-    TheAlert::ask(Language::text("arg_group_exist_code", code), TheAlert::OK | TheAlert::CANCEL,
-                  {UserManager::sessionContext(), addForForm});
+    const auto addAndReportErrorsToForm = bindToCallContext(addIfConfirmed);
+    constexpr auto useExistingPersonQuestion = "arg_group_exist_code";
+    TheAlert::ask(Language::text(useExistingPersonQuestion, code), TheAlert::OK | TheAlert::CANCEL,
+                  {UserManager::sessionContext(), addAndReportErrorsToForm});
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.

@@ -48,8 +48,8 @@ std::array<QString, 7> roomsForSaleByWeekday(const QList<RoomDailyDto> &records)
     return rooms;
 }
 
-// Saves the values of the weekdays. The form begins with 0 rooms, or with open days. If the user has left such a value,
-// asks first whether no rooms should be sold, or closed days be opened again.
+// Saves the values of the weekdays. The form begins with 0 rooms or with open days, and the user may have overlooked
+// such a value. So it first asks whether 0 rooms should be sold, or whether closed days should be opened.
 void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &product, const QVariantMap &typed,
                                        const CompletionHandler &saved)
 {
@@ -59,8 +59,8 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
     const auto records = weekdayAvailabilityRecordsToSave(product, begin, end, isSaleStop, typed);
     const bool isEveryWeekdayEmpty = records.isEmpty();
     if (isEveryWeekdayEmpty) {
-        TheAlert::show(Language::text("wjb_selectweed"));
-        return;
+        TheAlert::show(Language::text("wjb_selectweed" /* "Select the weekdays." */));
+        return; // the form stays open
     }
     const auto send = [=] { sendWeekdayAvailability(setting, product, records, saved); };
     if (setting == WeekdaySetting::RoomsForSale) {
@@ -84,7 +84,7 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
 QList<FormField> createWeekdaySettingField(WeekdaySetting setting, int weekday)
 {
     const auto name = QByteArray::number(weekday);
-    const ChoiceBox::Choices isClosedChoices{{"F", "quota_open"}, {"T", "quota_closed"}};
+    const ChoiceBox::Choices isClosedChoices{{"F", "quota_open"}, {"T", "quota_closed"}}; // "T": closed
     if (setting == WeekdaySetting::OpenOrClosed)
         return {{name, nullptr, new ChoiceBox(isClosedChoices)}};
     return {{name, nullptr, new CusNumericStepper}};
@@ -157,7 +157,7 @@ ListView *WechatRmsumClient::createProductListView()
         WechatRmsumFacade::page(std::max(1, query.page), productsPerPage, answer);
     };
     const auto channelCodes = [](const QVariant &product) {
-        const QList<MetaOtaDto> noChannelNames;
+        const QList<MetaOtaDto> noChannelNames; // without names, the text contains the codes
         return salesChannelNamesOfProduct(product, noChannelNames);
     };
     const auto channelNames = [this](const QVariant &product) { return salesChannelNamesOfProduct(product, channels); };
@@ -184,11 +184,11 @@ void WechatRmsumClient::fetchPaymentMethodsAndChannels()
 {
     const auto showPaymentMethods = [this](const QList<CodeRuleDto> &found) {
         paymentMethodCodes = found;
-        productListView->refilterLoadedRows();
+        productListView->refilterLoadedRows(); // only to show the rows again with these names
     };
     const auto showChannels = [this](const QList<MetaOtaDto> &found) {
         channels = found;
-        productListView->refilterLoadedRows();
+        productListView->refilterLoadedRows(); // as above
     };
     constexpr auto paymentMethods = "PM", any = "", allChannels = "";
     payMethodDescript(any, paymentMethods, any, {this, showPaymentMethods});
@@ -212,7 +212,8 @@ void WechatRmsumClient::fetchAndShowDailyAvailability()
 {
     const auto product = productListView->grid->selectedItem();
     productTitle->setText(product.isValid() ? onlineRoomProductTitle(product) : QString());
-    availabilityCalendar->addPriceToDatePad({});
+    const QList<RPVo> noTexts;
+    availabilityCalendar->addPriceToDatePad(noTexts); // replaces the previous texts
     latestAvailabilityRequest.discardPending();
     if (!product.isValid())
         return;
