@@ -8,7 +8,7 @@
 struct AuditProcess : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, execType, "A")
+    FIELD(QString, execType, "A") // not used by this program
     FIELD(int, execOrder)
     FIELDS_WITH_DEFAULT(QString, "", descript, descriptEn, execServiceName, execMethodName, execScript)
     FIELD(QDateTime, startTime)

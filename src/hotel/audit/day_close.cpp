@@ -56,7 +56,7 @@ std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int in
     return {};
 }
 
-std::chrono::milliseconds DayClose::replyTimeout = std::chrono::seconds(20);
+std::chrono::milliseconds DayClose::replyTimeout = std::chrono::seconds(20); // shorter in tests
 
 DayClose::DayClose(QObject *login)
     : QObject(login)
@@ -120,7 +120,8 @@ void DayClose::startClosingDay(const QDateTime &dayToClose)
 {
     if (isInProgress())
         return;
-    isResendConfirmed = isResendOffered; // the user has read the offer, and starts again
+    // The error message has offered to send a lost request again. By starting again, the user accepts.
+    isResendConfirmed = isResendOffered;
     isResendOffered = false;
     dayBeingClosed = dayToClose;
     setState(Running);

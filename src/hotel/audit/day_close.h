@@ -78,7 +78,7 @@ private:
     QDateTime dayBeingClosed;
     int latestRequestNumber = 0;
     QTimer replyTimer;
-    QPropertyNotifier businessDayChangeConnection;
+    QPropertyNotifier businessDayChangeConnection; // also ends the state Stopped if a colleague closes the day
     // After a request was lost, the user is asked whether to send it again. The next call of startClosingDay() counts
     // as a yes.
     bool isResendOffered = false, isResendConfirmed = false;

@@ -121,6 +121,7 @@ void ReportRebuild::countDownAndRetry()
 {
     --secondsToRetry;
     ++secondsSinceFailure;
+    // The server may have asked for a longer delay than the maximum.
     const bool isWaiting = secondsToRetry > 0 && secondsSinceFailure < maxSecondsUntilRetry;
     if (isWaiting)
         return Q_EMIT progressChanged();

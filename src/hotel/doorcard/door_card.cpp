@@ -14,7 +14,7 @@ DoorcardMakeDto DoorcardMakeDto::doorcardCopy(const DoorcardMakeDto &source)
     card.arr = source.arr;
     card.dep = source.dep;
     card.id = source.id;
-    card.num = 0;
+    card.num = 0; // existing cards are only counted in the source
     card.rsvId = source.rsvId;
     card.linkId = source.linkId;
     card.masterId = source.masterId;

@@ -107,10 +107,10 @@ struct DoorcardReadMasterDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, rmno, name)
     FIELDS(QDateTime, arr, dep)
-    FIELD(QString, id) // id of the stay
-    FIELD(QString, rsvClass, "M")
-    FIELDS(QString, grpaccnt, vip, packages, balance)
-    FIELD(Num, cardNum) // number of cards that the guest has
+    FIELD(QString, id)                                // id of the stay
+    FIELD(QString, rsvClass, "M")                     // not used by this program
+    FIELDS(QString, grpaccnt, vip, packages, balance) // `grpaccnt` is the id of the group's account
+    FIELD(Num, cardNum)                               // number of cards that the guest has
 };
 
 // A workstation that makes door cards. `deviceId` is the id of its encoder.

@@ -104,8 +104,8 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
             Q_EMIT roomCardCancelled(card.rmno);
         recorded();
     };
-    constexpr bool isCardOfStay = true;
-    doorcardCancel(card, isCardOfStay, {this, reportCancelled},
+    constexpr bool isGuestCard = true; // and not a staff card
+    doorcardCancel(card, isGuestCard, {this, reportCancelled},
                    {this, [=, this](const Fault &) {
                         promptToRetryRecordingCancellation([=, this] { recordCancellation(card, recorded); });
                     }});
@@ -387,5 +387,6 @@ void DoorCardManager::saveLostCardLocally(const DoorcardMakeDto &card)
 
 QStringList DoorCardManager::roomsWithLostCard() const
 {
-    return SealedStore::versionNumbersByKey(lostCardStorePath()).keys(); // the keys are the rooms
+    const auto storedEntriesByRoom = SealedStore::versionNumbersByKey(lostCardStorePath());
+    return storedEntriesByRoom.keys();
 }

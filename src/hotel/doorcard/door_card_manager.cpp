@@ -96,7 +96,8 @@ DoorCardManager::OperationLock DoorCardManager::beginOperation()
         showMessage("encoder_busy");
         return {};
     }
-    const OperationLock operationLock = std::make_shared<int>(); // isBusy() until the last copy is destroyed
+    // Any object will do: isBusy() until the last copy is destroyed.
+    const OperationLock operationLock = std::make_shared<int>();
     activeOperationLock = operationLock;
     return operationLock;
 }
@@ -137,7 +138,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
         for (auto &row : remainingRows)
             if (exceedsLimit(row)) {
                 row.selected = false;
-                constexpr int noCardMade = 0;
+                constexpr int noCardMade = 0; // tells the screens that this guest was skipped
                 Q_EMIT guestCardCountChangedBy(row, noCardMade);
             }
         batch->cards = listCardsToMakeForSelectedRows(remainingRows, batch->options.makesCardForEachGuest);

@@ -40,7 +40,7 @@ inline constexpr Remote<QList<DoorcardMakeDto>(QString reservation)> rsvDoorcard
     destination, "findDoorcardInfoByBeforeCheckInFacadeService"};
 inline constexpr Remote<Num(Num stay, QString rmno)> sumDoorcardByaccnt{destination, "sumDoorcardByaccnt"};
 
-// Requests for cards that were written or cancelled.
+// Requests for cards that were written or cancelled. `ofStay` is true for guests' cards.
 inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
     doorcardCancel{destination, "doorcardCancel"};
 inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool alwaysTrue)> writeMainCardByNew{destination,

@@ -99,14 +99,15 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
     int index = 0;
     for (auto &card : cards) {
         card.masterDep = card.dep;
-        card.uid = QString::number(index++);
+        card.uid = QString::number(index++); // identifies the row, because several guests may have the same room
         const bool isFirstOfRoom = !seenRooms.contains(card.rmno);
         const bool needsNewCard = !roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno);
         card.cardType = isFirstOfRoom && needsNewCard;
         seenRooms.insert(card.rmno);
         // Without a gateway, copies get the begin of the original card: copyValidityStartFromOriginalCards().
+        const bool isNewCard = card.cardType;
         const bool changesBegin =
-            rules.usesEncoderWithoutGateway ? card.cardType : rules.validMinutesBeforeArrival.has_value();
+            rules.usesEncoderWithoutGateway ? isNewCard : rules.validMinutesBeforeArrival.has_value();
         if (changesBegin)
             setValidityBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
         if (rules.validMinutesAfterDeparture)

@@ -80,7 +80,7 @@ GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
         if (type.sysCat == GuestCategory::PROSPECTIVE || type.sysCat == GuestCategory::BLACKLISTED)
             type.vip = "";
         if (type.sysCat != GuestCategory::PROSPECTIVE)
-            type.latency = "";
+            type.latency = ""; // the class of a prospective guest
         if (type.sysCat != GuestCategory::BLACKLISTED && profile.guestBlack)
             profile.guestBlack->blackType = "";
     }

@@ -292,10 +292,10 @@ void GuestIdentity::storeValues(const GuestFacts &newFacts, FactsByField &facts)
     // All values are filtered before the first one is stored, because the filter compares the old ones.
     auto newValues = newFacts.values;
     newValues.removeIf([&](const auto &fact) { return keepsCurrentValue(fact.key(), newFacts); });
-    FMasterDto converted;
+    FMasterDto typeConverter; // its fields convert the values to their types
     for (const auto &[field, newValue] : newValues.asKeyValueRange()) {
-        GuestMatching::setGuestFieldValue(converted, field, newValue); // converts the value to the field's type
-        facts[field] = {GuestMatching::guestFieldValue(converted, field), newFacts.source};
+        GuestMatching::setGuestFieldValue(typeConverter, field, newValue);
+        facts[field] = {GuestMatching::guestFieldValue(typeConverter, field), newFacts.source};
     }
     const bool isLatinNameOutdated = value(NameField) != oldName && isEmpty(newValues.value(LatinNameField));
     if (isLatinNameOutdated)
@@ -447,7 +447,7 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
 
 void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source)
 {
-    const auto identity = currentIdentity();
+    const auto identity = currentIdentity(); // before the edits
     GuestFacts edits{source};
     for (const auto &field : trackedFields()) {
         const auto value = GuestMatching::guestFieldValue(guest, field);
@@ -587,7 +587,7 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
     // Residence permits have the same format, but begin with 8.
     auto citizen = guest;
     if (currentIdentity().sourceOf("idCode") == FactSource::FormDefault && !guest.idNo.startsWith(u'8'))
-        citizen.idCode = optionValue("profile", "cn_id_code");
+        citizen.idCode = optionValue("profile", "cn_id_code"); // the hotel's code for identity cards
     entries << GuestFacts{FactSource::UserInput, {{IdNoField, guest.idNo}}};
     const auto birthday = MasterUtil::birthDateFromIdNo(citizen);
     if (!birthday.isValid())

@@ -216,7 +216,7 @@ bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const MasterGuest
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     QString sex;
     if (MasterUtil::birthDateFromIdNo(guest).isValid()) {
-        const auto digitForSex = guest.idNo[16];
+        const auto digitForSex = guest.idNo[16];                  // odd for men
         const bool isSexReadable = digitForSex.digitValue() >= 0; // false for "99010119880312****"
         if (isSexReadable)
             sex = MasterUtil::sexFromIdNo(guest.idNo);

@@ -15,6 +15,11 @@ constexpr int nationalIdNoLength = 18;
 
 QString regionFromIdNo(const QString &nationalIdNo) { return nationalIdNo.first(6); }
 
+bool hasCompleteNationalIdNo(const MasterGuest &guest)
+{
+    return MasterUtil::hasNationalId(guest) && guest.idNo.size() == nationalIdNoLength;
+}
+
 void setIfEmpty(QString &field, const QString &defaultValue)
 {
     if (field.isEmpty())
@@ -26,7 +31,7 @@ enum class GuestRole { MainGuest, OtherGuest };
 void fillGuestDefaults(MasterGuest &guest, GuestRole role)
 {
     const bool isMainGuest = role == GuestRole::MainGuest;
-    const bool hasCitizenNumber = MasterUtil::hasNationalId(guest) && guest.idNo.size() == nationalIdNoLength;
+    const bool hasCitizenNumber = hasCompleteNationalIdNo(guest);
     if (hasCitizenNumber) {
         if (const auto birth = MasterUtil::birthDateFromIdNo(guest); birth.isValid())
             guest.birth = birth.startOfDay();
@@ -48,7 +53,7 @@ PoliceReport createPoliceReport(const QVariant &taskData)
     const auto guest = toRecord<FMasterDto>(value(taskData, "guest"));
     const auto &person = guest.masterGuest;
     const auto &stay = guest.masterBase;
-    const auto formatTime = [](const QDateTime &date) { return date.toString("yyyyMMddhhmmss"); };
+    const auto formatTime = [](const QDateTime &time) { return time.toString("yyyyMMddhhmmss"); };
     PoliceReport report;
     report.flag = value(taskData, "isLeaving").toBool() ? MasterUtil::CHECK_OUT : MasterUtil::CHECK_IN;
     report.masterId = stay.id.toString();
@@ -127,8 +132,7 @@ bool hasNationalId(const MasterGuest &guest)
 
 QDate birthDateFromIdNo(const MasterGuest &guest)
 {
-    const bool containsBirthday = hasNationalId(guest) && guest.idNo.size() == nationalIdNoLength;
-    return containsBirthday ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd") : QDate();
+    return hasCompleteNationalIdNo(guest) ? QDate::fromString(guest.idNo.mid(6, 8), "yyyyMMdd") : QDate();
 }
 
 QLatin1String sexFromIdNo(const QString &idNo)

@@ -40,7 +40,7 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
         return;
     }
     parts.name = name;
-    const auto addPartsFromServer = [=](const QVariantMap &reply) {
+    const auto passPartsFromServer = [=](const QVariantMap &reply) {
         auto split = parts;
         split.cnFirstName = reply.value("cnFirstName").toString();
         split.cnLastName = reply.value("cnLastName").toString();
@@ -52,7 +52,7 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
         done(split);
     };
     auto *login = UserManager::sessionContext();
-    CodePinYinFacadeService::splitName(name, pinyin, {login, addPartsFromServer},
+    CodePinYinFacadeService::splitName(name, pinyin, {login, passPartsFromServer},
                                        {login, [=](const Fault &) { done(parts); }});
 }
 

@@ -27,7 +27,7 @@ struct TextInputEvent
     QString enFullNameNnLF() const { return enLastNameNn() + u' ' + enFirstNameNn(); }
     // The Latin form that guests, companies and stays store as `name2`.
     QString name2() const { return enFirstName.isEmpty() && enLastName.isEmpty() ? QString() : enFullNameNnFL(); }
-    QString name3() const { return name2(); }
+    QString name3() const { return name2(); } // records store the same text in both fields
     // Returns name2(), cut to the maximum length in records.
     QString latinName() const { return name2().trimmed().left(60); }
     QString nameCombine() const;

@@ -23,16 +23,16 @@ struct PosBfStation : EntityInfo
 struct PackageBfDetail : EntityInfo
 {
     Q_GADGET
-    FIELD(QString, sta)   // state of the stay
-    FIELD(QString, accnt) // id of the stay
-    FIELDS(QString, linkAccnt, rmno, rmnoSon)
-    FIELD(QDateTime, bizDate) // the day of the meal
+    FIELD(QString, sta)                       // state of the stay
+    FIELD(QString, accnt)                     // id of the stay
+    FIELDS(QString, linkAccnt, rmno, rmnoSon) // `rmnoSon` is a room within the room `rmno`
+    FIELD(QDateTime, bizDate)                 // the day of the meal
     FIELDS(QString, code, codeCategory, descript, descriptEn)
     FIELDS(QDateTime, startingDate, closingDate)
     FIELDS(QString, name, guestType, startingTime, closingTime, taCodes)
     FIELDS(QString, quantity, quantityUsed) // portions
     FIELDS(QString, amountLimit, amountUse) // money
-    FIELD(QString, quantityleft)            // computed by this program
+    FIELD(QString, quantityleft)            // remaining portions as shown to the user; computed by this program
 
     // Returns the portions that the guest can still eat, or NaN if the server's quantities aren't numbers.
     double remainingPortions() const;
@@ -43,8 +43,8 @@ struct BreakFastNumDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, bfTotal, bfUsed, bfCost)
-    FIELD(QString, bfLeft) // computed by this program
+    FIELDS(QString, bfTotal, bfUsed, bfCost) // `bfCost` is an amount of money
+    FIELD(QString, bfLeft)                   // computed by this program
 };
 
 // A guest in the room whose breakfast is checked.

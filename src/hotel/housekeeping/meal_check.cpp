@@ -47,7 +47,7 @@ MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
         return hasGuestLeft && rules.confirmsDepartedGuest ? ConfirmDepartedGuest : UsePortion;
     }
     if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
-        return ShowMeals; // says that the guest has no meals, and doesn't offer to pay
+        return ShowMeals; // an empty list; these hotels only offer to pay after the meals were eaten
     return rules.allowedPayment() == MealCheckSettings::NotAllowed ? Reject : OfferToPay;
 }
 
@@ -62,7 +62,7 @@ double MealCheck::remainingPortions() const
 {
     double portionSum = 0;
     for (const auto &meal : meals)
-        portionSum += std::max(0.0, meal.remainingPortions()); // std::max() returns 0 if the value is NaN
+        portionSum += std::max(0.0, meal.remainingPortions()); // a meal with an unreadable quantity (NaN) counts as 0
     return portionSum;
 }
 
@@ -109,12 +109,14 @@ void fetchBreakfastsChargedToRoom(const PendingRequest &sent, const Callback<QVa
     const auto listLines = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
-        AccountFacadeService::listOpenAndSettledLines(guests.first().accnt.toDouble(), {login, filterByCode}, failed);
+        const auto &mainGuest = guests.first();
+        AccountFacadeService::listOpenAndSettledLines(mainGuest.accnt.toDouble(), {login, filterByCode}, failed);
     };
     bfGuestDetail(value(sent.what, "rmno").toString(), {login, listLines}, failed);
 }
 
-// Sends a request. The first attempt fails if the reply to an earlier request for the same guest was lost.
+// Sends a request. If the reply to an earlier one for the same guest was lost, the first attempt only finds out what
+// has become of that one.
 void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, const Callback<Fault> &failed)> &send,
                               const Callback<> &done, const Callback<Fault> &failed)
 {

@@ -45,7 +45,7 @@ class CardChangeDetector
 {
 public:
     // `card` is the complete reply of the card reader. With some hotel settings, isNewRoom() is called, too, to ignore
-    // a second card for the same room. Both functions remember their argument for the next call.
+    // a second card for the same room. Both functions store their argument, so a second call returns false.
     bool isNew(const QString &card) { return std::exchange(lastCard, card) != card; }
     bool isNewRoom(const QString &rmno) { return std::exchange(lastRoom, rmno) != rmno; }
     void reset() { lastCard = lastRoom = QString(); }

@@ -7,9 +7,10 @@
 struct RoomCheck : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, checkType, stationId, rmno)
-    FIELD(QString, accnt) // id of the stay
-    // Values of `checkType`: before a check-in, before a check-out, or because a guest is waiting for the room.
+    FIELDS(QString, checkType, stationId, rmno) // `stationId` is the workstation that has sent the request
+    FIELD(QString, accnt)                       // id of the stay
+    // Values of `checkType`: before a check-in, before a check-out (two codes with the same meaning), or because a
+    // guest is waiting for the room.
     static constexpr QLatin1String CheckIn{"CI"}, CheckOut{"CO"}, CheckOutAlias{"CO2"}, GuestWaiting{"QR"};
     // Values of `sta`. The last two are only for rooms that a guest is waiting for.
     static constexpr QLatin1String Requested{"0"}, Answered{"1"}, Done{"9"}, RoomWanted{"I"}, RoomReady{"O"};

@@ -31,7 +31,7 @@ bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, Gu
     case Group:
         return request.rsvClass == StayClass::GROUP;
     case Member:
-        return int(request.memberType.toDouble()) != 0; // "0" if the guest isn't a member
+        return int(request.memberType.toDouble()) != 0; // empty or "0" if the guest isn't a member
     default:
         return true;
     }

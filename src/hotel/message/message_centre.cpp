@@ -230,7 +230,7 @@ void MessageCentre::markUserMessageAsDone(const AsyncMessage &message)
         return;
     updateTimeToLiveOfStoredMessage(message, AsyncMessage::Done);
     const auto revertAndReportFailure = [=, this](const Fault &fault) {
-        updateTimeToLiveOfStoredMessage(message, message.timeToLive);
+        updateTimeToLiveOfStoredMessage(message, message.timeToLive); // `message` still has the former value
         refreshAndReportFailure(fault);
     };
     AsyncMessageFacadeService::updateAsyncMessageFalse(message.id, {this, &MessageCentre::fetchMessages},

@@ -21,7 +21,7 @@ static QString pollTimestampKey()
 }
 
 NotificationUtil::NotificationUtil()
-    : pollTask(1, [this] { pollServer(); }) // start() sets the interval
+    : pollTask(/*seconds=*/1, [this] { pollServer(); }) // start() sets the interval
 {}
 
 NotificationUtil &NotificationUtil::getInstance()

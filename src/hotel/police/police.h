@@ -9,7 +9,7 @@ struct PoliceDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     Q_CLASSINFO("index_1", "id,flag")
-    FIELD(QString, uid)
+    FIELD(QString, uid)                // not used by this program
     FIELDS(int, checked, processTimes) // not used by this program
     FIELD(QString, flag)               // "checkin" or "checkout"
     FIELD(Num, id)                     // id of the stay

@@ -83,7 +83,7 @@ QString getParamterDialogClazzForSimpleScript(const QString &definition)
         if (!entry.startsWith(QLatin1String("parameterDialog")))
             continue;
         const auto quotedName = entry.section(u'=', 1).trimmed();
-        const auto lengthWithoutQuotes = qMax(qsizetype(0), quotedName.size() - 2);
+        const auto lengthWithoutQuotes = qMax(qsizetype(0), quotedName.size() - 2); // two quotes
         name = quotedName.mid(1, lengthWithoutQuotes);
     }
     return name;
@@ -108,7 +108,7 @@ static ReportParamDescriptor readParameter(QXmlStreamReader &xml)
         else if (element == u"property") {
             const auto name = attributes.value(QLatin1String("name")).toString();
             const auto value = attributes.value(QLatin1String("value")).toString();
-            if (name == u"class")
+            if (name == u"class") // the input field, instead of the type of the value
                 parameter.className = value;
             else
                 parameter.properties[name] = value;

@@ -117,6 +117,6 @@ void ReportDocument::addPages(const ReportDocument &more)
 {
     auto mergedPages = pages;
     mergedPages.insert(more.pages);
-    *this = more; // the new part has the current number of pages
+    *this = more; // takes over the size and number of pages, which may have changed
     pages = std::move(mergedPages);
 }

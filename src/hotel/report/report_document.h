@@ -43,7 +43,7 @@ struct ReportDocument
 
     struct PageRange
     {
-        int first, last; // if `last` is 0, all remaining pages are included
+        int first, last; // in a request, 0 as `last` means that the server decides how many pages it sends
         bool operator==(const PageRange &) const = default;
     };
     // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is

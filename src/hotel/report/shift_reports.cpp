@@ -8,6 +8,7 @@
 void ShiftReports::fetchShiftReportList(const Callback<QVariantList> &reports)
 {
     const auto group = UserManager::getHotelGroupId().toDouble(), hotel = UserManager::getHotelId().toDouble();
+    // `num` is the number of copies to print.
     FCommonFacadeService::listBySql(
         bindSqlValues(
             u"SELECT a.id,a.print_num num,b.code,b.descript,b.descript_en descriptEn,b.remark,a.category_code FROM "

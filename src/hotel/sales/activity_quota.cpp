@@ -107,7 +107,7 @@ QVariantList QuotaFormData::toRecords(const QByteArray &begin, const QByteArray 
         // If there is no price rule, its two fields must contain empty texts. If they were null, the weekday would have
         // no quota.
         const auto rule = weekdayQuotaValues[weekdayFieldName(day)].toString(); // such as "*|0.9"
-        const auto ruleParts = (rule + u'|').split(u'|'); // has at least two parts, even if the rule is empty
+        const auto ruleParts = (rule + u'|').split(u'|'); // the additional "|" gives an empty rule two parts, too
         record.insert({{weekdayFieldName(day), ruleParts[0]},
                        {weekdayFieldName(day, "Value"), ruleParts[1]},
                        {weekdayFieldName(day, "Num"), rooms},

@@ -11,7 +11,7 @@ struct BudgetEnter : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, code, descript, descriptEn)
-    static constexpr QLatin1String Monthly{"M"}, Daily{"D"}; // values of `inputType`
+    static constexpr QLatin1String Monthly{"M"}, Daily{"D"}; // `inputType`: values are entered for months or for days
     FIELD(QString, inputType)
     FIELD(QString, budgetDate)
     FIELD(Num, parentId) // id of the item above this one in the tree; 0 for items at the top

@@ -11,8 +11,8 @@ struct SalesChannel : OperationInfo
     FIELDS(QString, level, remark)
 };
 
-// The number of rooms that a sales channel can sell on each weekday of a period. The subclasses are for the whole
-// hotel, for one room type, and for one room type with a certain rate code.
+// The number of rooms that a sales channel can sell on each weekday of a period (not a log, in spite of the name). The
+// subclasses are for the whole hotel, for one room type, and for one room type with a certain rate code.
 struct ChannelLogBase : OperationInfo
 {
     Q_GADGET

@@ -12,6 +12,7 @@ inline constexpr auto destination = "superSalesManFacadeService";
 inline constexpr Remote<std::optional<SalesManDto>(QString code, HotelIds)> findSalesManDtoByCode{
     destination, "findSalesManDtoByCode"};
 inline constexpr Remote<void(SalesManDto, HotelIds)> saveSalesManDto{destination, "saveSalesManDto"};
+// The last two functions end and resume a salesperson's work for this hotel.
 inline constexpr Remote<void(SalesManDto)> updateSalesManDto{destination, "updateSalesManDto"},
     updateSalesManStop{destination, "updateSalesManStop"},
     updateSalesManRecovery{destination, "updateSalesManRecovery"};
