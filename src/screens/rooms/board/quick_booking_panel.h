@@ -82,8 +82,8 @@ private:
     FMasterDto stayTemplate;
     Pricing pricing;
     std::optional<VipGuestInfoDto> selectedMember;
-    QStringList lastRatecodeQueryKey; // identifies the list of rate codes that the field offers
-    StaleReplyFilter latestMemberLookup;
+    QStringList lastRatecodeQueryKey;    // identifies the list of rate codes that the field offers
+    StaleReplyFilter latestMemberLookup; // ignores the reply for a previous member
     // A request for the member's data. If the user confirms the booking before the reply, the window is blocked, and
     // the reply continues the booking. The user can cancel this wait.
     struct MemberLookup

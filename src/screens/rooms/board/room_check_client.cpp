@@ -383,6 +383,7 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
     return rows;
 }
 
+// The button for all kinds can only be released by pressing another one. If no button is pressed, the list is empty.
 void RoomCheckClient::handleRequestKindToggled(int button, bool on)
 {
     if (button == allKindsButtonIndex) {

@@ -46,7 +46,7 @@ private:
     std::optional<RoomCheckQueue::Kind> kindOfLastSelectedRequest;
     QString filterDateText;             // the day that the user has selected, such as "2026-01-31"; otherwise empty
     bool mutesAnsweredRequests = false; // no sound for requests that a housekeeper has answered
-    int secondsToNextAlert = 0;
+    int secondsToNextAlert = 0;         // 0 while an alert is playing, and if none is needed
     bool isAlertPlaying = false;
     SoundPlayer soundPlayer;
     StaleReplyFilter latestGuestSummaryRequest;

@@ -91,7 +91,7 @@ private:
     Num lastUpdateTime = 0;                               // the server's time of the displayed data
     QList<int> roomCountsPerFilterButton;
     int totalRooms = 0;
-    QString toolTipRoomNumber;
+    QString toolTipRoomNumber; // the room whose details are shown, or will be after a delay
     QTimer toolTipDelayTimer;
     PeriodicTask roomPollingTask;
     StaleReplyFilter latestRoomsRequest, latestToolTipRequest;

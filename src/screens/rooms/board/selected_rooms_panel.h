@@ -27,7 +27,7 @@ public:
     void pressOkButton() { ok->click(); }
 
 Q_SIGNALS:
-    void cancelled();
+    void cancelled(); // the room board then hides this bar
 
 protected:
     void setRoomNumbersText(const QStringList &numbers)
