@@ -22,13 +22,14 @@ using Rows = QVariantList;
 
 struct AuditStepDefinition
 {
-    const char *winName; // the server's name of the step
+    const char *stepName; // as the server calls it
     ListView::Table table;
     QList<Action<Rows>> actions;
     const char *rowActivationAction; // run by Enter or a double click
 };
 
-// Names the records by the values of these fields. If there are many, names only the first ones and adds the total.
+// Returns the values of the fields (separated by spaces) for each row, such as "R12 Smith, R15 Jones". If there are
+// many rows, returns only the first ones and the total number: "..., R15 Jones … (20)".
 QString joinFieldValues(const Rows &rows, const char *fields)
 {
     QStringList rowTexts;
@@ -44,9 +45,9 @@ QString joinFieldValues(const Rows &rows, const char *fields)
     return rowTexts.first(maxNamedRows).join(", ") + QStringLiteral(" … (%1)").arg(rowTexts.size());
 }
 
-QString guestQuestion(const char *text, const Rows &guests)
+QString textWithGuestNames(const char *textKey, const Rows &guests)
 {
-    return Language::text(text, joinFieldValues(guests, "rsvNo username"));
+    return Language::text(textKey, joinFieldValues(guests, "rsvNo username"));
 }
 
 // Asks the user to confirm that the guests didn't come. If the hotel still holds a room for one of them, the default
@@ -62,12 +63,12 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             guestsWithHeldRoom << row;
     }
-    QStringList questions{guestQuestion("night_audit_no_show", rows)};
+    QStringList lines{textWithGuestNames("night_audit_no_show", rows)};
     if (!guestsWithHeldRoom.isEmpty())
-        questions << guestQuestion("night_audit_no_show_held", guestsWithHeldRoom);
+        lines << textWithGuestNames("night_audit_no_show_held", guestsWithHeldRoom);
     if (totalDeposits != Money(0))
-        questions << Language::text("night_audit_no_show_money", totalDeposits);
-    const auto text = questions.join(u'\n');
+        lines << Language::text("night_audit_no_show_money", totalDeposits);
+    const auto text = lines.join(u'\n');
     if (guestsWithHeldRoom.isEmpty())
         TheAlert::confirm(text, proceed);
     else
@@ -79,6 +80,8 @@ ListView::Table guestTableDefinition(const Service &fetchGuests, const QList<Gri
 {
     return {.source = fetchGuests, .columns = columns, .loadsWhenOpened = true, .allowsMultiSelection = true};
 }
+
+constexpr auto openStayCaption = "front_query_open";
 
 GridColumn dateTimeColumn(const char *field, const char *title)
 {
@@ -98,7 +101,7 @@ const QList<GridColumn> stayColumns{{"rmno", "rmno_gridColumn_vy_now_arrive", 60
 
 Action<Rows> createOpenStayAction()
 {
-    return {.caption = "front_query_open",
+    return {.caption = openStayCaption,
             .icon = "edit",
             .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
             .execute = [](const Rows &rows) { openStay(value(rows[0], "id").toDouble()); }};
@@ -108,7 +111,8 @@ bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
 
 bool canMarkAsNoShows(const Rows &rows)
 {
-    const bool mayGuestsStillCome = BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate); // the day has only just begun
+    // Usually, the audit runs after midnight, when the calendar is already a day ahead of the business date.
+    const bool mayGuestsStillCome = BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate);
     return hasSelection(rows) && !mayGuestsStillCome;
 }
 
@@ -117,26 +121,27 @@ void markAsNoShows(const Rows &rows, const CompletionHandler &done)
     QVariantList ids;
     for (const auto &row : rows)
         ids << value(row, "id");
-    noshowAndSettleNoArrCredit(ids, done);
+    noshowAndSettleNoArrCredit(ids, done); // also releases the amounts that are held on the guests' cards
 }
 
-// Closes the shifts one after the other.
+// Closes the first shift, and then calls itself for the others. Stops at the first failure.
 void closeShifts(const Rows &rows, const CompletionHandler &done)
 {
     if (rows.isEmpty())
         return done();
     const auto &shift = rows.first();
+    const auto shiftNumber = value(shift, "cashier").toString();
     const auto closeOtherShifts = [otherShifts = rows.mid(1), done] { closeShifts(otherShifts, done); };
     AccountCashierLogFacadeService::updateCloseCahsier(
-        value(shift, "userCode").toString(), UserManager::getWorkStationCode(), value(shift, "cashier").toString(),
-        DateUtils::bizDate, {UserManager::sessionContext(), closeOtherShifts}, done);
+        value(shift, "userCode").toString(), UserManager::getWorkStationCode(), shiftNumber, DateUtils::bizDate,
+        {UserManager::sessionContext(), closeOtherShifts}, done);
 }
 
 QList<AuditStepDefinition> auditStepDefinitions()
 {
     return {
         // Guests who should have arrived.
-        {.winName = "arrivals",
+        {.stepName = "arrivals",
          .table = guestTableDefinition(
              findNightAuditMasterNoArrAudit,
              {{"rsvNo", "res_no_vy_now_arrive", 80},
@@ -153,19 +158,19 @@ QList<AuditStepDefinition> auditStepDefinitions()
                       .isEnabled = canMarkAsNoShows,
                       .prepare = confirmNoShows,
                       .execute = markAsNoShows}},
-         .rowActivationAction = "front_query_open"},
+         .rowActivationAction = openStayCaption},
         // Guests who should have left.
-        {.winName = "departures",
+        {.stepName = "departures",
          .table = guestTableDefinition(findMasterNoLeave, stayColumns),
          .actions = {createOpenStayAction()},
-         .rowActivationAction = "front_query_open"},
+         .rowActivationAction = openStayCaption},
         // Stays whose data is incomplete.
-        {.winName = "prices",
+        {.stepName = "prices",
          .table = guestTableDefinition(findMasterInfoMissing, stayColumns),
          .actions = {createOpenStayAction()},
-         .rowActivationAction = "front_query_open"},
+         .rowActivationAction = openStayCaption},
         // Cashiers whose shift is still open.
-        {.winName = "shifts",
+        {.stepName = "shifts",
          .table = {.source = "list_open_cashier_f",
                    .columns = {{"userCode", "code", 80},
                                {"name|nameEn", "name", 130},
@@ -185,7 +190,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
                       .execute = closeShifts}},
          .rowActivationAction = "books_close"},
         // Price changes that nobody has approved yet.
-        {.winName = "adjustments",
+        {.stepName = "adjustments",
          .table = {.source =
                        [](const ListCallback &answer) {
                            constexpr auto notYetAudited = "F";
@@ -198,12 +203,14 @@ QList<AuditStepDefinition> auditStepDefinitions()
                                {"beginDate", "begin_date", 90},
                                {"endDate", "end_date", 90}},
                    .loadsWhenOpened = true},
+         // Opens the screen where the user approves the changes. It lists all of them, not only the selected one.
          .actions = {{.caption = "house_price_adjust_audit",
                       .icon = "rate",
                       .isEnabled = hasSelection,
                       .execute =
                           [] {
-                              openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, QStringLiteral("rates_audit"));
+                              const auto tabToOpen = QStringLiteral("rates_audit");
+                              openScreenIfPermitted(StaticConst::CLIENT_ROOM_PRICE, tabToOpen);
                           }}},
          .rowActivationAction = "house_price_adjust_audit"},
     };
@@ -211,10 +218,10 @@ QList<AuditStepDefinition> auditStepDefinitions()
 
 } // namespace
 
-QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
+QWidget *createAuditStepPage(const QString &stepName, const Callback<> &changed)
 {
     for (const auto &step : auditStepDefinitions()) {
-        if (winName != QLatin1String(step.winName))
+        if (stepName != QLatin1String(step.stepName))
             continue;
         auto *page = new OCContainer;
         auto *caseList = new ListView(step.table);

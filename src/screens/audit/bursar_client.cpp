@@ -18,19 +18,23 @@ using namespace AccountSubFacadeService;
 
 namespace {
 
-constexpr auto debitCode = "借", creditCode = "贷";   // values of BursarDef::dc
-constexpr auto debitSide = "J", creditSide = "D";     // the same in the field `side` of a voucher entry
+// A voucher is a document for the hotel's accounting system. Its entries debit and credit ledger accounts. The codes
+// for the two sides are different in the definition of a voucher (BursarDef::dc) and in a finished entry (`side`).
+constexpr auto debitCode = "借", creditCode = "贷";
+constexpr auto debitSide = "J", creditSide = "D";
 constexpr bool onlyInUse = true, alsoHalted = false;  // for Vouchers::fetchVoucherKinds()
 constexpr auto voucherActionOnEnter = "modify_label"; // also run by a double click
 constexpr auto voucherEditPermission = "int!fin!def";
 const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
+constexpr auto voucherClassList = "bursar_class_arr"; // key of a text with all classes: "General", "Receipt" ...
+
 // Returns the name of the voucher's class, or the code itself if it is unknown.
 QVariant voucherClassName(const QVariant &row)
 {
     const auto code = value(row, "bsClass");
-    for (const auto &voucherClass : Language::itemsOfListText("bursar_class_arr"))
+    for (const auto &voucherClass : Language::itemsOfListText(voucherClassList))
         if (value(voucherClass, "code") == code)
             return localizedValue(voucherClass, "descript|descriptEn");
     return code;
@@ -39,18 +43,18 @@ QVariant voucherClassName(const QVariant &row)
 SuggestDataInput *createVoucherClassInput()
 {
     return new SuggestDataInput(SuggestCodeDescript,
-                                [] { return SuggestedRecords(Language::itemsOfListText("bursar_class_arr")); });
+                                [] { return SuggestedRecords(Language::itemsOfListText(voucherClassList)); });
 }
 
-SuggestDataInput *createAccountingItemInput()
+SuggestDataInput *createLedgerAccountInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestedRecordsCallback &answer) {
-        const auto answerWithMatches = [typed, answer](const QVariantList &items) {
+        const auto answerWithMatches = [typed, answer](const QVariantList &ledgerAccounts) {
             QVariantList matches;
-            for (const auto &item : items) {
-                const bool isCodeMatch = value(item, "code").toString().startsWith(typed);
-                if (isCodeMatch || localizedValue(item, "descript|descriptEn").toString().contains(typed))
-                    matches << item;
+            for (const auto &account : ledgerAccounts) {
+                const bool isCodeMatch = value(account, "code").toString().startsWith(typed);
+                if (isCodeMatch || localizedValue(account, "descript|descriptEn").toString().contains(typed))
+                    matches << account;
             }
             answer(matches);
         };
@@ -74,7 +78,8 @@ QList<FormField> createCodeAndNameFields()
 
 QList<FormField> createSortOrderAndHaltFields()
 {
-    return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}};
+    return {{"listOrder", "rates_order", new QLineEdit},
+            {"isHalt", noCaption, new CheckBoxX("cm_halt_label" /* "Inactive" */)}};
 }
 
 template <class T>
@@ -114,7 +119,7 @@ QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing
         .find = createFetchRecordFromListFunction<T>(editing.fetchAll),
         .add = editing.add,
         .update = [update = editing.update](const T &record, const typename RecordStore<T>::SaveCallback &saved) {
-            update(recordWithHotelIds(record), saved); // the rows don't contain the hotel
+            update(recordWithHotelIds(record), saved); // records from the server's lists don't contain the hotel
         }};
     const auto openForm = [editing, store](const T &record, const CompletionHandler &done) {
         auto *dialog = new FormDialog(editing.formTitle, record, editing.createFields(), store);
@@ -138,7 +143,7 @@ QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing
              .execute = remove}};
 }
 
-// Lists and exports the vouchers of a period.
+// Lists the entries of one kind of voucher in a period, and exports them.
 struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
@@ -151,7 +156,7 @@ struct EditBurSarOut : HistroyClient
     {
         setRefreshButtonEnabled(true);
         connect(voucherListView->grid, &Grid::rowSelectionChanged, this, [this] {
-            voucherEntryListView->clear();
+            voucherEntryListView->clear(); // removes the entries of the previous voucher, in case the request fails
             voucherEntryListView->search();
         });
         connect(voucherListView, &ListView::displayedRowsChanged, this, [this] {
@@ -217,26 +222,26 @@ private:
             return value(row, "side") == QVariant(side) ? Money(value(row, "amount").toDouble()) : Money(0);
         };
     }
-    // Exports the listed entries as a file.
+    // Exports the listed entries as a file. The button is disabled if there are none.
     void sure()
     {
         const auto rows = voucherEntryListView->fetchedRows();
         const auto voucherCode = value(rows[0], "code").toString();
-        const auto firstDay = DateUtils::format(value(rows[0], "bizDate"), isoDateFormat);
-        const auto fileName = voucherCode + ' ' + firstDay + ".txt";
+        const auto dayOfFirstEntry = DateUtils::format(value(rows[0], "bizDate"), isoDateFormat);
+        const auto fileName = voucherCode + ' ' + dayOfFirstEntry + ".txt";
         FileUtil::saveFileAs(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
     ListView *const voucherListView, *const voucherEntryListView;
 };
 
-// Edits the accounts to which the lines of vouchers are posted.
+// Edits the list of ledger accounts, to which the lines of vouchers are posted.
 struct ListBursarItemWnd : AbstractWnd
 {
     ListBursarItemWnd()
         : AbstractWnd("bursar_items")
     {
-        auto *accountingItemList = new ListView(
+        auto *ledgerAccountList = new ListView(
             {.source = Vouchers::fetchAccountingItems,
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
              .rowNameFields = "code descript|descriptEn",
@@ -246,7 +251,7 @@ struct ListBursarItemWnd : AbstractWnd
                    createSortOrderAndHaltFields();
         };
         auto *actions = new SelectedRowActions<>(
-            accountingItemList,
+            ledgerAccountList,
             createEditActions<BursarItem>(
                 {.formTitle = "bursar_item",
                  .createFields = createFields,
@@ -256,15 +261,15 @@ struct ListBursarItemWnd : AbstractWnd
                  .update = updateBursarItem,
                  .remove = deleteBursarItem}),
             voucherActionOnEnter);
-        accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
-        focusWhenOpened(accountingItemList->grid);
-        Column{accountingItemList,
+        ledgerAccountList->setMinimumSize(Theme::size(460), Theme::size(300));
+        focusWhenOpened(ledgerAccountList->grid);
+        Column{ledgerAccountList,
                Row{noMargin, {new ActionBar(actions), 1}, createPushButton("close_label", this, [this] { dismiss(); })}}
             .attachTo(content());
     }
 };
 
-// Defines the vouchers: their codes, and the lines of the selected code.
+// Defines the kinds of vouchers. A second list shows the lines that each voucher of the selected kind gets.
 struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
@@ -288,12 +293,13 @@ struct EditBurSarDefine : HistroyClient
                .rowNameFields = "bsItem remark"}))
     {
         setRefreshButtonEnabled(true);
-        voucherLineListView->bindToOtherListSelection(voucherListView, "code", "code");
+        constexpr auto queryField = "code", fieldOfSelectedVoucher = "code";
+        voucherLineListView->bindToOtherListSelection(voucherListView, queryField, fieldOfSelectedVoucher);
         auto *voucherActionBar =
             new ActionBar(new SelectedRowActions<>(voucherListView, createVoucherActions(), voucherActionOnEnter));
         auto *lineActionBar = new ActionBar(
             new SelectedRowActions<>(voucherLineListView, createVoucherLineActions(), voucherActionOnEnter));
-        constexpr int voucherStretch = 9, lineStretch = 10;
+        constexpr int voucherStretch = 9, lineStretch = 10; // the lists have almost the same width
         Column{noMargin,
                {Row{noMargin,
                     {Column{noMargin, {voucherListView, 1}, voucherActionBar}, voucherStretch},
@@ -330,7 +336,7 @@ private:
     {
         const auto createVoucherLineFields = [] {
             return QList<FormField>{{"remark", "remark", new QLineEdit},
-                                    {"bsItem", "bursar_item", createAccountingItemInput(),
+                                    {"bsItem", "bursar_item", createLedgerAccountInput(),
                                      FieldRules{.check = required("bursar_no_item")}},
                                     {"dc", "bursar_side", new ChoiceBox(debitOrCreditChoices)},
                                     {"dataSrc", "bursar_source", new ChoiceBox(amountSourceChoices)},
@@ -339,7 +345,7 @@ private:
         };
         const auto createVoucherLineRecord = [this] {
             auto record = createVoucherDefinitionRecord<BursarDef>();
-            record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString();
+            record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString(); // see refusalReason below
             record.dc = debitCode;
             record.dataSrc = "charge";
             return record;
@@ -355,7 +361,8 @@ private:
              .remove = deleteBursarDef});
         auto &addLineAction = voucherLineActions.first();
         addLineAction.refusalReason = [this](const QVariant &) {
-            return QString::fromLatin1(voucherListView->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
+            const bool isVoucherSelected = voucherListView->grid->selectedItem().isValid();
+            return QString::fromLatin1(isVoucherSelected ? "" : "bursar_no_voucher");
         };
         return voucherLineActions;
     }

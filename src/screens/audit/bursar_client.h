@@ -9,5 +9,9 @@ class BurSarClient : public TabbedScreen
 
 public:
     BurSarClient();
-    void closed() override { tabs->open(0); } // the next time, the screen opens with the export
+    void closed() override
+    {
+        constexpr int exportTab = 0;
+        tabs->open(exportTab); // the next time, the screen begins with it
+    }
 };

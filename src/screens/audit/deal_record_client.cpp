@@ -25,14 +25,16 @@ namespace {
 using Rows = QVariantList;
 
 constexpr QLatin1String approvalRequested{"R"}, approvalGranted{"T"}, approvalRefused{"F"};
-constexpr auto approvalDecision = "1", approvalResubmission = "2"; // for updateAccountDealRecord()
+constexpr auto approvalDecision = "1", approvalResubmission = "2"; // tell the server what the user has done
+constexpr auto notDecidedYet = "ar_weishenhe";                     // the text "Not approved"
 const ChoiceBox::Choices approvalStateChoices{
-    {approvalRequested, "ar_weishenhe"}, {approvalGranted, "audit_pass"}, {approvalRefused, "audit_not_pass"}};
+    {approvalRequested, notDecidedYet}, {approvalGranted, "audit_pass"}, {approvalRefused, "audit_not_pass"}};
 
-constexpr QLatin1String memberCardAccount{"CARD"}; // in addition to AccntType
+constexpr QLatin1String memberCardAccount{"CARD"};   // a kind of account that AccntType lacks
+constexpr auto memberCardAccountText = "card_accnt"; // "Stored value"
 const ChoiceBox::Choices accountKindChoices{{AccntType::Folio, "deal_record_desk"},
                                             {AccntType::Receivable, "ar_account"},
-                                            {memberCardAccount, "card_accnt"},
+                                            {memberCardAccount, memberCardAccountText},
                                             {AccntType::Outlet, "deal_record_outlet"}};
 
 ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
@@ -41,19 +43,19 @@ ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
     return choices;
 }
 
-// Returns the text of a code. If the code is unknown, returns the text with the key `defaultText`, or an empty one.
-QString choiceText(const QVariant &code, const ChoiceBox::Choices &choices, const char *defaultText = nullptr)
+// Returns the text of a code. For an unknown code, returns the text with the key `defaultTextKey`, if there is one.
+QString choiceText(const QVariant &code, const ChoiceBox::Choices &choices, const char *defaultTextKey = nullptr)
 {
     for (const auto &[knownCode, text] : choices)
         if (code == QVariant(knownCode))
             return Language::text(text);
-    return defaultText ? Language::text(defaultText) : QString();
+    return defaultTextKey ? Language::text(defaultTextKey) : QString();
 }
 
 QVariant approvalStateText(const QVariant &row)
 {
-    constexpr auto notDecidedYet = "ar_weishenhe"; // also for unknown states
-    return choiceText(value(row, "state"), approvalStateChoices, notDecidedYet);
+    const auto *textForUnknownStates = notDecidedYet;
+    return choiceText(value(row, "state"), approvalStateChoices, textForUnknownStates);
 }
 
 QVariant accountKindText(const QVariant &row) { return choiceText(value(row, "accntType"), accountKindChoices); }
@@ -63,15 +65,18 @@ SuggestDataInput *createUserField()
     return new SuggestDataInput(SuggestUserList, createServerListSource("list_user_f"));
 }
 
-// Shows the bill of an outlet, and its lines.
+// If the bill of an outlet was changed, for example in the restaurant, the record has its number in this field.
+constexpr auto outletBillNumberField = "reserveOne";
+
+// Shows the bill of an outlet, and the dishes or goods on it.
 struct PosDishDetailWnd : AbstractWnd
 {
-    explicit PosDishDetailWnd(const QVariant &record)
+    explicit PosDishDetailWnd(const QVariant &accountChange)
         : AbstractWnd("deal_record_bill")
     {
-        const auto fetchBill = [billNumber = value(record, "reserveOne")](const ListCallback &show) {
+        const auto fetchBill = [billNumber = value(accountChange, outletBillNumberField)](const ListCallback &show) {
             ListQuery query;
-            addCondition(query, "pm.menu_no = ?", billNumber);
+            addCondition(query, "pm.menu_no = ?", billNumber); // the server calls a bill "menu"
             ListSource("posQueryList")(query, show);
         };
         auto *billList = new ListView({.source = fetchBill,
@@ -84,7 +89,7 @@ struct PosDishDetailWnd : AbstractWnd
                                        .columns = {{"descript|descript_en", "goods", 130},
                                                    {"num", "count_gridColumn_vy_now_pay_acc", 50},
                                                    createAmountColumn("fee", "amount", 80)}});
-        constexpr auto dishesOfBill = "pd.menu_id = ?";
+        constexpr auto dishesOfBill = "pd.menu_id = ?"; // the id of the selected bill
         billList->addDetailsPane(dishList, dishesOfBill);
         billList->setMinimumSize(Theme::size(720), Theme::size(240));
         quitBtn = createPushButton("close_label", this, [this] { dismiss(); });
@@ -111,13 +116,14 @@ void openReceivableAccount(const HotelIds &hotel, const QString &accountId)
     ArAccountFacade::findArAccountInfo.forHotel(hotel)(accountId, {UserManager::sessionContext(), open});
 }
 
+// `innerCardNo` is the server's number of the card, not the one printed on it.
 void openMemberCardAccount(const QString &innerCardNo)
 {
     const auto open = [](const std::optional<CardInfoDto> &card) {
         if (!card || card->cardBase.innerCardNo.isEmpty())
             TheAlert::show(Language::text("deal_record_no_card"));
         else if (!Views::hasScreen(StaticConst::CLIENT_CARDACCOUNT))
-            showMissingFeatureMessage("card_accnt");
+            showMissingFeatureMessage(memberCardAccountText);
         else
             Views::openClient(
                 StaticConst::CLIENT_CARDACCOUNT,
@@ -126,10 +132,10 @@ void openMemberCardAccount(const QString &innerCardNo)
     CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {UserManager::sessionContext(), open});
 }
 
-void openChangedAccount(const QVariant &record)
+void openChangedAccount(const QVariant &row)
 {
-    const auto kind = value(record, "accntType").toString(), accnt = value(record, "accnt").toString();
-    const HotelIds hotel(value(record, "hotelGroupId").toDouble(), value(record, "hotelId").toDouble());
+    const auto kind = value(row, "accntType").toString(), accnt = value(row, "accnt").toString();
+    const HotelIds hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
     if (kind == AccntType::Folio)
         openCurrentOrArchivedStay(accnt);
     else if (kind == AccntType::Receivable)
@@ -137,32 +143,33 @@ void openChangedAccount(const QVariant &record)
     else if (kind == memberCardAccount)
         openMemberCardAccount(accnt);
     else if (kind == AccntType::Outlet)
-        (new PosDishDetailWnd(record))->open();
+        (new PosDishDetailWnd(row))->open();
 }
 
+// Returns false if there are no rows.
 bool allChangesHaveApprovalState(const Rows &rows, QLatin1String state)
 {
     return !rows.isEmpty() &&
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
 }
 
-// `kind` is approvalDecision or approvalResubmission.
-void sendApprovalState(const Rows &rows, const QString &state, const QString &kind, const QString &remark,
+// `userAction` is approvalDecision or approvalResubmission.
+void sendApprovalState(const Rows &rows, const QString &newState, const QString &userAction, const QString &remark,
                        const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &row : rows)
         ids << Num(value(row, "id").toDouble()).toString();
+    // The server expects the hotel of the first row, even if the user of a hotel group has selected several hotels.
     const HotelIds hotel(value(rows[0], "hotelGroupId").toDouble(), value(rows[0], "hotelId").toDouble());
-    AuditFacadeService::updateAccountDealRecord.forHotel(hotel)(ids, state, kind, remark, done);
+    AuditFacadeService::updateAccountDealRecord.forHotel(hotel)(ids, newState, userAction, remark, done);
 }
 
-// Returns the number of the changed account. If the bill of an outlet was changed, for example in the restaurant,
-// returns the number of the bill.
+// Returns the number of the changed account or outlet bill.
 QString numberOfChangedAccount(const QVariant &row)
 {
     const bool isOutletBill = value(row, "accntType") == QVariant(AccntType::Outlet);
-    return valueToText(value(row, isOutletBill ? "reserveOne" : "accnt"));
+    return valueToText(value(row, isOutletBill ? outletBillNumberField : "accnt"));
 }
 
 // Returns fields that describe the selected change. If several changes are selected, the only field shows their number.
@@ -209,7 +216,7 @@ void openResubmitForApprovalDialog(const Rows &rows, const CompletionHandler &do
         sendApprovalState(rows, approvalRequested, approvalResubmission, typed["remark"].toString(), saved);
     };
     const QList<FormField> remarkField{{"remark", "remark", new TextAreaCanEnter}};
-    auto *dialog = new FormDialog("deal_record_again", QVariantMap(),
+    auto *dialog = new FormDialog("deal_record_again" /* "Request again" */, QVariantMap(),
                                   createAccountChangeSummaryFields(rows) + remarkField, requestApprovalAgain);
     dialog->open(done);
 }
@@ -258,7 +265,7 @@ AccountDealRecordClient::AccountDealRecordClient()
     : dg(new ListView(accountChangeApprovalTableDefinition()))
 {
     setRefreshButtonEnabled(true);
-    constexpr auto actionOnEnter = "account_handle"; // also run by a double click
+    constexpr auto openAccountCaption = "account_handle"; // "Open folio"
     accountChangeApprovalActions = new SelectedRowActions<Rows>(
         dg,
         {{.caption = "shenhe_lable",
@@ -270,7 +277,7 @@ AccountDealRecordClient::AccountDealRecordClient()
               return allChangesHaveApprovalState(rows, approvalRequested) ? "" : "deal_record_decided";
           },
           .execute = openAccountChangeApprovalDialog},
-         {.caption = "deal_record_again",
+         {.caption = "deal_record_again" /* "Request again" */,
           .icon = "refresh",
           .refusalReason = [](const Rows &rows) -> QString {
               if (rows.size() > 1)
@@ -278,12 +285,12 @@ AccountDealRecordClient::AccountDealRecordClient()
               return allChangesHaveApprovalState(rows, approvalRefused) ? "" : "deal_record_choose_refused";
           },
           .execute = openResubmitForApprovalDialog},
-         {.caption = "account_handle",
+         {.caption = openAccountCaption,
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },
           .execute = [](const Rows &rows) { openChangedAccount(rows[0]); }},
          createReturnToHomeScreenAction<Rows>()},
-        actionOnEnter);
+        openAccountCaption); // Enter and a double click run this action
     Column{{dg, 1}, new ActionBar(accountChangeApprovalActions)}.attachTo(this);
 }
 
@@ -293,6 +300,7 @@ void AccountDealRecordClient::opened() { accountChangeApprovalActions->refresh()
 
 void AccountDealRecordClient::refresh()
 {
-    if (dg->isLoaded())
+    const bool hasUserSearched = dg->isLoaded();
+    if (hasUserSearched)
         dg->reload();
 }

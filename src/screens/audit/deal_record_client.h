@@ -13,6 +13,6 @@ public:
     void refresh() override;
 
 private:
-    ListView *const dg; // the changes
+    ListView *const dg; // lists the changes
     ActionList *accountChangeApprovalActions;
 };

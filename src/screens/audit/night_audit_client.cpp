@@ -26,7 +26,8 @@ QString stepName(const AuditStep &step) { return LanguageUtil::localizedName(ste
 QIcon stepStateIcon(const QVariant &row)
 {
     const auto step = toRecord<AuditStep>(row);
-    const bool isComplete = step.countNum == 0, preventsClosing = step.isMustZero == u"T";
+    const int recordsToCheck = step.countNum;
+    const bool isComplete = recordsToCheck == 0, preventsClosing = step.isMustZero == u"T";
     if (isComplete)
         return icon("done", Theme::Green);
     return preventsClosing ? icon("warning", Theme::Warning) : icon("info", Theme::TextMuted);
@@ -45,13 +46,14 @@ QIcon finishedProcessIcon(const QVariant &row)
 QString closingStateText(const DayClose &dayClose)
 {
     switch (dayClose.state()) {
-    case DayClose::Idle:
+    case DayClose::Idle: // the server says that the closing has begun, but it isn't running in this program
         return Language::text("night_audit_begun");
     case DayClose::Running:
         return Language::text("night_audit_doing", dayClose.currentProcessName());
     case DayClose::WaitingToRetry:
         return Language::text("night_audit_waiting");
     case DayClose::Stopped:
+        // The second line says that the button "Continue" sends the failed request again.
         return dayClose.errorText() + u'\n' + Language::text("night_audit_again", Language::text("night_audit_go_on"));
     }
     return {};
@@ -74,7 +76,7 @@ SubNightAuditStep::SubNightAuditStep()
     connect(dg, &Grid::clicked, this, [this](const QModelIndex &step) {
         if (stepBlockedReason(step.row()).isEmpty())
             return;
-        initSelectIndex = step.row();
+        selectStepAfterNextFetch(step.row());
         fetchSteps();
     });
     connect(this, &SubNightAuditStep::stepsOrSelectionChanged, dayClosingActions, &ActionList::refresh);
@@ -92,8 +94,9 @@ ActionList *SubNightAuditStep::createDayClosingActions()
 {
     struct DayClosingActionContext
     {
-        bool hasStarted, isBusy;
-        QDateTime day; // the day that the user is asked to close
+        bool hasStarted; // the closing of the day has begun, here or on another workstation
+        bool isBusy;     // this program is closing the day at the moment
+        QDateTime day;   // the day that the user is asked to close
     };
     return new ContextActionList<DayClosingActionContext>(
         this,
@@ -104,14 +107,14 @@ ActionList *SubNightAuditStep::createDayClosingActions()
           .permission = "act!audit",
           .prepare = [this](const DayClosingActionContext &state,
                             const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
-          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
+          .execute = [](const DayClosingActionContext &state) { DayClose::instance()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
           .isShown = &DayClosingActionContext::hasStarted,
           .isEnabled =
               [this](const DayClosingActionContext &state) { return !state.isBusy && canThisWorkstationCloseDay(); },
           .permission = "act!audit",
-          .execute = [](const DayClosingActionContext &state) { dayCloseInstance()->startClosingDay(state.day); }},
+          .execute = [](const DayClosingActionContext &state) { DayClose::instance()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
           .isShown = [](const DayClosingActionContext &state) { return !state.hasStarted; },
@@ -123,7 +126,8 @@ ActionList *SubNightAuditStep::createDayClosingActions()
               }},
          createReturnToHomeScreenAction<DayClosingActionContext>()},
         [this] {
-            return DayClosingActionContext{hasClosingStarted(), dayCloseInstance()->isInProgress(), DateUtils::bizDate};
+            return DayClosingActionContext{hasClosingStarted(), DayClose::instance()->isInProgress(),
+                                           DateUtils::bizDate};
         });
 }
 
@@ -150,13 +154,15 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
     lastStepsReply = result;
     const int requestedIndex = initSelectIndex; // negative if no step was requested
-    initSelectIndex = -1;
+    initSelectIndex = noRequestedStep;
     const auto &newSteps = result.auditSteps;
     dg->setRows(newSteps);
     const auto isIncomplete = [](const AuditStep &step) { return step.countNum > 0; };
     const auto firstIncompleteIndex = int(std::ranges::find_if(newSteps, isIncomplete) - newSteps.begin());
+    // For a negative index, value() returns an empty step, which counts as complete.
     const int selectedIndex = isIncomplete(newSteps.value(requestedIndex)) ? requestedIndex : firstIncompleteIndex;
-    if (selectedIndex < newSteps.size())
+    const bool areAllComplete = selectedIndex == newSteps.size();
+    if (!areAllComplete)
         dg->selectRow(selectedIndex);
     Q_EMIT stepsOrSelectionChanged();
 }
@@ -166,7 +172,7 @@ void SubNightAuditStep::updateMessageLabel()
     auto text = lastStepsReply.message;
     // After the closing of the day has started, the progress page shows its errors, so this label doesn't.
     if (text.isEmpty() && !hasClosingStarted())
-        text = dayCloseInstance()->errorText();
+        text = DayClose::instance()->errorText();
     auditMessageLabel->setText(text);
     auditMessageLabel->setHidden(text.isEmpty());
 }
@@ -180,13 +186,14 @@ QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
 // Fetches the steps again before asking for confirmation, because closing the day can't be undone.
 void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
-    initSelectIndex = dg->currentIndex().row(); // keeps the selection
+    selectStepAfterNextFetch(dg->currentIndex().row()); // keeps the selection
     const auto confirmIfPossible = [this, day, proceed] {
         const auto reason = closingBlockedReason();
         if (!reason.isEmpty())
             TheAlert::show(reason);
         else if (!isClosingStartedOnServer && canThisWorkstationCloseDay())
             confirmClosing(day, proceed);
+        // Otherwise, a colleague has begun to close the day meanwhile. The screen already shows that.
     };
     fetchSteps({this, confirmIfPossible});
 }
@@ -195,7 +202,7 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
 {
     auto text = Language::text("night_audit_sure", DateUtils::format(day, isoDateFormat));
     for (const auto &step : steps())
-        if (step.countNum > 0)
+        if (step.countNum > 0) // records that don't prevent the closing
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
     if (BusinessDay::isNowBeforeNoonOf(day)) // the day has only just begun
         TheAlert::confirmDefaultNo(text, proceed);
@@ -218,8 +225,8 @@ NightAuditView::NightAuditView()
     connect(sna, &SubNightAuditStep::stepsOrSelectionChanged, this, &NightAuditView::showSelectedStep);
     connect(sna->dg, &Grid::rowActivated, this, [this] {
         // A step that must wait for an earlier one has only a message, so the focus stays in the list of steps.
-        if (auto *records = rightContainer->currentWidget()->focusProxy())
-            records->setFocus();
+        if (auto *listOfPage = rightContainer->currentWidget()->focusProxy())
+            listOfPage->setFocus();
     });
 }
 
@@ -233,11 +240,11 @@ void NightAuditView::opened()
             Qt::UniqueConnection);
     connect(dayClose, &DayClose::finished, this, &NightAuditView::offerReportRebuildAfterClosing, Qt::UniqueConnection);
     const bool wasOpenedBefore = isOpenOver;
-    isOpenOver = true;
+    isOpenOver = true; // for the next time
     if (wasOpenedBefore) {
         const bool keepsSelectedStep = !sna->hasNewDayStartedSinceOpened;
         if (keepsSelectedStep)
-            sna->initSelectIndex = sna->dg->currentIndex().row();
+            sna->selectStepAfterNextFetch(sna->dg->currentIndex().row());
         sna->hasNewDayStartedSinceOpened = false;
     }
     if (!isAncestorOf(QApplication::focusWidget()))
@@ -290,8 +297,8 @@ QWidget *NightAuditView::findOrCreateStepPage(const QString &winName)
 
 void NightAuditView::moveFocusToPage(QWidget *page, bool hasPageChanged)
 {
-    auto *focusedWidget = page == messageLabel ? sna->dg : page;
-    while (focusedWidget->focusProxy()) // a page passes the focus on to its list
+    auto *focusedWidget = page == messageLabel ? sna->dg : page; // a message can't have the focus
+    while (focusedWidget->focusProxy())                          // a page passes the focus on to its list
         focusedWidget = focusedWidget->focusProxy();
     // If an action has completed the previous step, an Enter too many must not open a record of the next step.
     if (hasPageChanged)
@@ -332,13 +339,13 @@ void NightAuditView::handleClosingProgressChange()
 {
     Q_EMIT sna->stepsOrSelectionChanged(); // updates the actions and the shown page
     if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)
-        sna->fetchSteps(); // fetches the progress of the closing
+        sna->fetchSteps(); // asks the server again whether the closing has begun
 }
 
 // Offers to generate the reports of the closed day: in a window, or in a notice if the user is in another screen.
 void NightAuditView::offerReportRebuildAfterClosing()
 {
-    sna->hasNewDayStartedSinceOpened = !openFlag();
+    sna->hasNewDayStartedSinceOpened = !openFlag(); // an open screen is updated at once, by showStepsOfNewDay()
     if (!UserManager::hasRights("act!retotal"))
         return; // only users with the right to generate reports are told that reports are missing
     const auto rebuildReports = [] {
@@ -356,7 +363,7 @@ void NightAuditView::offerReportRebuildAfterClosing()
 void NightAuditView::showStepsOfNewDay()
 {
     sna->hasNewDayStartedSinceOpened = true;
-    opened(); // fetches the steps
+    opened(); // shows the new date, and fetches the steps without keeping the selected one
 }
 
 NightAuditClient::NightAuditClient()

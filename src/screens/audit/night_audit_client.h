@@ -16,16 +16,19 @@ class SubNightAuditStep : public OCContainer
 
 public:
     SubNightAuditStep();
-    // Fetches the state of the night audit, and selects the step `initSelectIndex`.
+    // Fetches the steps and the state of the closing, shows them, and then calls `next`.
     void fetchSteps(const Callback<> &next = {});
+    // If this step is complete by then, the first incomplete one is selected instead.
+    void selectStepAfterNextFetch(int index) { initSelectIndex = index; }
 
-    QLabel *const bizDate;
-    Grid *const dg; // the steps
-    bool hasNewDayStartedSinceOpened = false;
-    int initSelectIndex = -1; // if negative or already completed, the first open step is selected
+    QLabel *const bizDate;                    // shows the day to close
+    Grid *const dg;                           // the steps
+    bool hasNewDayStartedSinceOpened = false; // set by NightAuditView
+    static constexpr int noRequestedStep = -1;
+    int initSelectIndex = noRequestedStep; // see selectStepAfterNextFetch()
 
     const QList<AuditStep> &steps() const { return lastStepsReply.auditSteps; }
-    bool hasClosingStarted() const { return isClosingStartedOnServer || dayCloseInstance()->isInProgress(); }
+    bool hasClosingStarted() const { return isClosingStartedOnServer || DayClose::instance()->isInProgress(); }
     // Returns a text if the user can't open this step yet, because earlier steps are incomplete. If `stepIndex` is
     // after the last step, the text says which step still prevents the closing of the day.
     QString stepBlockedReason(int stepIndex) const;
@@ -34,7 +37,6 @@ Q_SIGNALS:
     void stepsOrSelectionChanged();
 
 private:
-    static DayClose *dayCloseInstance() { return DayClose::instance(); }
     ActionList *createDayClosingActions();
     void fetchClosingStatusAndShowSteps(const AuditResultDto &result, const Callback<> &next);
     void showSteps(const AuditResultDto &result);

@@ -28,7 +28,7 @@ public:
         Column{dg,
                Row{noMargin, createPushButton("all_choose", this, [this] { selectAll(); }),
                    createPushButton("inverse_choose", this, [this] { invertSelection(); }), stretch},
-               createOkCancelButtons([this] { save(); })}
+               createOkCancelButtons([this] { saveSelectionAndRebuild(); })}
             .attachTo(content());
     }
 
@@ -54,21 +54,22 @@ private:
             report.isRebuild = report.isRebuild == u"T" ? "F" : "T";
         dg->setRows(reports);
     }
-    void save()
+    // Tells the server which reports the user has selected, and then generates them.
+    void saveSelectionAndRebuild()
     {
         const auto startRebuild = [this] {
             dismiss();
-            constexpr bool letsUserChooseReports = true;
+            constexpr bool letsUserChooseReports = true; // opens this window again if the user has selected none
             NightAuditReBuildReportFlowProcessWnd::open(letsUserChooseReports);
         };
-        // Despite its name, this request stores which reports the user has chosen.
+        // Despite its name, this request stores the selection, not an order.
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(), {contextWhileOpen(), startRebuild});
     }
 
     Grid *const dg;
 };
 
-QPointer<NightAuditReBuildReportFlowProcessWnd> hasOne; // the open window
+QPointer<NightAuditReBuildReportFlowProcessWnd> hasOne; // the open window, or null
 
 bool isProcessDone(const QVariant &row) { return value(row, "isDone") == QVariant("T"); }
 
@@ -80,9 +81,9 @@ QVariant processDurationText(const QVariant &row)
 QString rebuildProgressText(const ReportRebuild &rebuild)
 {
     const auto remainingTime = ReportRebuild::formatDuration(rebuild.remainingSeconds());
-    if (rebuild.secondsUntilRetry() > 0)
-        return Language::text("night_audit_waits", ReportRebuild::formatDuration(rebuild.secondsUntilRetry()),
-                              remainingTime);
+    const int secondsUntilRetry = rebuild.secondsUntilRetry(); // 0 if the server is working
+    if (secondsUntilRetry > 0)
+        return Language::text("night_audit_waits", ReportRebuild::formatDuration(secondsUntilRetry), remainingTime);
     const auto &report = rebuild.processes()[rebuild.currentProcessIndex()];
     return Language::text("handling_colon") + LanguageUtil::localizedName(report.descript, report.descriptEn) + '\n' +
            Language::text("night_audit_remaining", remainingTime);
@@ -104,7 +105,7 @@ Popup *NightAuditReBuildReportFlowProcessWnd::open(bool chooseFlag)
         return nullptr;
     }
     hasOne = new NightAuditReBuildReportFlowProcessWnd(chooseFlag);
-    hasOne->AbstractWnd::open();
+    hasOne->AbstractWnd::open(); // not the static function of the same name
     return hasOne;
 }
 
@@ -113,7 +114,7 @@ GridColumn createProcessStartTimeColumn()
     return {.field = "startTime",
             .title = "night_audit_started",
             .width = 100,
-            .format = "JJ:NN:SS",
+            .format = "JJ:NN:SS", // hours, minutes and seconds
             .text = [](const QVariant &row) {
                 return isProcessDone(row) ? value(row, "startTime").toDateTime() : QDateTime();
             }};
@@ -129,7 +130,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     , progressBarLabel(new QLabel)
     , progressBar(new QProgressBar)
 {
-    dg->setFocusPolicy(Qt::NoFocus);
+    dg->setFocusPolicy(Qt::NoFocus); // the list only shows the progress
     dg->setAttribute(Qt::WA_TransparentForMouseEvents);
     dg->setMinimumSize(Theme::size(440), Theme::size(220));
     progressBarLabel->setWordWrap(true);
@@ -168,24 +169,25 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         dismiss();
         TheAlert::show(Language::text(text));
     };
-    const auto closeIfNoReportIsListed = [this](TheAlert::Button) {
-        if (rebuild->processes().isEmpty())
+    const auto closeWindowIfEmpty = [this](TheAlert::Button) {
+        const bool hasFailedBeforeListingReports = rebuild->processes().isEmpty();
+        if (hasFailedBeforeListingReports)
             dismiss();
     };
     constexpr QWidget *noParent = nullptr;
     switch (result) {
     case ReportRebuild::RefusedByServer:
-        return closeWithMessage("unlawfulness_and_close");
+        return closeWithMessage("unlawfulness_and_close"); // "Reports can't be rebuilt now"
     case ReportRebuild::AuditInProgress:
         return closeWithMessage("night_auditing_canot_handle_report");
     case ReportRebuild::NothingToRebuild:
         dismiss();
         if (chooseFlag)
-            (new NightAuditReBuildReportChooseWnd)->AbstractWnd::open();
+            (new NightAuditReBuildReportChooseWnd)->open();
         return;
     case ReportRebuild::Failed:
         progressBarLabel->setText(faultText(fault));
-        MivoUtil::showFaultMessage(fault, noParent, {this, closeIfNoReportIsListed});
+        MivoUtil::showFaultMessage(fault, noParent, {this, closeWindowIfEmpty});
         return;
     case ReportRebuild::Completed:
         TheAlert::showThen(Language::text("night_auditing_report_success") +

@@ -19,7 +19,7 @@ class NightAuditReBuildReportFlowProcessWnd : public AbstractWnd
 
 public:
     // Opens the window. Returns null if it can't be opened, for example because the reports are already being
-    // generated. If no reports have to be generated, `chooseFlag` lets the user select some.
+    // generated. If the server has no reports to generate and `chooseFlag` is true, lets the user select some.
     static Popup *open(bool chooseFlag);
 
     void opened() override;
@@ -30,7 +30,7 @@ private:
     void showRebuildProgress();
     void handleRebuildResult(ReportRebuild::Result result, const QDateTime &finishedAt, const Fault &fault);
 
-    const bool chooseFlag;
+    const bool chooseFlag; // see open()
     ReportRebuild *const rebuild;
     Grid *const dg;
     QLabel *const progressBarLabel;

@@ -32,6 +32,8 @@ void fetchEditableReportRows(const QDateTime &day, const ListCallback &rows)
     listRepJourHistoryCustom(reportFilter, rows);
 }
 
+// Before each save, the current record is fetched again, so that a colleague's changes to it are kept. The server can
+// only return all rows of the day.
 const RecordStore<RepJourHistoryCustom> reportRowRecordStore{
     .find = createFetchRecordFromListFunction<RepJourHistoryCustom>(
         [](const RepJourHistoryCustom &record, const ListCallback &rows) {
@@ -39,15 +41,15 @@ const RecordStore<RepJourHistoryCustom> reportRowRecordStore{
         }),
     .update = saveOrUpdateRepJourHistoryCustom};
 
-void saveCorrection(const CellValue &cell, const Callback<> &stored)
+void saveCorrection(const CellValue &cell, const Callback<> &saved)
 {
     const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
-        // Only a QVariant allows access to a field by its name.
+        // Only a QVariant gives access to a field by its name.
         auto row = QVariant::fromValue(current);
         setValue(row, cell.field, value(cell.row, cell.field));
         current = toRecord<RepJourHistoryCustom>(row);
     };
-    reportRowRecordStore.modify(cell.row, applyCorrection, stored);
+    reportRowRecordStore.modify(cell.row, applyCorrection, saved);
 }
 
 void fetchCurrentCellValue(const CellValue &cell, const Callback<QVariant> &current)
@@ -64,7 +66,7 @@ const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_c
 
 RepModifyClient::RepModifyClient()
     : selectedDate(new DateField)
-    , reDate(new DateField) // the day whose reports are generated again
+    , reDate(new DateField) // the day whose reports are generated again; changes with `selectedDate`
     , changesLabel(new QLabel)
     , dg(new AutoSaveSheet(
           {.source = [this](const QString &day, const ListCallback &show) { fetchRowsAndKeepOriginals(day, show); },
@@ -95,7 +97,7 @@ RepModifyClient::RepModifyClient()
 
 void RepModifyClient::opened()
 {
-    const QSignalBlocker blocker(selectedDate); // the signal would also change the day in the other date field
+    const QSignalBlocker blocker(selectedDate); // keeps the day in `reDate`
     selectedDate->setSelectedDate(DateUtils::addDays(DateUtils::bizDate, -1));
     refresh();
     dg->setFocus();
@@ -142,7 +144,7 @@ void RepModifyClient::rebuildReportsOfDay()
 {
     const auto dayToRebuild = reDate->selectedDate();
     if (!dayToRebuild.isValid() || dayToRebuild >= DateUtils::bizDate) {
-        TheAlert::show(Language::text("rep_jour_custom_date_error"));
+        TheAlert::show(Language::text("rep_jour_custom_date_error")); // the business date isn't closed yet
         return;
     }
     const auto refreshWithMessage = [this] {
@@ -152,8 +154,9 @@ void RepModifyClient::rebuildReportsOfDay()
     const auto sendRebuildRequest = [this, dayToRebuild, refreshWithMessage] {
         updateReBuildReport(dayToRebuild, {contextWhileOpen(), refreshWithMessage});
     };
-    const bool wouldLoseChanges = dayToRebuild == selectedDate->selectedDate() && !changesLabel->text().isEmpty();
-    if (wouldLoseChanges)
+    const bool hasUserEditedAmounts = !changesLabel->text().isEmpty();
+    const bool mayOverwriteEdits = hasUserEditedAmounts && dayToRebuild == selectedDate->selectedDate();
+    if (mayOverwriteEdits)
         TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, sendRebuildRequest});
     else
         sendRebuildRequest();

@@ -25,5 +25,5 @@ private:
     DateField *const selectedDate, *const reDate; // the day that is shown, and the one to generate reports for
     QLabel *const changesLabel;
     AutoSaveSheet *const dg;               // the figures, which are saved after each edit
-    QHash<QString, QVariant> originalRows; // the server's rows by id, before any edits
+    QHash<QString, QVariant> originalRows; // by id: the server's rows before the user edited them
 };
