@@ -19,7 +19,7 @@ static QLabel *createHiddenLabel()
     return label;
 }
 
-// The hotel's record has no other field for this.
+// The hotel's record has no field for a map, so the second line of the address contains the link to it.
 static QString addressOfMapPage(const Hotel &hotel) { return hotel.address2; }
 
 AssistInfo::AssistInfo()
@@ -40,7 +40,8 @@ AssistInfo::AssistInfo()
         forecastDayLayout->setSpacing(0);
         weatherRow->addLayout(forecastDayLayout, 1);
     }
-    auto *messagesButton = createPushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
+    auto *messagesButton =
+        createPushButton("msg_model" /* "Messages" */, this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
     for (auto *link : {messagesButton, phoneDirectoryButton, map})
         setStyleClass(link, "link");
     Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, phoneDirectoryButton, map, stretch}}.attachTo(
@@ -64,7 +65,7 @@ void AssistInfo::closed() { periodicTimeUpdate.stop(); }
 void AssistInfo::timeRefresh()
 {
     const auto now = DateUtils::localTime();
-    const auto monthAndDayFormat = Language::text("arg_m_arg_d");
+    const auto monthAndDayFormat = Language::text("arg_m_arg_d" /* "MM-DD" */);
     times->setText(QStringList{DateUtils::format(now, DateUtils::hmformat),
                                DateUtils::format(now, DateUtils::weekformat), DateUtils::format(now, monthAndDayFormat)}
                        .join(QStringLiteral("  ")));

@@ -22,7 +22,7 @@ private:
     void showWeather(const QList<WeatherWeb::ForecastDay> &days);
 
     QLabel *times;
-    std::array<QLabel *, 3> td, weatherIcons; // the weather of three days: texts and icons
+    std::array<QLabel *, 3> td, weatherIcons; // the weather of three days: `td` are the texts
     QPushButton *map, *phoneDirectoryButton;
     PeriodicTask periodicTimeUpdate;
 };

@@ -59,13 +59,14 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
         .attachTo(content());
 }
 
-// Accepts the amount in the field. After Cancel, this is the previous amount again.
+// Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous one there.
 void SwapShiftPanel::closed()
 {
     const double enteredFloat = reserveMoneyTI->value();
     confirmedFloat = std::isnan(enteredFloat) ? 0 : enteredFloat;
 }
 
+// Called when the user presses Cancel or Esc.
 void SwapShiftPanel::handleCloseRequest()
 {
     reserveMoneyTI->setValue(confirmedFloat.toDouble());
@@ -106,7 +107,7 @@ CashInfo::CashInfo()
     , label_credit(createAmountLabel())
     , label_cash(createAmountLabel())
     , label_other(createAmountLabel())
-    , callout(new SwapShiftPanel(imgBtn))
+    , callout(new SwapShiftPanel(imgBtn)) // for the cash float
     , shPanel(new SwitchHotelPanel(btnSwitch))
     , periodicRefresh(takingsRefreshInterval, [this] { refresh(); })
 {
@@ -145,7 +146,7 @@ CashInfo::CashInfo()
     connect(imgBtn, &QPushButton::clicked, this, [this] {
         constexpr bool isModal = false;
         const Callback<> addFloatToTakings{this, &CashInfo::refresh};
-        callout->open(imgBtn, isModal, addFloatToTakings);
+        callout->open(imgBtn, isModal, addFloatToTakings); // the callback runs after OK
     });
     connect(hotel_logo, &QPushButton::clicked, this, [] {
         // Despite its name, this request returns the address of the hotel's booking page.
@@ -167,7 +168,7 @@ void CashInfo::init()
 {
     cashierBtn->setVisible(isOptionOn("account", "accountCashierUse"));
     btnSwitch->setVisible(!otherHotelsOnWorkstation().isEmpty());
-    MessageCentre::getInstance().fetchMessages();
+    MessageCentre::getInstance().fetchMessages(); // the top bar shows their number
     refresh();
     if (hasLoadedShiftReports)
         return;
@@ -243,7 +244,7 @@ void CashInfo::sendNewCashierStatus()
     const auto showFaultAndRefresh = [this](const Fault &fault) { showFault(fault, {this, &CashInfo::refresh}); };
     const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
                                                 : AccountCashierLogFacadeService::updateCloseCahsier;
-    updateCashierStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(),
-                        QString::number(UserManager::getCashier()), DateUtils::bizDate,
+    const auto shiftNumber = QString::number(UserManager::getCashier());
+    updateCashierStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(), shiftNumber, DateUtils::bizDate,
                         {contextWhileOpen(), confirmStatus}, {contextWhileOpen(), showFaultAndRefresh});
 }

@@ -54,10 +54,10 @@ public:
 
     void opened() override;
     void closed() override;
-    void init();
+    void init(); // updates everything; called by the home screen
 
 private:
-    void refresh();
+    void refresh(); // updates only the takings and whether the cashier's books are open
     void showHotelNameAndLogo();
     void showTakings(const QString &amounts);
     void showCashierBooksStatus(bool isOpen);

@@ -43,7 +43,8 @@ protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
-        const int textWidth = width() - iconSize().width() - Theme::size(3 * Theme::Gap) - countWidth();
+        const int gaps = Theme::size(3 * Theme::Gap); // before the icon, the name and the number
+        const int textWidth = width() - iconSize().width() - gaps - countWidth();
         option->text = option->fontMetrics.elidedText(text(), Qt::ElideRight, textWidth);
     }
     void paintEvent(QPaintEvent *event) override
@@ -111,7 +112,7 @@ void DrawPieGraph::setSlices(const QList<RoomChart::NamedRoomCount> &newSlices, 
 {
     slices = newSlices;
     colours = newColours;
-    while (legendLayout->count() > slices.size()) {
+    while (legendLayout->count() > slices.size()) { // the other entries are used again
         auto *item = legendLayout->takeAt(legendLayout->count() - 1);
         delete item->widget();
         delete item;
@@ -213,7 +214,7 @@ void DrawPieGraph::mousePressEvent(QMouseEvent *event)
 void DrawPieGraph::toggleSliceSelection(int slice)
 {
     selectedSliceIndex = slice == selectedSliceIndex ? -1 : slice;
-    setSlices(slices, colours);
+    setSlices(slices, colours); // updates the selected entry of the legend
     Q_EMIT selectionChanged(selectedSliceIndex);
 }
 
@@ -232,7 +233,8 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::NamedRo
 {
     heading->setText(newHeading);
     clearLayout(barLayout);
-    constexpr int colourCount = 5; // the four barChartColours and another one, which then repeat
+    constexpr int listedColourCount = std::size(Theme::barChartColours);
+    constexpr int colourCount = listedColourCount + 1; // the last one is that of reservations; then they repeat
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
         name->setFixedWidth(Theme::size(100));
@@ -240,9 +242,8 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::NamedRo
         count->setFont(Theme::font(Theme::Secondary));
         count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const int colourIndex = i % colourCount;
-        const auto colour = colourIndex < int(std::size(Theme::barChartColours))
-                                ? QColor(Theme::barChartColours[colourIndex])
-                                : Theme::colour(Theme::ReservationItem);
+        const auto colour = colourIndex < listedColourCount ? QColor(Theme::barChartColours[colourIndex])
+                                                            : Theme::colour(Theme::ReservationItem);
         barLayout->addWidget(name, i, 0);
         barLayout->addWidget(new SingleBarWidget(bars[i].lengthRelativeToLongest, colour), i, 1);
         barLayout->addWidget(count, i, 2);

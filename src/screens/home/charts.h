@@ -16,6 +16,7 @@ class DrawPieGraph : public QWidget
 public:
     explicit DrawPieGraph(int legendRows);
 
+    // If a slice is selected, the new one at the same position is selected.
     void setSlices(const QList<RoomChart::NamedRoomCount> &slices, const QList<QColor> &colours);
     int selectedIndex() const { return selectedSliceIndex; }
     QString selectedSliceName() const
@@ -37,7 +38,7 @@ private:
     void toggleSliceSelection(int slice);
 
     const int maxLegendRows;
-    QWidget *pieAreaSpacer;
+    QWidget *pieAreaSpacer; // the pie is drawn behind it
     QGridLayout *legendLayout;
     QList<RoomChart::NamedRoomCount> slices;
     QList<QColor> colours;

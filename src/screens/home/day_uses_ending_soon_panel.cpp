@@ -14,14 +14,14 @@ QString timeUntilDepartureText(const QVariant &row)
     if (!value(row, "dep").toDateTime().isValid())
         return {};
     const int minutes = DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime());
-    const auto overdueText = minutes < 0 ? Language::text("already_timeout") : QString();
+    const auto overdueText = minutes < 0 ? Language::text("already_timeout" /* "Overdue" */) : QString();
     return overdueText + QString::number(std::abs(minutes)) + Language::text("minute");
 }
 
 } // namespace
 
 DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
-    : CalloutPanel("note_hourroom_coming", owner)
+    : CalloutPanel("note_hourroom_coming" /* "Day-use rooms due out" */, owner)
     , emptyListLabel(new QLabel)
 {
     guestGrid =
@@ -48,6 +48,7 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
             if (panel)
                 panel->dismiss();
         };
+        // Guests are also checked out in the check-in screen.
         openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, firstPage, closePanelIfStayExists);
     });
     connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, &DayUsesEndingSoonPanel::showGuests);
@@ -56,7 +57,7 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
 void DayUsesEndingSoonPanel::opened()
 {
     showGuests();
-    DayUseShow::getInstance().getDayUseRoomList();
+    DayUseShow::getInstance().getDayUseRoomList(); // fetches the current list, and then calls showGuests() again
 }
 
 void DayUsesEndingSoonPanel::showGuests()

@@ -66,12 +66,14 @@ public:
     {
         progressBar->setValue(percent);
         constexpr auto noProblem = std::nullopt;
-        showMessage("basic:local_store_loading", noProblem);
+        showMessage(downloadingText, noProblem);
     }
-    void showSlowDownload() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
+    void showSlowDownload() { showMessage(downloadingText, Language::text("home_sync_slow")); }
     void showFailure(const QString &details) { showMessage("home_sync_failed", details); }
 
 private:
+    static constexpr auto downloadingText = "basic:local_store_loading"; // "Updating the hotel's codes and settings"
+
     void showMessage(const QString &key, const std::optional<QString> &problem)
     {
         setText(messageLabel, key);
@@ -144,7 +146,7 @@ void HomeClient::downloadCodeTables()
     codeTableDownload = new SyncDBUtil;
     codeTableDownload->setParent(UserManager::sessionContext());
     connect(codeTableDownload, &SyncDBUtil::progressChanged, downloadNotice, &CodeTableDownloadNotice::showProgress);
-    const bool isNewWorkstation = findCodeRowsByCondition<SysOption>().isEmpty();
+    const bool isNewWorkstation = findCodeRowsByCondition<SysOption>().isEmpty(); // nothing was ever downloaded
     if (isNewWorkstation)
         pauseInputUntilDownloadEnds();
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, this, &HomeClient::handleCodeTablesDownloaded);
@@ -187,8 +189,9 @@ void HomeClient::handleCodeTablesDownloaded()
     if (isVisible())
         mainDataGrid->setFocus();
     refresh();
-    if (isOptionOn("interface", "qrCode_check_link"))
-        MessagingAccountLinkWindow::checkPopFirst(); // offers to link the user's messaging account
+    const bool offersPhoneLink = isOptionOn("interface", "qrCode_check_link");
+    if (offersPhoneLink)
+        MessagingAccountLinkWindow::checkPopFirst(); // only shows the offer if the user has no linked phone yet
     warnAboutUnknownWalkInRateCategory();
 }
 

@@ -19,7 +19,7 @@ using namespace FrontDesk;
 
 namespace {
 
-constexpr int dailyListRefreshInterval = 301; // seconds
+constexpr int dailyListRefreshInterval = 301; // 300 seconds between two requests, and one for the request
 
 template <class Text>
 GridColumn computedColumn(const QString &title, int width, Text (*text)(const QVariant &row),
@@ -40,7 +40,8 @@ const struct
     const char *title, *icon;
     QList<GridColumn> columns;
 } dailyListDefinitions[dailyListCount] = {
-    {"today_no_arrive",
+    // in the order of DailyList
+    {"today_no_arrive" /* "Due in, not arrived" */,
      "arrival",
      {{"username", "name_gridColumn_vy_today_no_arrive", 114},
       computedColumn("rmtype_gridColumn_vy_today_no_arrive", 119, roomTypeText),
@@ -52,7 +53,7 @@ const struct
       computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
       {"rsvNo", "res_mark_vy_today_no_arrive", 118},
       computedColumn("contact_way_cmp_vy_today_no_arrive", 130, phoneAndCompanyText)}},
-    {"today_no_leave",
+    {"today_no_leave" /* "Due out, not left" */,
      "luggage",
      {{"rmno", "rmno_gridColumn_vy_today_no_leave", 78},
       {"username", "name_gridColumn_vy_today_no_leave", 140},
@@ -62,7 +63,7 @@ const struct
       {"realRate", "real_rate_gridColumn_vy_today_no_leave", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_no_leave", 88, stayTypeText),
       computedColumn("contact_way_cmp_vy_today_no_leave", 130, phoneAndCompanyText)}},
-    {"today_arriving",
+    {"today_arriving" /* "Arrived today" */,
      "bed",
      {{"rmno", "rmno_gridColumn_vy_today_arriving", 78},
       {"username", "name_gridColumn_vy_today_arriving", 140},
@@ -73,7 +74,7 @@ const struct
       {"realRate", "real_rate_gridColumn_vy_today_arriving", 90},
       computedColumn("rsv_type2_gridColumn_vy_today_arriving", 88, stayTypeText),
       computedColumn("contact_way_cmp_vy_today_arriving", 130, phoneAndCompanyText)}},
-    {"today_leaved",
+    {"today_leaved" /* "Departed today" */,
      "departure",
      {{"rmno", "rmno_gridColumn_vy_today_leaved", 78},
       {"username", "name_gridColumn_vy_today_leaved", 140},
@@ -120,7 +121,7 @@ ListView *MainDataGrid::createDailyList(DailyList list)
     };
     auto *listView = new ListView({.source = fetchRows,
                                    .columns = dailyListDefinitions[list].columns,
-                                   .identity = "accnt",
+                                   .identity = "accnt", // the id of the stay
                                    .filterOrSortRows = filterRows});
     if (list == DueToArrive)
         listView->grid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
@@ -144,7 +145,7 @@ void MainDataGrid::addDailyListPage(DailyList list, QBoxLayout *tabLayout)
         const bool isOtherListSelected = list != dailyListShownOnHomeScreen;
         selectDailyListTab(list);
         if (isOtherListSelected)
-            init(); // loads the list
+            init(); // loads the list and the counts
     });
     connect(listView, &ListView::displayedRowsChanged, this, [this, list, countLabel, listView] {
         countLabel->setText(QString::number(countRoomsOrStaysInList(list, listView->grid->rows())));
@@ -158,7 +159,7 @@ void MainDataGrid::addDailyListPage(DailyList list, QBoxLayout *tabLayout)
 MainDataGrid::MainDataGrid()
     : dailyListStack(new QStackedWidget)
     , allListsScreenButton(createOpenScreenButton("home_all_lists", icon("list", Theme::Accent)))
-    , lastDayTips(new IncludeYesterdayArrivalsToggle)
+    , lastDayTips(new IncludeYesterdayArrivalsToggle) // a button; only visible if there are such arrivals
     , periodicRefresh(dailyListRefreshInterval, [this] { init(); })
 {
     Row tabRow{noMargin};
@@ -204,6 +205,7 @@ void MainDataGrid::init()
         if (counts.isEmpty())
             return;
         for (int i = 0; i < dailyListCount; ++i) {
+            // The tab of the shown list already has the number of its rows.
             const bool countsOwnRows = i == dailyListShownOnHomeScreen && pages[i].listView->isLoaded();
             if (!countsOwnRows)
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());

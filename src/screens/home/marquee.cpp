@@ -22,12 +22,14 @@ MarqueeClient::MarqueeClient()
     setStyleClass(this, "band");
     text->setAttribute(Qt::WA_TransparentForMouseEvents);
     animation->setLoopCount(-1);
+    // Asks for new announcements whenever the program asks the server for messages.
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this, &MarqueeClient::getMarqueeData);
 }
 
 QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const QDateTime &now)
 {
     const auto isActive = [nowInSeconds = now.toSecsSinceEpoch()](const QVariant &row) {
+        // Both are in milliseconds.
         const auto begin = value(row, "timestamp").toDouble(), lifetime = value(row, "timeToLive").toDouble();
         const auto firstSecond = qint64(begin / 1000), lastSecond = qint64((begin + lifetime) / 1000);
         return nowInSeconds >= firstSecond && nowInSeconds <= lastSecond;
@@ -48,14 +50,14 @@ QString MarqueeClient::joinAnnouncementTexts(const QVariantList &rows)
         return value(rows[0], "body").toString();
     QString text;
     for (int i = 0; i < rows.size(); ++i)
-        text += Language::text("msg_model") + QString::number(i + 1) + ": " +
+        text += Language::text("msg_model" /* "Messages" */) + QString::number(i + 1) + ": " +
                 value(rows[i], "body").toString().trimmed().remove(u'\n') + "<br>";
     return text;
 }
 
 void MarqueeClient::getMarqueeData()
 {
-    auto *owner = UserManager::sessionContext();
+    auto *owner = UserManager::sessionContext(); // the strip itself may be hidden, and appears after the reply
     const IgnoreFailuresScope backgroundCallScope;
     const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
     const auto condition =
@@ -78,10 +80,12 @@ void MarqueeClient::showAnnouncements(const QVariantList &rows)
 // The text moves through the whole strip. At both ends, only its edge is visible.
 MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int durationTime, QSize area, QSize text)
 {
-    constexpr int edgeMargin = 6, referenceLength = 600;
+    constexpr int edgeMargin = 6;        // the visible part of the text at both ends
+    constexpr int referenceLength = 600; // longer texts need more than `durationTime`
     const bool isHorizontal = mode.startsWith(u'h');
     const int textLength = isHorizontal ? text.width() : text.height(),
               areaLength = isHorizontal ? area.width() : area.height();
+    // The position in the direction in which the text doesn't move.
     const int crossPosition = isHorizontal ? (area.height() - text.height()) / 2 : edgeMargin / 2;
     const auto textPosition = [&](int position) {
         return isHorizontal ? QPoint(position, crossPosition) : QPoint(crossPosition, position);
@@ -102,7 +106,8 @@ void MarqueeClient::complete()
     if (isHorizontal)
         announcementHtml.replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;");
     constexpr int singleLine = -1;
-    const int textWidth = isHorizontal ? singleLine : width() - 6;
+    constexpr int sideMargins = 6;
+    const int textWidth = isHorizontal ? singleLine : width() - sideMargins;
     // Draws the text as a picture, because a label would load external resources that an announcement contains.
     UntrustedHtmlDocument html(announcementHtml, font(), textWidth);
     QPixmap picture(html.size().toSize() * devicePixelRatioF());

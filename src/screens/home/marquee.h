@@ -36,7 +36,7 @@ protected:
 private:
     void getMarqueeData();
     void showAnnouncements(const QVariantList &rows);
-    void complete();
+    void complete(); // draws the announcements, and begins to scroll them
 
     QVariantList announcements;
     QLabel *text;

@@ -25,7 +25,7 @@ QString messageStatusText(const QVariant &row)
 {
     const auto state = value(row, "timeToLive").toDouble(); // special lifetimes stand for the state of the message
     if (state == AsyncMessage::Undelivered)
-        return Language::text("cover_not_label");
+        return Language::text("cover_not_label" /* "Not received" */);
     return Language::text(state == AsyncMessage::Done ? "readed" : "un_readed");
 }
 
@@ -40,7 +40,8 @@ QString messageHtml(const QVariant &row)
 } // namespace
 
 MessagesClient::MessagesClient()
-    : pendingOrDoneButtons(new SingleChoiceButtonBar({"no_deal", "yes_deal"}))
+    // showMessages() adds the number of messages to these two texts.
+    : pendingOrDoneButtons(new SingleChoiceButtonBar({"no_deal" /* "Pending" */, "yes_deal" /* "Handled" */}))
     , messageGrid(new Grid({{.title = "datetime", .width = 150, .text = messageTime},
                             {"header", "title", 130},
                             {"body", "message_body", 480, GridColumn::RichText, {}, messageHtml},
@@ -62,7 +63,7 @@ MessagesClient::MessagesClient()
     setStyleClass(incompleteWarningLabel, "warning");
     setText(incompleteWarningLabel, "messages_not_all");
     connect(pendingOrDoneButtons, &SingleChoiceButtonBar::changedByUser, this, [this] {
-        messageGrid->setRows({});
+        messageGrid->setRows({}); // deselects the message of the other page, so that the first one gets selected
         showMessages();
     });
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this, &MessagesClient::showMessages);
@@ -84,11 +85,11 @@ void MessagesClient::showMessages()
 {
     const auto &centre = MessageCentre::getInstance();
     const bool isPending = pendingOrDoneButtons->selectedIndex() == Pending;
-    const auto setCaption = [&](int page, const char *key, qsizetype count) {
+    const auto setButtonText = [&](PendingOrDonePage page, const char *key, qsizetype count) {
         pendingOrDoneButtons->button(page)->setText(Language::text(key, count));
     };
-    setCaption(Pending, "message_pending", centre.pendingMessages().size());
-    setCaption(Done, "message_done", centre.doneMessages().size());
+    setButtonText(Pending, "message_pending", centre.pendingMessages().size());
+    setButtonText(Done, "message_done", centre.doneMessages().size());
     // The first row is only selected if no row was selected before. A late reply may remove the selected message just
     // before the user presses the button, and the button must not apply to another message.
     const bool isNothingSelected = !messageGrid->currentIndex().isValid();
@@ -97,5 +98,5 @@ void MessagesClient::showMessages()
         messageGrid->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
-    incompleteWarningLabel->setHidden(centre.hasFetchedAllMessageKinds());
+    incompleteWarningLabel->setHidden(centre.hasFetchedAllMessageKinds()); // some requests may have failed
 }

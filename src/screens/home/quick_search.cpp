@@ -28,7 +28,8 @@ QString shortDateText(const QVariant &row, const char *field)
     return DateUtils::canOmitYear(date) ? DateUtils::format(date, DateUtils::MM_DD) : DateUtils::formatDate(date);
 }
 
-// Returns the colour of guests who want to stay anonymous. It reminds the user not to call them by name.
+// Returns the colour of guests who want to stay anonymous. It reminds the user not to call them by name. Returns
+// nothing if the hotel's option contains no colour.
 std::optional<QColor> confidentialGuestColour()
 {
     const QString prefix = "c_0x"; // for example "c_0xCC6666"
@@ -109,14 +110,16 @@ void QuickSearch::discardQueuedKeysAfterFault(const Fault &fault)
 // If the user pressed Enter or an arrow key before the search ended, this key and the following ones were queued.
 void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
 {
-    // The keys are replayed when this function returns, unless it discards them.
+    // When this handle is destroyed at the end of the function, the queued keys are replayed, unless they were
+    // discarded.
     const auto queueHandle = std::exchange(keyPressQueueHandle, {});
     if (!queueHandle)
         return;
     if (found.isEmpty()) // the keys must not apply to the previous guest
         return TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), text()));
     if (hasFocus()) {
-        // A replayed Enter opens the only result. If there are several, the user has to select one first.
+        // The first replayed key is the one that has started the search. If it is Enter, it opens the only result. If
+        // there are several, the user has to select one first.
         isSearchKeyQueued = found.size() > 1;
         return;
     }
@@ -163,7 +166,7 @@ void QuickSearch::showResults(const QVariantList &found)
     dropDown->open();
     const bool mustUserChoose = found.size() > 1;
     unreadUntil = mustUserChoose ? QDeadlineTimer(TypeAhead::screenReadingPause) : QDeadlineTimer();
-    // The grid fits the height of its rows to their names when it is shown.
+    // Only now, the rows have their final height: a row with several names is higher.
     resultGrid->setFixedHeight(frameHeight + std::min(maxRowsHeight, resultGrid->verticalHeader()->length()));
 }
 
@@ -186,11 +189,13 @@ void QuickSearch::cancelSearch()
 void QuickSearch::moveSelection(int rows)
 {
     const int count = resultGrid->model()->rowCount();
-    unreadUntil = {};
+    unreadUntil = {}; // a user who moves the selection has seen the results
     constexpr bool selectsText = false;
     end(selectsText); // moves the cursor behind the text
-    if (count)
-        resultGrid->selectRow((resultGrid->currentIndex().row() + rows + count) % count);
+    if (!count)
+        return;
+    const int nextRow = resultGrid->currentIndex().row() + rows;
+    resultGrid->selectRow((nextRow + count) % count); // after the last row comes the first one
 }
 
 void QuickSearch::keyPressEvent(QKeyEvent *event)
@@ -217,7 +222,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
 void QuickSearch::openSelectedResult(bool hasEnterStartedSearch)
 {
     if (hasEnterStartedSearch || !unreadUntil.hasExpired())
-        dropDown->requireSelection();
+        dropDown->requireSelection(); // Enter has no effect until the user has selected a row or read the list
     else
         openResult(resultGrid->selectedItem());
 }
@@ -227,7 +232,8 @@ void QuickSearch::searchAndQueueKeys(const QKeyEvent &firstKey)
 {
     if (text().isEmpty())
         return;
-    keyPressQueueHandle = TypeAhead::pauseInput(this, firstKey, TypeAhead::DiscardKeys);
+    constexpr auto actionOfClick = TypeAhead::DiscardKeys; // a user who clicks elsewhere has given up the search
+    keyPressQueueHandle = TypeAhead::pauseInput(this, firstKey, actionOfClick);
     wasSearchStartedByEnter = firstKey.key() == Qt::Key_Return || firstKey.key() == Qt::Key_Enter;
     search();
 }

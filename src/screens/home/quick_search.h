@@ -38,13 +38,13 @@ private:
     void cancelSearch();
     void moveSelection(int rows);
 
-    QTimer searchDelay; // starts the search when the user stops typing
-    bool mustStartSearch = false;
+    QTimer searchDelay;           // starts the search when the user stops typing
+    bool mustStartSearch = false; // the results for the current text haven't been shown yet
     StaleReplyFilter latestSearch;
     QString shownSearchText;                   // the search text of the shown results
     std::shared_ptr<void> keyPressQueueHandle; // key presses are queued while it exists
     bool wasSearchStartedByEnter = false;
-    bool isSearchKeyQueued = false; // the next key is the one that has started the search
+    bool isSearchKeyQueued = false; // the next key event repeats the key that has started the search
     QDeadlineTimer unreadUntil;     // until then, the user can't have noticed that there are several results
     DropDown *dropDown;
     Grid *resultGrid;

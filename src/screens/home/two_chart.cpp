@@ -71,7 +71,7 @@ TwoChart::TwoChart()
     auto *houseStatusButton = new QToolButton;
     houseStatusButton->setIcon(icon("move"));
     houseStatusButton->setAutoRaise(true);
-    setTip(houseStatusButton, "home_toggle");
+    setTip(houseStatusButton, "home_toggle" /* "Switch between charts and house status" */);
     const auto createPage = [](DrawPieGraph *pie, BarChart *bars) {
         auto *page = new QWidget;
         Row row{noMargin, {pie, 2}, {bars, 1}};
@@ -118,7 +118,7 @@ void TwoChart::closed() { periodicRefresh.stop(); }
 void TwoChart::init()
 {
     const auto colourOption = LocalDBUtil::getSysOption("house", "rmmap_box_mode");
-    if (!colourOption)
+    if (!colourOption) // without this option, the charts are only updated by opened() and `periodicRefresh`
         return;
     if (colourOption != roomStaClassLast) {
         roomStaClassLast = colourOption;
@@ -147,6 +147,7 @@ void TwoChart::showView(View view)
     scheduleChartRequest();
 }
 
+// If this is called several times while an event is handled, only one request is sent.
 void TwoChart::scheduleChartRequest() { chartRequestTimer.start(0); }
 
 void TwoChart::fetchDisplayedView()
@@ -164,6 +165,7 @@ void TwoChart::fetchDisplayedView()
         getHouseStatus();
 }
 
+// The charts are hidden until the first data arrives.
 void TwoChart::showBody() { body->show(); }
 
 // Fetches the charts of the rooms by status.
@@ -187,13 +189,15 @@ void TwoChart::showRoomStatusChart()
     QList<QColor> colours;
     for (qsizetype i = 0; i < roomStatusCounts.size() && i < RoomChart::chartedStates().size(); ++i) {
         const auto &[name, state] = RoomChart::chartedStates()[i];
-        slices.append({Language::text(name), value(roomStatusCounts[i], "rmno").toDouble()});
+        const auto numberOfRooms = value(roomStatusCounts[i], "rmno").toDouble();
+        slices.append({Language::text(name), numberOfRooms});
         const auto stateColour = RoomBoard::stateColour(roomStateColours, RoomBoard::RoomState(state));
         colours << QColor(stateColour.value_or(Theme::pieChartColours[i]));
     }
     pie->setSlices(slices, colours);
 }
 
+// Called with the other chart, and when the user selects or deselects a status there.
 void TwoChart::fetchRoomTypeChartForStatus()
 {
     const auto showBars = [this](const QVariantList &rows) {
@@ -201,8 +205,8 @@ void TwoChart::fetchRoomTypeChartForStatus()
                       RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
     };
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::selectRoomTypeIndex(pie->selectedIndex(),
-                                            {contextWhileOpen(), latestRoomTypesRequest(showBars)});
+    const int selectedStatus = pie->selectedIndex(); // -1: all
+    FRoomFacadeService::selectRoomTypeIndex(selectedStatus, {contextWhileOpen(), latestRoomTypesRequest(showBars)});
 }
 
 void TwoChart::fetchRateCategoryChart()
@@ -228,7 +232,8 @@ void TwoChart::fetchRoomTypeChartForRateCategory()
             RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
     };
     const IgnoreFailuresScope backgroundCallScope;
-    FRoomFacadeService::selectCodeRateRmtypeIndex(ratecodecategory->selectedIndex(),
+    const int selectedCategory = ratecodecategory->selectedIndex(); // -1: all
+    FRoomFacadeService::selectCodeRateRmtypeIndex(selectedCategory,
                                                   {contextWhileOpen(), latestRateRoomTypesRequest(showBars)});
 }
 

@@ -26,7 +26,7 @@ public:
 
     void opened() override;
     void closed() override;
-    void init();
+    void init(); // called whenever the home screen is opened or refreshed
 
 private:
     enum View { RoomsByStatus, RoomsByRate, HouseStatus };

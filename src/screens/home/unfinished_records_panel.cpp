@@ -28,9 +28,9 @@ const struct
     const char *caption, *icon;
 } screenButtonDefinitions[] = {
     {CLIENT_MASTER_INFO, "home_all_lists", "list"},
-    {CLIENT_PAY, "now_fee_model", "cash"},
+    {CLIENT_PAY, "now_fee_model" /* "Shop sale" */, "cash"},
     {CLIENT_ROOM, "house_status_model", "board"},
-    {CLIENT_ROOM_INFO, "house_situation_model", "bed"},
+    {CLIENT_ROOM_INFO, "house_situation_model" /* "Availability" */, "bed"},
 };
 
 class UnfinishedRecordCard : public CompositeButton
@@ -78,11 +78,11 @@ public:
         setContentLayout(cardContentLayout);
         for (auto *unsavedIndicator : {unsavedMark, unsavedLabel})
             unsavedIndicator->setHidden(item.isSaved);
-        roomLine->setHidden(item.isResrv);
+        roomLine->setHidden(item.isResrv); // a reservation can have several rooms
 
         discardButton = new QToolButton(this);
         discardButton->setIcon(::icon("close"));
-        setTip(discardButton, "tray_give_up");
+        setTip(discardButton, "tray_give_up" /* "Discard" */);
         discardButton->setFocusPolicy(Qt::NoFocus); // the arrow keys move from card to card, skipping this button
         connect(discardButton, &QToolButton::clicked, this, [this, item] {
             const auto removeFromTray = [id = item.id] { TrayManager::getInstance().removeTray(id); };
@@ -166,7 +166,7 @@ void UnfinishedRecordsPanel::setInitialFocus()
     if (cardLayout->isEmpty())
         CalloutPanel::setInitialFocus();
     else
-        cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
+        cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason); // the latest record comes first
 }
 
 void UnfinishedRecordsPanel::showRecordCards()
