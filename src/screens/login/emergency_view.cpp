@@ -34,7 +34,7 @@ EmergencyView::EmergencyView()
     , backButton(createBackButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
-    status->setWordWrap(true);
+    status->setWordWrap(true); // says when the lists were downloaded, or why there are none
     exportableListsGrid->setRowIdentity("entry");
     exportableListsGrid->horizontalHeader()->hide();
     auto *saveAsButton = createPushButton("basic:emergency_save", this, [this] { exportSelectedList(); });
@@ -42,8 +42,8 @@ EmergencyView::EmergencyView()
     connect(exportableListsGrid, &Grid::rowActivated, this, &EmergencyView::exportSelectedList);
     connect(realOrTrainingDatabaseButtons, &SingleChoiceButtonBar::changedByUser, this,
             &EmergencyView::showDownloadedLists);
-    const Row titleRow{noMargin, {title, 1}, realOrTrainingDatabaseButtons},
-        buttonRow{{saveAsButton, 2}, {backButton, 1}};
+    const Row titleRow{noMargin, {title, 1}, realOrTrainingDatabaseButtons};
+    const Row buttonRow{{saveAsButton, 2}, {backButton, 1}};
     Column{noMargin, titleRow, status, {exportableListsGrid, 1}, buttonRow, fixedSpace(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
@@ -51,10 +51,11 @@ EmergencyView::EmergencyView()
 void EmergencyView::opened()
 {
     hotel = hotelCodeWithoutSuffix(selectedHotelCode());
-    realOrTrainingDatabaseButtons->setSelectedIndex(0);
+    realOrTrainingDatabaseButtons->setSelectedIndex(Real);
     showDownloadedLists();
-    if (!exportableListsGrid->isEnabled()) // otherwise the focus would stay in the login form
-        backButton->setFocus();
+    const bool hasFocusedLists = exportableListsGrid->isEnabled(); // see showDownloadedLists()
+    if (!hasFocusedLists)
+        backButton->setFocus(); // otherwise, the focus would stay in the login form
 }
 
 void EmergencyView::closed()
@@ -65,7 +66,6 @@ void EmergencyView::closed()
 
 void EmergencyView::showDownloadedLists()
 {
-    enum Database { Real, Training };
     const bool isTraining = realOrTrainingDatabaseButtons->selectedIndex() == Training;
     const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);
     const QFileInfo archiveFile(archiveFilePath);

@@ -19,11 +19,12 @@ public:
     void closed() override;
 
 private:
+    enum Database { Real, Training }; // in the order of the buttons
     void showDownloadedLists();
     void exportSelectedList();
     void saveAndOpenList(const QString &archiveEntry, QString path);
 
-    QString hotel;
+    QString hotel; // its code
     ZipArchiveReader archiveWithLists;
     QLabel *title, *status;
     SingleChoiceButtonBar *realOrTrainingDatabaseButtons;

@@ -95,7 +95,7 @@ void LoginForm::connectPasswordLogin()
     connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(Database::Real); });
     connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(Database::Real); });
     connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(Database::Training); });
-    for (auto *field : {userCode, password})
+    for (auto *field : {userCode, password}) // the user is correcting a mistake
         connect(field, &QLineEdit::textEdited, this, &LoginForm::cancelPendingLogin);
     connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
     shiftUpdateTimer.setObjectName("shiftClock");
@@ -154,10 +154,12 @@ void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callba
     LoadConfig::isTrain = isTraining;
     Service::clearChannelSet();
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
-    const auto shifts = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班"); // morning, afternoon, evening, night
-    const int shift = cashier->currentIndex() < 0 ? 1 : cashier->currentData().toInt();
-    VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shifts, QString::number(shift),
-                                            MachineManager::getIp(), done, failed);
+    // The user can change the shift on the phone. The choices are: morning, afternoon, evening, night.
+    const auto shiftChoices = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班");
+    constexpr int morningShift = 1;
+    const int initialShift = cashier->currentIndex() < 0 ? morningShift : cashier->currentData().toInt();
+    VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shiftChoices,
+                                            QString::number(initialShift), MachineManager::getIp(), done, failed);
 }
 
 void LoginForm::opened()
@@ -166,16 +168,16 @@ void LoginForm::opened()
     auto &loginManager = LoginManager::getInstance(); // `isAuto` if the command line contains a user and a password
     hotel = selectedHotel();
     userCode->setText(loginManager.isAuto ? loginManager.username : getItem(lastUserCodeKey));
-    if (loginManager.isAuto && !isHotelRegistered()) {
+    if (loginManager.isAuto && !isHotelRegistered()) { // its address is neither stored nor on the command line
         loginManager.switchToManualLogin();
-        hotel = selectedHotel();
+        hotel = selectedHotel(); // now the one that the user has selected last
     }
     showHotelName();
     switchServerAddressButton->setVisible(isHotelRegistered());
     emergencyButton->setVisible(hotel.has_value());
     qrCode->clearCachedCode();
     showLoginMethod(ByPassword);
-    tabBtn->setVisible(switchServerAddressButton->isVisibleTo(this));
+    tabBtn->setVisible(isHotelRegistered());
     if (hotel)
         SyncDBUtil::selectHotelDatabase(hotel->code);
     isShiftChosen = false;
@@ -208,19 +210,20 @@ void LoginForm::showHotelName()
 
 void LoginForm::showShiftNames()
 {
-    const int shift = cashier->currentIndex();
+    const int selectedIndex = cashier->currentIndex();
     cashier->clear();
     for (const auto &entry : StaticVar::cashiers())
         cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
-    cashier->setCurrentIndex(shift);
+    cashier->setCurrentIndex(selectedIndex);
 }
 
 void LoginForm::selectDefaultShift()
 {
     const auto &loginManager = LoginManager::getInstance();
-    const int shiftFromCommandLine = loginManager.isAuto ? cashier->findData(loginManager.cashierCode) : -1;
-    if (shiftFromCommandLine >= 0) {
-        cashier->setCurrentIndex(shiftFromCommandLine);
+    constexpr int notFound = -1; // as returned by findData()
+    const int indexFromCommandLine = loginManager.isAuto ? cashier->findData(loginManager.cashierCode) : notFound;
+    if (indexFromCommandLine != notFound) {
+        cashier->setCurrentIndex(indexFromCommandLine);
         isShiftChosen = true;
     } else {
         selectShiftByTime();
@@ -263,7 +266,7 @@ void LoginForm::selectServerAddress()
     const bool isStoredAddressPreferred = hasUserSelectedAddress || !ServerUrlUtil::isVendorUrl(storedAddress);
     const bool isAddressInCommandLine = loginManager.isAuto && !loginManager.url.isEmpty();
     if (isAddressInCommandLine)
-        setServerAddress(hotel->url);
+        setServerAddress(hotel->url); // selectedHotel() has replaced the registered address by that one
     else if (!storedAddress.isEmpty() && isStoredAddressPreferred)
         setServerAddress(storedAddress);
     else
@@ -282,7 +285,7 @@ void LoginForm::useFastestAddress(const QString &address, double speed)
 {
     setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
     const bool isAnyServerReachable = speed >= LoadConfig::defaultMinSpeed;
-    const bool hasLoginFailed = hasTriedOtherAddress && !isAnyServerReachable;
+    const bool hasLoginFailed = hasTriedOtherAddress && !isAnyServerReachable; // see retryOrFailLogin()
     if (hasLoginFailed) {
         pendingLogin.reset();
         failLogin(lastFailureText);
@@ -299,16 +302,16 @@ void LoginForm::setServerAddress(const QString &address)
     auto hotelWithSelectedUrl = *hotel;
     hotelWithSelectedUrl.url = serverUrl;
     const bool isCheckedForUpdates = hotelWithSelectedUrl == hotelOfLastUpdateCheck;
-    if (!isCheckedForUpdates) {
+    if (isCheckedForUpdates) {
+        updateChain.offerPostponedUpdates();
+    } else {
         hotelOfLastUpdateCheck = hotelWithSelectedUrl;
         updateChain.setServer(serverUrl);
         constexpr bool alsoChecksResourceFiles = true;
         updateChain.checkVersion(alsoChecksResourceFiles);
-    } else {
-        updateChain.offerPostponedUpdates();
     }
     if (isPhoneLoginShown())
-        showLoginMethod(ByPhone);
+        showLoginMethod(ByPhone); // fetches the QR code, which had to wait for the address
     startPendingLoginIfReady();
 }
 
@@ -327,7 +330,7 @@ void LoginForm::doLoginClick(Database database)
 
 void LoginForm::startLoginWhenReady(Database database)
 {
-    pendingLogin = database;
+    pendingLogin = database; // until startPendingLoginIfReady() starts it
     loginClickOrKeyPress = UserActionId::current();
     startPendingLoginIfReady();
 }
@@ -380,6 +383,7 @@ void LoginForm::startPendingLoginIfReady()
         pendingLogin.reset();
         startLogin(database);
     } else {
+        // After a failure at another address, its text comes first: "No connection (trying another server...)".
         message->setText(lastFailureText + Language::text(pendingLoginReasonKey()));
         showRunningLoginOnButtons();
     }
@@ -390,7 +394,8 @@ const char *LoginForm::pendingLoginReasonKey() const
 {
     const auto &updateChain = UpdateChain::getInstance();
     if (!hasServerAddress)
-        return hasTriedOtherAddress ? "login_try_other_line" : "basic:check_server_url";
+        return hasTriedOtherAddress ? "login_try_other_line" /* "(trying another server...)" */
+                                    : "basic:check_server_url";
     if (updateChain.isUpdateRequired() && !updateChain.isChecking())
         return "basic:update_owed";
     return updateChain.step() == UpdateChain::Installer ? "basic:check_version" : "basic:check_resource";
@@ -406,7 +411,7 @@ void LoginForm::startLogin(Database database)
     if (isTraining)
         qrCode->clearCachedCode(); // the QR code only works for the real database
     SyncDBUtil::selectHotelDatabase(hotel->code, isTraining);
-    Service::clearChannelSet();
+    Service::clearChannelSet(); // forgets the previous login
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     AppUrl::fetchAndStoreGroupUrl();
     windowBlockingToken = Service::createWindowBlockingToken();
@@ -429,7 +434,7 @@ void LoginForm::retryOrFailLogin(const LoginUtil::Failure &failure)
     hasTriedOtherAddress = true;
     windowBlockingToken.reset();
     lastFailureText = failure.text;
-    pendingLogin = LoadConfig::isTrain ? Database::Training : Database::Real;
+    pendingLogin = LoadConfig::isTrain ? Database::Training : Database::Real; // the same again
     selectFastestServerAddress(AnyAddress);
     startPendingLoginIfReady();
 }
@@ -443,7 +448,7 @@ void LoginForm::openCashierShift()
     const auto handleReply = [this, number = shift.cashier](const QString &reply) { handleShiftReply(reply, number); };
     const Callback<QString> replyCallback{this, handleReply};
     const Callback<Fault> faultCallback{this, &LoginForm::handleShiftFault};
-    if (qrCodeConfirmedOnPhone)
+    if (qrCodeConfirmedOnPhone) // there is no password
         FAccountSubFacadeService::openAccountWithPwdMode(shift, qrCodeMode, replyCallback, faultCallback);
     else
         AccountSubFacadeService::openAccount(shift, replyCallback, faultCallback);
@@ -451,7 +456,7 @@ void LoginForm::openCashierShift()
 
 void LoginForm::handleShiftReply(const QString &reply, int shift)
 {
-    // The server replies with a text. Its language may differ from the program's.
+    // The server replies with the text for a successful login. Its language may differ from the program's.
     const bool isShiftOpen = Language::textInAllLanguages("basic:login_success").contains(reply);
     if (!isShiftOpen)
         return logOutAndFailLogin(BasicLanguage::text("cashier_failed"));
@@ -468,7 +473,7 @@ void LoginForm::handleShiftFault(const Fault &fault)
 
 void LoginForm::logOutAndFailLogin(const QString &error)
 {
-    WorkStationStatusFacadeService::exitWorkStation();
+    WorkStationStatusFacadeService::exitWorkStation(); // the server has already accepted the password
     UserManager::clearUserManager();
     failLogin(error);
 }
@@ -488,7 +493,7 @@ void LoginForm::openMainViewAfterLogin()
     LogUtil::clean();
     sendLoginResultToPhone(loginSucceeded);
     resetForm();
-    EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
+    EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN); // replaces the login window
 }
 
 void LoginForm::failLogin(const QString &error)
@@ -572,7 +577,7 @@ void LoginForm::handleScanStatus(QrCode::LoginStep step, const std::optional<QRC
         qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), QrPane::WithoutButton);
         break;
     case ShowMessage:
-        message->setText(status->message);
+        message->setText(status->message); // not null: without a status, the step is Unknown
         break;
     case Unknown:
         message->setText(Language::text("qr_unknown"));
@@ -616,6 +621,7 @@ void LoginForm::sendLoginResultToPhone(const char *outcome)
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
+    // HotelIds() is the hotel of the current login. After a failure, there is none.
     const HotelIds hotelOfLogin =
         isLoggedIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
     const Callback<> ignoreReply;

@@ -72,7 +72,7 @@ private:
     void logInWithConfirmedQrCode(const QRCodeRSDto &status);
     void sendLoginResultToPhone(const char *outcome);
 
-    std::optional<RegisterHotel> hotel;
+    std::optional<RegisterHotel> hotel;   // the one to log in to; null if none is registered on this workstation
     RegisterHotel hotelOfLastUpdateCheck; // hotel and server address of the last check for updates
     bool hasServerAddress = false;        // false while the server's addresses are being tested
     bool hasTriedOtherAddress = false;    // after a failure, another address is tried for the current login
@@ -80,9 +80,9 @@ private:
     bool shouldOfferUpdateAgain = false;  // offers a declined update once more before rejecting the login
     bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
     QTimer shiftUpdateTimer{this}; // selects the shift by the time of day until isShiftChosen is set
-    QString lastFailureText;
+    QString lastFailureText;       // why the login at the previous address has failed
     std::optional<QRCodeRSDto> qrCodeConfirmedOnPhone; // the QR code with which the user logs in instead of a password
-    WindowBlockingToken windowBlockingToken;
+    WindowBlockingToken windowBlockingToken;           // exists while the login is running
     UserActionId loginClickOrKeyPress;
 
     QLabel *hotelNameLabel, *message;

@@ -42,7 +42,7 @@ public:
         if (!VersionUtil::getInstance().installFunctions)
             setTip(version, "basic:updated_by_system");
         connect(&UpdateChain::getInstance(), &UpdateChain::allStepsFinished, this, [this] {
-            renderedPicture = {};
+            renderedPicture = {}; // an update may contain another picture of the hotel
             update();
         });
         Column column{name, stretch, version};

@@ -16,7 +16,7 @@ namespace {
 class LanguagePicker : public QComboBox
 {
 public:
-    bool wasFocusedByMouse = false;
+    bool wasFocusedByMouse = false; // stays the same while the list is open or another window is active
 
 protected:
     void focusInEvent(QFocusEvent *event) override

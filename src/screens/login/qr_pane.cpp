@@ -9,9 +9,9 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, QrCodeCache cached)
+QrPane::QrPane(FetchCode fetchCode, std::optional<int> lifetimeSeconds, QrCodeCache cached)
     : fetchCode(std::move(fetchCode))
-    , lifetimeSeconds(seconds)
+    , lifetimeSeconds(lifetimeSeconds)
     , cachedCode(std::move(cached))
     , qrCodeImage(new QLabel)
     , resLabel(new QLabel)
@@ -46,7 +46,7 @@ void QrPane::getQRCodeImage()
     showOnly(progressBar);
     const auto handleCode = [this](const QRCodeRSDto &code) {
         *cachedCode = code;
-        (*cachedCode)->createDatetime = DateUtils::serverTime();
+        (*cachedCode)->createDatetime = DateUtils::serverTime(); // its lifetime begins now
         showCachedCode();
     };
     fetchCode({pendingReplyContext.get(), handleCode},

@@ -22,12 +22,14 @@ public:
 
     static QrCodeCache createCache() { return std::make_shared<std::optional<QRCodeRSDto>>(); }
 
-    // A code is shown again until it is `seconds` old. After that, a new one is fetched.
+    // If the pane is shown again within the lifetime of a code, it shows the same code. After that, it fetches a new
+    // one.
     static constexpr std::nullopt_t lifetimeSetByServer = std::nullopt;
-    explicit QrPane(FetchCode fetchCode, std::optional<int> seconds = lifetimeSetByServer,
+    explicit QrPane(FetchCode fetchCode, std::optional<int> lifetimeSeconds = lifetimeSetByServer,
                     QrCodeCache cached = createCache());
 
-    // Asks the server for the status of the code. The reply's handler calls scheduleStatusCheck() to continue.
+    // Asks the server for the status of the code. The reply's handler calls scheduleStatusCheck() to continue. If this
+    // function isn't set, the pane only shows the code.
     std::function<void(const QRCodeRSDto &code)> fetchStatus;
     void scheduleStatusCheck(std::chrono::milliseconds after = QrCode::pollInterval) { statusCheckTimer.start(after); }
 

@@ -93,6 +93,7 @@ void RegisterView::regBtnOK()
         FieldTable::submit({manualFields}, Callback<>{this, &RegisterView::registerByHand});
 }
 
+// The field has already been validated, so the code is valid.
 void RegisterView::registerByCode()
 {
     saveHotel(*Registration::parseRegistrationCode(registrationCodeFields->text("serial")));

@@ -56,7 +56,7 @@ void openAfterPasswordCheck(const QString &titleKey, const std::function<Abstrac
 
 void openUserMessagingLinkWindow()
 {
-    openAfterPasswordCheck("binding_wechart", [] { return new MessagingAccountLinkWindow; });
+    openAfterPasswordCheck("binding_wechart" /* "Link phone" */, [] { return new MessagingAccountLinkWindow; });
 }
 
 void showAppLoginQrCode()
@@ -78,6 +78,7 @@ void openAppDownloadWindow()
         ->open();
 }
 
+// The server wants to know when the user has closed the offer, whether or not they have linked their phone.
 void reportClosedLinkOffer() { updateVyFansPopAfter(UserManager::getUserCode()); }
 
 } // namespace
@@ -88,19 +89,20 @@ UserPhoneActionsPanel::UserPhoneActionsPanel(QWidget *owner)
     arrowStyle = "top";
     const auto linkUserMessagingAccount = [] {
         if (StaticVar::wxHasLink)
-            TheAlert::confirm(Language::text("user_has_wx"),
-                              {UserManager::sessionContext(), openUserMessagingLinkWindow});
+            TheAlert::confirm(
+                Language::text("user_has_wx" /* "This user is already linked to a phone account. Link again?" */),
+                {UserManager::sessionContext(), openUserMessagingLinkWindow});
         else
             openUserMessagingLinkWindow();
     };
-    Column{createMenuItemButton("binding_wechart", linkUserMessagingAccount),
+    Column{createMenuItemButton("binding_wechart" /* "Link phone" */, linkUserMessagingAccount),
            createMenuItemButton("mobile_pms_login", showAppLoginQrCode),
            createMenuItemButton("mobile_pms_download", openAppDownloadWindow)}
         .attachTo(content());
 }
 
 MessagingAccountLinkWindow::MessagingAccountLinkWindow()
-    : AbstractWnd("binding_wechart_accnt")
+    : AbstractWnd("binding_wechart_accnt" /* "Link a phone account" */)
     , qrPane(new QrPane(
           [](const auto &code, const auto &failure) { generateLinkQRCode(UserManager::getUserCode(), code, failure); },
           QrPane::lifetimeSetByServer, cachedQrCodes().accountLinkCode))
@@ -147,7 +149,7 @@ void MessagingAccountLinkWindow::handleLinkStatus(const std::optional<VyFansPoll
     case Linked:
         StaticVar::wxHasLink = true;
         break;
-    case LinkRemoved:
+    case LinkRemoved: // by the user, on the phone
         break;
     }
     qrPane->clearCachedCode();
@@ -177,10 +179,10 @@ void MessagingAccountLinkWindow::checkPopFirst()
         StaticVar::wxHasLink = linkedAccount.has_value();
         if (linkedAccount)
             return;
-        NoticeBar::showNotice(
-            "staffLink", Language::text("staff_link_offer"),
-            {{"binding_wechart", {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},
-             {"close_label", {UserManager::sessionContext(), reportClosedLinkOffer}}});
+        NoticeBar::showNotice("staffLink", Language::text("staff_link_offer"),
+                              {{"binding_wechart" /* "Link phone" */,
+                                {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},
+                               {"close_label", {UserManager::sessionContext(), reportClosedLinkOffer}}});
     };
     const IgnoreFailuresScope backgroundCallScope;
     findVyFansByUserCode(UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});

@@ -23,7 +23,7 @@ SwitchHotelView::SwitchHotelView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
-    auto *okButton = createPushButton("basic:update_error_ok", this, [this] { switchToSelectedHotel(); });
+    auto *okButton = createPushButton("basic:update_error_ok" /* "OK" */, this, [this] { switchToSelectedHotel(); });
     auto *removeButton = createPushButton("basic:delete_label", this, [this] { unregisterSelectedHotel(); });
     setStyleClass(okButton, "primary");
     setStyleClass(removeButton, "link");
@@ -70,7 +70,7 @@ void SwitchHotelView::switchToSelectedHotel()
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (!hotel.code.isEmpty() && hotel.code != selectedHotelCode()) {
         LoginManager::getInstance().switchToManualLogin();
-        setItem(HOTEL_OR_GROUP_CODE, hotel.code);
+        setItem(HOTEL_OR_GROUP_CODE, hotel.code); // the setting that selectedHotel() reads
         requestAllCodeTables();
     }
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);

@@ -59,7 +59,7 @@ void SwitchLineView::testServerSpeeds()
 void SwitchLineView::showServerSpeeds(const QList<server_url> &testedUrls)
 {
     unsetCursor();
-    const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);
+    const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel); // in the same order as `testedUrls`
     QVariantList rows;
     for (int i = 0; i < testedUrls.size(); ++i)
         rows << QVariantMap{{"urlName", names.value(i)},

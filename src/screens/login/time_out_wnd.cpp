@@ -88,16 +88,17 @@ void TimeOutWnd::lock()
     static QPointer<TimeOutWnd> lockWindow;
     if (!lockWindow)
         lockWindow = new TimeOutWnd(Popup::applicationWindow());
+    constexpr QWidget *noAnchor = nullptr; // opens it in the middle
     constexpr bool isModal = true;
     if (!lockWindow->isOpen())
-        lockWindow->open(nullptr, isModal);
+        lockWindow->open(noAnchor, isModal);
 }
 
 // Also covers the forms below, because guests may be standing at an unattended desk.
 void TimeOutWnd::updatePosition()
 {
     CalloutPanel::updatePosition();
-    const bool areFormsBelow = !isWindow();
+    const bool areFormsBelow = !isWindow(); // this panel is then a part of the main window
     if (!isOpen() || !areFormsBelow)
         return;
     if (!screenCover) {
@@ -165,14 +166,15 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
     const int triesLeft = sessionUnlocker.triesLeft();
     setStyleClass(message, "error");
     if (result == SessionUnlocker::FailedBeforePasswordCheck)
-        message->setText(Language::text("dialogue_recover_fault"));
+        message->setText(Language::text("dialogue_recover_fault" /* "Couldn't restore the session. Try again." */));
     else if (result == SessionUnlocker::ServerUnreachable)
         message->setText(Language::text("communication_error"));
     else if (triesLeft == 0)
-        message->setText(Language::text("open_lock_over_count"));
+        message->setText(
+            Language::text("open_lock_over_count" /* "Too many wrong passwords. Exit and log in again." */));
     else
-        message->setText(Language::text("input_opc_tip_b") + QString::number(triesLeft) +
-                         Language::text("count_chance"));
+        message->setText(Language::text("input_opc_tip_b" /* "Wrong password. Tries left" */) +
+                         QString::number(triesLeft) + Language::text("count_chance" /* the end of this sentence */));
     password->setVisible(triesLeft > 0);
     okButton->setVisible(triesLeft > 0);
     password->setFocus();

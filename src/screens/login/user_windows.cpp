@@ -23,13 +23,14 @@ static void checkNewPasswordAfterFault(const Fault &fault, const QString &newPas
                                        const CompletionHandler &done)
 {
     const auto handleCheckFault = [=](const Fault &checkFault) {
-        const QString unknownReason;
+        const QString unknownReason; // the reply that contained it was lost
         const bool isStillOldPassword = checkFault.kind == Fault::Business;
         if (isStillOldPassword)
             showPasswordRefusal(currentPassword, unknownReason);
         else
             done.failureCallback()(fault);
     };
+    // If the server accepts the new password, the change has succeeded.
     AccountCashierLogFacadeService::checkUserPassword(UserManager::getUserCode(), newPassword, done,
                                                       {UserManager::sessionContext(), handleCheckFault});
 }
@@ -55,7 +56,7 @@ void PwdUpdateView::open()
     const auto checkRepetitionAndSave = [=](const QVariantMap &input, const CompletionHandler &done) {
         if (input["new"] == input["repeated"])
             return changePassword(input, currentPassword, done);
-        for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped
+        for (auto *field : {newPassword, repeatedPassword}) // either may be mistyped, so both are marked
             rejectField(field, "two_password_input_not_same");
     };
     auto *dialog = new FormDialog(
