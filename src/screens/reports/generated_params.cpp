@@ -87,6 +87,7 @@ void setOrFetchPromptValue(FormDialog *dialog, const QByteArray &name, PromptKin
     const auto completedText = replaceUserAndHotelPlaceholders(valueOrQuery);
     if (!isSqlSelectText(valueOrQuery))
         return setPromptValue(dialog->fields, name, kind, completedText);
+    // The query returns one row with one value.
     const auto setNonEmptyResult = [=](const QVariantList &rows) {
         for (const auto &value : toMap(rows.value(0))) {
             const bool isEmpty = value.toString().isEmpty() || value == QVariant(0);
@@ -201,7 +202,7 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
         const auto isMissing = [&](const char *setting) { return remoteSettings->value(setting).toString().isEmpty(); };
         if (isMissing("remoteUrl")) {
             TheAlert::show(Language::text("report_no_remote_url"));
-            return;
+            return; // without calling `ready`, so that the dialog stays open
         }
         if (isMissing("remoteMode")) {
             TheAlert::show(Language::text("report_no_remote_mode"));
@@ -262,6 +263,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
 {
     static constexpr CodeListDefinition closedShiftList{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
+    // The fields and the event handlers below share these two values.
     const auto selectedShift = std::make_shared<QVariant>();
     const auto selectedDay = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
     const auto fetchShiftsOfSelectedDay = [selectedDay](const SuggestedRecordsCallback &answer) {
@@ -283,7 +285,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
                     .createControl = [] { return new DateField; },
                     .initialValue = [selectedDay] { return *selectedDay; }},
                    {.key = "_shift",
-                    .caption = "classes_colon",
+                    .caption = "classes_colon" /* "Shift" */,
                     .createControl =
                         [fetchShiftsOfSelectedDay] {
                             return new SuggestDataInput(closedShiftList, fetchShiftsOfSelectedDay);
@@ -332,12 +334,12 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
     constexpr int allChannels = -1;
     constexpr auto activeSalesmen = "b.sta = 'I'";
     const auto today = DateUtils::localTime();
-    const auto selectedCardType = std::make_shared<QString>();
+    const auto selectedCardType = std::make_shared<QString>(); // shared by the fields for the type and the level
     const auto fetchLevelsOfCardType = [selectedCardType](const SuggestedRecordsCallback &answer) {
         SuggestLists::fetchCardLevels(*selectedCardType, answer);
     };
     ParamField cardLevelParam{
-        .key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [fetchLevelsOfCardType] {
+        .key = "CARD_LEVEL", .caption = "VIP_grade_colom" /* "Card level" */, .createControl = [fetchLevelsOfCardType] {
             return new SuggestDataInput(SuggestCodeDescript.copyAcceptingUnlistedCodes(), fetchLevelsOfCardType);
         }};
     ParamField cardSourceParam{.key = "CARD_SRC",
@@ -354,10 +356,12 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                     .createControl = [] { return new DateField; },
                     .initialValue = [=] { return today; },
                     .toReportValue = endOfDay,
-                    .rules = dateRangeRules("BEGIN_DATE", maxDaysBetween, "date_interval_large_error")},
-                   codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
+                    .rules =
+                        dateRangeRules("BEGIN_DATE", maxDaysBetween,
+                                       "date_interval_large_error" /* "The period must be shorter than 90 days." */)},
+                   codeParam("CARD_TYPE", cardTypeCaption, "card_type_f"),
                    cardLevelParam,
-                   textFieldParam("CARD_NO", "vip_no_colon"),
+                   textFieldParam("CARD_NO", "vip_no_colon" /* "Member no." */),
                    cardSourceParam,
                    codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CodesOfCurrentHotel,
                              activeSalesmen),
@@ -365,8 +369,8 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                    codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
                    codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
                    codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
-                   withFallback(translatedChoicesParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr",
-                                                       NoInitialChoice, "CHANNEL_DES"),
+                   withFallback(translatedChoicesParam("SALE_CHANNEL", "reserve_channel_colon" /* "Booked via" */,
+                                                       "resve_type_arr", NoInitialChoice, "CHANNEL_DES"),
                                 allChannels)},
         .title = "set_report_condition",
         .fieldsPerLine = 2,

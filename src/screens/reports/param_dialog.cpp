@@ -17,6 +17,7 @@ static QVariant toReportParameter(const QVariant &value)
     return value;
 }
 
+// The parameter must have a field with codes.
 static QString selectedCodeDescription(const ParamField &param, const FieldTable &fields, const QVariant &code)
 {
     const auto description = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
@@ -69,7 +70,7 @@ public:
 
     void prompt(const Callback<QVariantMap> &answer)
     {
-        open({this, [this, answer] { answer(enteredParams); }});
+        open({this, [this, answer] { answer(enteredParams); }}); // after submitParams() has succeeded
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);
     }
@@ -95,7 +96,8 @@ protected:
             return FormDialog::keyPressEvent(event);
         fields->focusFirstField();
         auto *firstField = QApplication::focusWidget();
-        if (firstField != okButton)
+        const bool hasEditableField = firstField != okButton;
+        if (hasEditableField)
             QCoreApplication::sendEvent(firstField, event);
     }
 

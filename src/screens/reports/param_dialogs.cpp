@@ -39,7 +39,8 @@ bool isPeriodSelected(const FieldTable &fields)
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
     return QList<ParamField>{
-               translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr", FirstChoice),
+               translatedChoicesParam("_analysis", "analyze_type_colon", "analyse_arr" /* date range or month */,
+                                      FirstChoice),
                withReplacedRules(dateParam("BEGIN_DATE", "begin_date"), {.isShown = isPeriodSelected}),
                withReplacedRules(dateParam("END_DATE", "end_date"), {.isShown = isPeriodSelected}),
                withReplacedRules(dateParam("_month", "month_colon"),
@@ -62,9 +63,10 @@ QList<ParamField> createMemberCardUsageParams()
     return {
         dateParam("BEGIN_DATE", "begin_date", Yesterday),
         withReplacedRules(dateParam("END_DATE", "end_date", Yesterday),
-                          dateRangeRules("BEGIN_DATE", maxDaysBetween, "zup_selectdate_set_in")),
+                          dateRangeRules("BEGIN_DATE", maxDaysBetween,
+                                         "zup_selectdate_set_in" /* "The period can be at most 100 days." */)),
         withFallback(hotelChoiceParam("USE_HOTEL_ID", "hotel_colon", IdOfActiveHotel, "HOTEL_DESCRIPT"), allHotelsCode),
-        codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
+        codeParam("CARD_TYPE", cardTypeCaption, "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
 // If no card type is selected, sends the codes of all types.
 void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
@@ -83,10 +85,12 @@ void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const
 
 struct ReportCompanyKind
 {
-    const char *profileType, *caption, *paramKey;
+    const char *profileType, *caption;
+    const char *paramKey; // the report's parameter for the selected company
 };
-constexpr ReportCompanyKind reportCompanyKinds[] = {
-    {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
+constexpr ReportCompanyKind reportCompanyKinds[] = {{"C", "company", "M_COMPANY_ID"},
+                                                    {"A", "travel", "M_AGENT_ID"},
+                                                    {"S", "order_center" /* "Reservation center" */, "M_SOURCE_ID"}};
 constexpr auto groupKind = "G"; // some dialogs also offer groups
 constexpr auto companyKindKey = "M_CMS_CODE";
 
@@ -190,14 +194,14 @@ void useBeginningOfAccountingMonth(const QDate &month, const QVariantMap &values
 void completeReportPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto periodKind = fields.text("_mode");
-    if (periodKind == u"interval")
+    if (periodKind == u"interval") // the user has entered both days
         return ready(values);
     const auto selectedDay = values["beginDate"].toDateTime();
     const auto date = selectedDay.date();
     values["endDate"] = selectedDay;
     if (periodKind == u"month")
         return useBeginningOfAccountingMonth(date, values, ready);
-    if (periodKind == u"year")
+    if (periodKind == u"year") // begins with the first accounting month
         return useBeginningOfAccountingMonth(QDate(date.year(), 1, 1), values, ready);
     if (periodKind == u"week")
         values["beginDate"] = selectedDay.addDays(1 - date.dayOfWeek()); // Monday
@@ -256,7 +260,8 @@ ParamField createRoomFilterParam(const char *key, const char *caption, const cha
 const ChoiceBox::Choices periodLengths{{"D", "day_report"}, {"M", "month_report"}, {"Y", "year_report"}};
 
 // The states in which a room can't be used.
-const ChoiceBox::Choices unusableRoomStateChoices{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
+const ChoiceBox::Choices unusableRoomStateChoices{
+    {"", "all"}, {"O", "ditch_house" /* "Out of order" */}, {"S", "lock_room" /* "Out of service" */}};
 
 // The field for a date of the report about unusable rooms. It is hidden if the user selects the current state.
 ParamField createUnusableRoomDateParam(const char *key, const char *caption)
@@ -271,7 +276,7 @@ void useBusinessDateForCurrentState(const FieldTable &fields, QVariantMap values
     ready(values);
 }
 
-// The calendar starts with the first day of the period, but the user can type an earlier one.
+// The calendar of the end date doesn't offer days before BEGIN_DATE, but the user can type one.
 const FieldRules endDateRulesWithoutCheck{.rangeStartField = {.field = "BEGIN_DATE", .reversedRangeError = nullptr}};
 
 // The user can't select a day before the business date.
@@ -296,7 +301,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
     const auto dayOrMonth = periodLengths.first(2);
     constexpr auto combinedRoomStateList = "r";
     const QVariant noReason;
-    constexpr int suspendedAccounts = 1; // an index in "language_type_ary"
+    constexpr auto accountStates = "language_type_ary"; // "All", "Suspended" and "Left owing"
+    constexpr int suspendedAccounts = 1;                // an index in this list
     static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
         // Dialogs that only ask for days, months or numbers.
         {"EditAccountBalanceSimpleAllDialog", {.params = {dateParam("biz_date_begin", "biz_date_colon", Yesterday)}}},
@@ -313,10 +319,11 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = {dateParam("BIZ_DATE_START", "biz_date_colon", Yesterday),
                      withReplacedRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
         {"EditCuiKaunDialog",
-         {.params = {withReportValue(numberFieldParam("ROOM_DAY", "room_charge_days"), formatWithTwoDecimals)}}},
+         {.params = {withReportValue(numberFieldParam("ROOM_DAY", "room_charge_days" /* "Nights charged" */),
+                                     formatWithTwoDecimals)}}},
         {"EditDateCustSeleteDialog",
          {.params = {dateParam("BEGIN_DATE", "time_begin_colon", FirstOfMonth), dateParam("END_DATE", "time_end_colon"),
-                     numberFieldParam("COUNT", "check_in_times")}}},
+                     numberFieldParam("COUNT", "check_in_times" /* "Stays" */)}}},
         {"EditeRoomRateWnd", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
         {"EditExpArrDialog", {.params = {dateParam("arrdate", "choose_date_colon")}}},
         {"EditExpBetweenDialog",
@@ -330,21 +337,21 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRoomAccounttReportDialog", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
         {"EditRoomDayUseDialog",
          {.params = {dateParam("BEGIN_DATE", "begin_date", Yesterday), dateParam("END_DATE", "end_date")}}},
-        {"EditRsvNoForm", {.params = {textFieldParam("RSV_NO", "res_mark_colon")}}},
+        {"EditRsvNoForm", {.params = {textFieldParam("RSV_NO", "res_mark_colon" /* "Reservation no." */)}}},
         {"EditYearDialog", {.params = {monthOrYearParam("YEAR", "choose_year_colon", "YYYY")}, .title = "choose_year"}},
 
         // Dialogs that ask for a shift or a user.
         {"EditBetweenShuDialog",
          {.params = {dateParam("BIZ_DATE_START", "begin_date", Yesterday), dateParam("BIZ_DATE_END", "end_date"),
                      userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
-                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", ZeroValue),
+                     shiftParam("CASHIER", "all_classes_colon", ZeroValue),
                      constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
           .title = conditionsTitle}},
         {"EditeCahierSumWnd",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
                      userParam("USER_CODE", "cashier_colon", "USER_NAME", CodesOfAllHotels),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
-                     transactionCodeParam("TA_CODE", "inAccount_collect_colon")},
+                     shiftParam("CASHIER", "all_classes", ZeroValue),
+                     transactionCodeParam("TA_CODE", "inAccount_collect_colon" /* "Posting summary" */)},
           .title = "cashier_inAccount_collect"}},
         {"EditGuestTypeForm",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon"),
@@ -354,39 +361,39 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditPaySumtReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
                      userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue)}}},
+                     shiftParam("CASHIER", "all_classes", EmptyValue)}}},
         {"EditPaySumtReportDialog2",
          {.params = {dateParam("DATE_BEGIN", "begin_date", Yesterday), dateParam("DATE_END", "end_date"),
                      userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels)}}},
         {"EditShuReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday),
                      userParam("USER_CODE", "user", "selUserName", CodesOfAllHotels),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
-                     constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
+                     shiftParam("CASHIER", "all_classes", ZeroValue), constantParam("STATION_ID", currentWorkstationId),
+                     constantParam("cashierUser", currentUserName)},
           .title = conditionsTitle}},
         {"EditUserBizDateForm",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon"),
                      userParam("USER_CODE", "user", noNameKey, CodesOfAllHotels, CurrentUser),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, CurrentShift),
+                     shiftParam("CASHIER", "all_classes", EmptyValue, CurrentShift),
                      constantParam("selUserName", currentUserName)}}},
         {"EditUserBizDateRangeForm",
          {.params = {dateParam("START_BIZ_DATE", "biz_date_colon", Yesterday),
                      withReplacedRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
                      userParam("USER_CODE", "user", noNameKey, CodesOfAllHotels, CurrentUser),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
+                     shiftParam("CASHIER", "all_classes", ZeroValue)}}},
 
         // Dialogs for reports about postings.
         {"EditArticleBetwwenDateDialog",
          {.params = {dateTimeParam("BIZ_DATE_START", "begin_date", Yesterday),
                      dateTimeParam("BIZ_DATE_END", "end_date", Today, EndOfDay),
                      userParam("USER_CODE", "user", noNameKey, CodesOfCurrentHotel),
-                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue),
+                     shiftParam("CASHIER", "all_classes_colon", EmptyValue),
                      transactionCodeParam("TA_CODE", "charge_code_colon")}}},
         {"EditArticleDialog",
          {.params = {dateTimeParam("BIZ_DATE_START", "begin_date", Yesterday),
                      dateTimeParam("BIZ_DATE_END", "end_date", Today, EndOfDay),
                      userParam("USER_CODE", "user", noNameKey, CodesOfCurrentHotel),
-                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
+                     shiftParam("CASHIER", "all_classes_colon", EmptyValue)}}},
         {"EditArticleDialog2",
          {.params = {{.key = "BIZ_DATE_START",
                       .caption = "begin_date",
@@ -401,11 +408,11 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                       .toReportValue = formatDateTime,
                       .rules = requiredDateRangeRules("BIZ_DATE_START")},
                      userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser),
-                     shiftParam("CASHIER", "classes_colon", "all_classes_colon", EmptyValue)}}},
+                     shiftParam("CASHIER", "all_classes_colon", EmptyValue)}}},
         {"EditFrontDeatailDialog",
          {.params = {dateParam("BIZ_DATE", "date_colon", Yesterday),
                      userParam("USER_CODE", "user", "USER_NAME", CodesOfAllHotels),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
+                     shiftParam("CASHIER", "all_classes", EmptyValue),
                      transactionCodeParam("TA_CODE", "charge_code_colon")},
           .title = conditionsTitle}},
         {"EditFrontDeatailDialog1",
@@ -416,7 +423,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditFrontDeatailQuJianDialog",
          {.params = {dateParam("BIZ_DATE", "begin_date", Yesterday), dateParam("BIZ_END_DATE", "end_date", Yesterday),
                      userParam("USER_CODE", "user", noNameKey, CodesOfAllHotels),
-                     shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
+                     shiftParam("CASHIER", "all_classes", EmptyValue),
                      transactionCodeParam("TA_CODE", "charge_code_colon")},
           .title = conditionsTitle}},
 
@@ -445,7 +452,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = {dateParam("BEGIN_DATE", "begin_date", NoDay),
                      withReplacedRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
                      hotelChoiceParam("ISS_HOTEL", "hotel_colon", CodeOfActiveHotel, "HOTEL_DESCRIPT"),
-                     codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
+                     codeParam("CARD_TYPE", cardTypeCaption, "card_type_f", "CARD_TYPE_DESCRIPT")},
           .title = "input_condition"}},
         {"EditCardParams_csm_det",
          {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
@@ -478,15 +485,15 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      omitIfEmpty(
                          sendAllChoiceAsEmptyText(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
                      omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
-                     omitIfEmpty(textFieldParam("PAY_USER", "pay_user_colon")),
+                     omitIfEmpty(textFieldParam("PAY_USER", "pay_user_colon" /* "Paid by" */)),
                      omitIfEmpty(textFieldParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
-         {.params = {omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon")),
+         {.params = {omitIfEmpty(companyProfileParam("BELONG_ID", "rake_back_company_colon" /* "Payee" */)),
                      sendNonEmptyDateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
                      withReplacedRules(sendNonEmptyDateWithoutTime(dateParam("PAY_DATE_END", "")),
                                        {.isBesidePreviousField = true}),
                      omitIfEmpty(textFieldParam("PAY_USER", "pay_people_colon")),
-                     omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon"))}}},
+                     omitIfEmpty(textFieldParam("PAY_NO", "ta_code_colon" /* "Voucher no." */))}}},
         {"EditCompanyInputDialog",
          {.params = createCompanyReportParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
@@ -494,7 +501,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditCompanyInputAreaDialog",
          {.params = createCompanyReportParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon"),
-               dateParam("C_START_DATE", "qod_createdate", NoDay),
+               dateParam("C_START_DATE", "qod_createdate" /* "Created on" */, NoDay),
                withReplacedRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
           .completeValues = addCompanyKindNameToParams}},
         {"EditCompanyInputDialogGroup",
@@ -559,7 +566,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditSuspendReportDialog",
          {.params = {withReportValue(dateParam("ARR", "arr_date", Yesterday), formatDateTime),
                      withReportValue(dateParam("DEP", "dep_date"), formatDateTime),
-                     translatedChoicesParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", suspendedAccounts,
+                     translatedChoicesParam("SUS_TYPE", "account_s_type_colon", accountStates, suspendedAccounts,
                                             "SUS_TYPE_STR")},
           .title = conditionsTitle}},
     };

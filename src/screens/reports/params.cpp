@@ -81,7 +81,7 @@ SuggestSource codeListSource(const QString &list, CodeListScope scope, const QSt
 {
     if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
-    // Some lists of the server can only be queried without ids and without a condition.
+    // Some lists of the server can only be queried without ids and without a condition, so `condition` isn't used here.
     return [list](const SuggestedRecordsCallback &answer) {
         const HotelIds noIds{Num(), Num()};
         const QString noCondition;
@@ -108,7 +108,7 @@ ParamField companyProfileParam(const char *key, const char *caption)
         .key = "id",
         .descript = "name|descriptEn",
         .searchedFields = {"name", "descriptEn"},
-        .columns = {{{"id", "record_no", 80}, {"name|descriptEn", "name", 260}}},
+        .columns = {{{"id", "record_no" /* "Profile no." */, 80}, {"name|descriptEn", "name", 260}}},
         .inputHidesCode = true,
         .acceptsUnlistedCodes = true};
     return {.key = key, .caption = caption, .createControl = [] {
@@ -134,6 +134,7 @@ ParamField translatedChoicesParam(const char *key, const char *caption, const ch
             .caption = caption,
             .createControl =
                 [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return createChoiceRows(listText); }); },
+            // Empty if `initialIndex` is NoInitialChoice.
             .initialValue = [=] { return value(createChoiceRows(listText).value(initialIndex), "code"); },
             .descriptionParamKey = nameKey};
 }
@@ -164,15 +165,14 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
     return param;
 }
 
-ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
-                      InitialShift initialShift)
+ParamField shiftParam(const char *key, const char *allText, AllShiftsValue allShifts, InitialShift initialShift)
 {
     static constexpr auto allShiftsCode = "0";
     const auto createShiftChoices = [allText] {
         const QVariantMap allShiftsChoice{{"code", allShiftsCode}, {"label", Language::text(allText)}};
         return QVariantList{allShiftsChoice} + StaticVar::cashiers();
     };
-    ParamField param{.key = key, .caption = caption, .createControl = [createShiftChoices] {
+    ParamField param{.key = key, .caption = "classes_colon" /* "Shift" */, .createControl = [createShiftChoices] {
                          return new SuggestDataInput(SuggestCodeLabel, createShiftChoices);
                      }};
     if (initialShift == CurrentShift)
@@ -199,7 +199,7 @@ ParamField transactionCodeParam(const char *key, const char *caption, HiddenCode
 
 static void fetchHotelChoices(HotelChoice choice, const SuggestedRecordsCallback &answer)
 {
-    HotelIds ids;
+    HotelIds ids; // those of the current hotel
     const char *list = "activeHotelIdList";
     if (choice == CodeOfActiveHotel) {
         list = "activeHotelList";

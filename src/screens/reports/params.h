@@ -9,6 +9,7 @@ namespace Params {
 // In these functions, `key` is the name of the report's parameter, and `nameKey` that of another parameter, which gets
 // the description of the selected code.
 inline constexpr const char *noNameKey = nullptr;
+inline constexpr auto cardTypeCaption = "vip_plan_colon";
 
 // `initialDay` determines the date that the field contains at first: a number of days after the business date (-7 is a
 // week before it), the first day of its month, or nothing.
@@ -41,14 +42,16 @@ ParamField choiceBoxParam(const char *key, const char *caption, const ChoiceBox:
 enum InitialUser { NoUser, CurrentUser };
 ParamField userParam(const char *key, const char *caption, const char *nameKey, CodeListScope scope,
                      InitialUser initialUser = NoUser);
-// The value that the report expects if the user selects all shifts: "0" or an empty text.
+// The user selects a shift, or all shifts: `allText` is the text of this choice. The report then expects "0" or an
+// empty text.
 enum AllShiftsValue { ZeroValue, EmptyValue };
 enum InitialShift { NoShift, CurrentShift };
-ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
+ParamField shiftParam(const char *key, const char *allText, AllShiftsValue allShifts,
                       InitialShift initialShift = NoShift);
 enum HiddenCodes { WithoutHiddenCodes, WithHiddenCodes };
 ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes = WithoutHiddenCodes);
-// Lets users with access to several hotels select one. The report gets the id or the code of the hotel.
+// Lets users with access to several hotels select one. The report gets the id or the code of the hotel. With
+// IdOfGroupHotel, the list contains all hotels of the group, otherwise only the active ones.
 enum HotelChoice { IdOfActiveHotel, CodeOfActiveHotel, IdOfGroupHotel };
 ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey = noNameKey);
 inline constexpr auto allHotelsCode = "-1"; // for reports about several hotels
