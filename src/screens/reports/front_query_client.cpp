@@ -52,7 +52,7 @@ void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
     auto fields = query.fields;
     if (fields["outlet"] == allOutlets)
         fields.remove("outlet");
-    const bool isForSingleDay = !fields.contains("isRange");
+    const bool isForSingleDay = !fields.contains("isRange"); // an unticked checkbox isn't in the query
     if (isForSingleDay) // the user has entered this day in the first of the two date fields
         fields["day"] = fields.take("dateBegin");
     ListQuery billQuery;
@@ -106,7 +106,7 @@ QWidget *FrontQueryClient::createFolioPage()
                                     DateUtils::dayAndTimeMask},
                                    {"create_user", "user_gridColumn_vy_front_query_label", 55},
                                    {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
-                                   {"ta_no", "ta_code_gridColumn_vy_front_query_label", 95},
+                                   {"ta_no", "ta_code_gridColumn_vy_front_query_label" /* "Voucher no." */, 95},
                                    {.field = "ta_remark",
                                     .title = "taremark_gridColumn_vy_front_query_label",
                                     .width = 95,
@@ -123,7 +123,8 @@ QWidget *FrontQueryClient::createFolioPage()
     auto *actions = new SelectedRowActions(
         dg,
         {{.caption = "front_query_open",
-          .refusalReason = [](const QVariant &line) { return line.isValid() ? "" : "choose_data"; },
+          .refusalReason =
+              [](const QVariant &line) { return line.isValid() ? "" : "choose_data" /* "Select a record first." */; },
           .execute = [this](const QVariant &line) { openStayOfLine(line); }}},
         actionOnEnter);
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
@@ -137,16 +138,16 @@ QWidget *FrontQueryClient::createOutletBillsPage()
     outletInput = new SuggestDataInput(SuggestCodeDescript);
     auto *firstDayField = new DateField, *lastDayField = new DateField;
     auto *isRangeBox = new QCheckBox;
-    setText(isRangeBox, "front_query_range");
+    setText(isRangeBox, "front_query_range" /* "up to" */);
     posDg = new ListView(
         {.source = fetchOutletBills,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
-                     {"pos_descript|pos_descript_en", "sale_project", 120},
+                     {"pos_descript|pos_descript_en", "sale_project" /* "Outlet" */, 120},
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
                      createAmountColumn("fee", "amount", 80)},
          .search =
-             {{.caption = "sale_project",
+             {{.caption = "sale_project" /* "Outlet" */,
                .field = outletInput,
                .conditionTemplate = "outlet",
                .rules = {.check = required("front_query_no_outlet")},
@@ -163,7 +164,7 @@ QWidget *FrontQueryClient::createOutletBillsPage()
               {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .rowCountTextKey = "bills_counted",
          .summaries = {createBillTotalSummary("front_query_paid"), createBillTotalSummary("front_query_charged")}});
-    constexpr auto dishesOfSelectedBill = "pd.menu_id = ?";
+    constexpr auto dishesOfSelectedBill = "pd.menu_id = ?"; // its id; the server calls a bill "menu"
     posDg->addDetailsPane(createDishList(), dishesOfSelectedBill);
     auto *searchFields = posDg->searchBar->fields;
     searchFields->lock("one day", true);
@@ -283,10 +284,11 @@ void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
         TheAlert::show(Language::text("front_query_other_account", payment->descript));
         return;
     }
+    const auto idOfLineWithCharge = fieldText(dish, "link_accnt_id");
+    const auto dayWithoutTime = DateUtils::format(value(dish, "biz_date"), isoDateFormat);
     chargedAccountLinesWindow->ctType = accountKind;
     chargedAccountLinesWindow->accnt = accountNumber;
-    chargedAccountLinesWindow->accntId = fieldText(dish, "link_accnt_id");
-    const auto dayWithoutTime = DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD");
+    chargedAccountLinesWindow->accntId = idOfLineWithCharge;
     chargedAccountLinesWindow->bizDate = DateUtils::parseDateString(dayWithoutTime);
     chargedAccountLinesWindow->open();
 }

@@ -20,6 +20,7 @@ constexpr const char *namesOfAllFields[] = {"dateBegin", "dateEnd",    "rmno",  
                                             "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
                                             "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
 
+// The numbers of the shifts.
 const ChoiceBox::Choices cashierShiftChoices{{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}};
 
 QList<CodeTransaction> allTransactionCodes() { return LocalDBUtil::getCodeTransaction(); }
@@ -34,9 +35,9 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     fields = new FieldTable(
         this, {{"rmno", "room_no", new QLineEdit},
                {"accnt", "accounts", new QLineEdit},
-               {"dateBegin", "front_query_from", firstDayField},
+               {"dateBegin", "front_query_from" /* "Business date" */, firstDayField},
                {"dateEnd", "to", lastDayField},
-               {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, allTransactionCodes)},
+               {"taCode", "ta_code_item" /* "Code" */, new SuggestDataInput(SuggestCodeDescript, allTransactionCodes)},
                {"taNo", "taNo", new QLineEdit},
                {"createUser", "user_gridColumn_vy_front_query_label", userCodeInput},
                {"cashier", "cashier_gridColumn_vy_front_query_label", new ChoiceBox(cashierShiftChoices)},
@@ -48,6 +49,7 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"isOpen", "status",
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
+    // Enter starts the search from each text field.
     for (const auto *name : namesOfAllFields)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
             connect(line, &QLineEdit::returnPressed, this, &FrontQueryConditionWnd::returnEnteredConditions);

@@ -42,8 +42,8 @@ QVariantMap cardEntryToFolioLine(const QVariant &entry)
             {"ta_code", value(entry, "ta_code")},
             {"ta_descript", moneyOrPoints("ta_descript", "descript")},
             {"ta_descriptEn", moneyOrPoints("ta_descript_en", "descript_en")},
-            {"charge", moneyOrPoints("charge", "apply")},
-            {"pay", moneyOrPoints("pay", "produce")},
+            {"charge", moneyOrPoints("charge", "apply")}, // points that the member has spent
+            {"pay", moneyOrPoints("pay", "produce")},     // points that the member has earned
             {"create_user", value(entry, "create_user")},
             {"name", value(entry, "card_no")}};
 }
@@ -61,6 +61,7 @@ QVariantList linesOfDay(const QList<Entry> &entries, const QDate &day, const cha
 
 } // namespace
 
+// Lists what was posted on one day to the account to which a bill of the restaurant or a shop was charged.
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
     , chargedAccountLineListView(
@@ -134,7 +135,8 @@ void ListPosMenuAccntCT::fetchMemberCardEntries(const ListCallback &show)
     };
     const bool isForPoints = ctType == CardPoints;
     const auto *list = isForPoints ? "ListCardPoint_f" : "ListCardAccount_f";
-    const auto *condition = isForPoints ? u" cp.card_no = ?" : u" accnt = ?";
-    FCommonFacadeService::listBySyslistMeta(list, bindSqlValues(condition, {accnt.toLongLong()}),
+    const auto *condition = isForPoints ? u" cp.card_no = ?" : u" accnt = ?"; // both are the card's internal number
+    const auto internalCardNumber = accnt.toLongLong();
+    FCommonFacadeService::listBySyslistMeta(list, bindSqlValues(condition, {internalCardNumber}),
                                             {contextWhileOpen(), showLines});
 }

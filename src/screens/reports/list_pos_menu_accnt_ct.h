@@ -15,9 +15,9 @@ public:
     explicit ListPosMenuAccntCT(QWidget *owner);
     void opened() override;
 
-    QString accnt;   // the account's number
-    QString accntId; // the id of the line with the charge, which is selected
-    QDateTime bizDate;
+    QString accnt;     // the account's number
+    QString accntId;   // the id of the line with the charge, which is selected
+    QDateTime bizDate; // the day of the bill
     static constexpr QLatin1String Folio{"FRONT"}, Receivable{"AR"}, CardMoney{"CARD"}, CardPoints{"CARDPOINT"};
     QString ctType; // one of these kinds of accounts
 

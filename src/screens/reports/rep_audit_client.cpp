@@ -26,7 +26,7 @@ const char *auditStateText(const QVariant &row)
         return "audit_pass";
     if (state == QLatin1String(failedAuditStateCode))
         return "audit_not_pass";
-    return "ar_weishenhe"; // not audited yet
+    return "ar_weishenhe"; // "Not approved"
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
@@ -43,10 +43,10 @@ void openReportsAuditForm(const QVariantList &rows, const CompletionHandler &don
 {
     const auto idsOfReportsToAudit = joinIdsWithoutPassedAudit(rows);
     auto *dialog = new FormDialog(
-        "rmk", QVariantMap{{"verdict", passedAuditStateCode}, {"remark", ""}},
-        {{"verdict", "shenhe_lable",
+        "rmk" /* "Remark" */, QVariantMap{{"verdict", passedAuditStateCode}, {"remark", ""}},
+        {{"verdict", "shenhe_lable" /* "Approve" */,
           new ChoiceBox({{passedAuditStateCode, "audit_pass"}, {failedAuditStateCode, "audit_not_pass"}})},
-         {"remark", "rmk", new TextAreaCanEnter}},
+         {"remark", "rmk" /* "Remark" */, new TextAreaCanEnter}},
         [idsOfReportsToAudit](const QVariantMap &formValues, const CompletionHandler &saved) {
             RepAuditFacadeService::updateRepAuditByIds(idsOfReportsToAudit, formValues["verdict"].toString(),
                                                        formValues["remark"].toString(), saved);
@@ -72,7 +72,7 @@ RepAuditClient::RepAuditClient()
                         .title = "status",
                         .width = 90,
                         .text = [](const QVariant &row) -> QVariant { return Language::text(auditStateText(row)); }},
-                       {"repAuditRemark", "rmk", 220},
+                       {"repAuditRemark", "rmk" /* "Remark" */, 220},
                        {"auditUser", "audit_user_vy_all", 90},
                        {.field = "auditDatetime",
                         .title = "operate_datetime_vy_acc_list",
@@ -89,7 +89,7 @@ RepAuditClient::RepAuditClient()
                        "repAudit"},
                       {"report_code", new QLineEdit, "repCode"}},
            .allowsMultiSelection = true},
-          {{.caption = "shenhe_lable",
+          {{.caption = "shenhe_lable" /* "Approve" */,
             .icon = "done",
             .isEnabled = [](const QVariantList &rows) { return !rows.isEmpty(); },
             .permission = "act!repaudit!audit",

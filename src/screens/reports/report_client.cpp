@@ -72,7 +72,7 @@ void fetchAllReports(const Callback<QVariantList> &answer)
                                               {ids.group.toDouble(), ids.hotel.toDouble()});
     const auto fetchRows = [=](const std::optional<SysListMeta> &listDefinition) {
         constexpr int firstPage = 0;
-        if (listDefinition)
+        if (listDefinition) // otherwise, the screen stays empty
             CodeFacadeService::findListDataByMetaIdAndSql(listDefinition->id, firstPage, hotelCondition, answer);
     };
     CodeFacadeService::getSysListMetaByCode("reportCenter_f", {answer, fetchRows});
@@ -116,9 +116,10 @@ void runReport(const QVariant &row)
     else if (listTagOfRow(row) == ownReportsListTag)
         ReportUtil::previewByMyReportId(id, options);
     else
-        ReportUtil::previewByReportAuditId(id);
+        ReportUtil::previewByReportAuditId(id); // always for the current hotel
 }
 
+// Shows a message instead if the report has been deleted meanwhile.
 void fetchReportDefinition(const QVariant &row, const std::function<void(const ReportCenter &report)> &handleReport)
 {
     const auto handleReportOrMissingOne = [handleReport](const std::optional<ReportCenter> &report) {
@@ -217,11 +218,11 @@ QList<FormField> createReportFields(const ReportCenter &report, QLineEdit *codeI
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
         {"code", "report_code", codeInput, FieldRules{.check = required("code_not_null")}},
         {"descriptEn", "en_name", new QLineEdit},
-        {"aliasCode", "report_alias", new QLineEdit},
-        {"paramWin", "qod_arg_set", new QLineEdit},
+        {"aliasCode", "report_alias" /* "Short code" */, new QLineEdit},
+        {"paramWin", "qod_arg_set" /* "Parameters" */, new QLineEdit},
         {"repType", "report_mark", new QLineEdit},
         {"listOrder", "rates_order", new CusNumericStepper},
-        {"isHalt", noCaption, new CheckBoxX("cm_halt_label")},
+        {"isHalt", noCaption, new CheckBoxX("cm_halt_label" /* "Inactive" */)},
         {"isSys", noCaption, new CheckBoxX("report_is_system")},
         {"repDefine", "report_content", createReportDefinitionInput(), FieldRules{.takesWholeRow = true}},
         {"remark", "remark", new QLineEdit, FieldRules{.takesWholeRow = true}},
@@ -409,7 +410,7 @@ void ReportClient::setCategories(const QList<ReportCategory> &categories)
 
 void ReportClient::showCategoryTabs()
 {
-    if (reportCategories.isEmpty())
+    if (reportCategories.isEmpty()) // not loaded yet, or the server has none
         return tabs->setTexts({});
     QStringList captions{"all_report", "rep_audit_catalog", "my_report"};
     for (const auto &category : std::as_const(reportCategories))

@@ -40,7 +40,7 @@ void promptAndPreview(const ReportCenter &report, const RunParameters &options)
     if (dialogSettings)
         dialogSpec = ReportDialogRegistry::lookup(dialogSettings->dialogClass, dialogSettings->parameters);
     if (!dialogSpec) {
-        TheAlert::show(Language::text("arg_input_win_mb_no_succ_load"));
+        TheAlert::show(Language::text("arg_input_win_mb_no_succ_load" /* "Couldn't open the report parameters." */));
         return;
     }
     promptForParams(*dialogSpec, {UserManager::sessionContext(), [=](const QVariantMap &parameters) {
@@ -61,7 +61,7 @@ Callback<std::optional<ReportCenter>> createCallbackToRunFoundReport(const RunPa
 void previewReportCenter(const ReportCenter &report, const RunParameters &options)
 {
     const bool isDefined = !report.repDefine.trimmed().isEmpty();
-    if (!isDefined)
+    if (!isDefined) // there is nothing to show
         return;
     const auto preview = [=] {
         if (options.paramMap)
@@ -73,7 +73,7 @@ void previewReportCenter(const ReportCenter &report, const RunParameters &option
         if (fault.kind != Fault::NoSession) // the program is locked then, and asks for the password
             TheAlert::show(StringUtils::ifEmpty(fault.faultDetail, faultText(fault)), Language::warningAlert());
     };
-    constexpr auto always1 = "1";
+    constexpr auto always1 = "1"; // the server expects this text; what it stands for is unknown
     UserAuthFacadeService::findUserAuthReport(report, always1, {UserManager::sessionContext(), preview},
                                               {UserManager::sessionContext(), showRefusal});
 }

@@ -17,7 +17,7 @@ struct RunParameters
 };
 
 void previewReportByCode(const QString &code, const RunParameters &options = {});
-void previewByReportCenterId(Num reportId, const RunParameters &options = {});
+void previewByReportCenterId(Num reportId, const RunParameters &options = {}); // the id of a ReportCenter
 // Run a report from the user's own list, from the list of reports to audit, or from the list that is printed for a
 // shift.
 void previewByMyReportId(Num entryId, const RunParameters &options = {});

@@ -69,7 +69,7 @@ ScanPayLogWnd::ScanPayLogWnd()
                        {.title = "scan_log_account", .width = 90, .text = ScanLog::accountTypeText},
                        {"accnt", "accounts", 95},
                        createAmountColumn("totalFee", "amount", 80),
-                       {"hotelOutId", "scan_pay_trade_no", 200}},
+                       {"hotelOutId", "scan_pay_trade_no" /* "Transaction no." */, 200}},
            .identity = "hotelOutId",
            .search = {{"status", scanStatus, "status"},
                       {"scan_log_channel", scanChannel, "channel"},
@@ -81,7 +81,7 @@ ScanPayLogWnd::ScanPayLogWnd()
     dateStart->syncWithBusinessDate();
     dateEnd->syncWithBusinessDate();
     auto *actions = new SelectedRowActions(
-        paymentListView, {{.caption = "scan_log_mend",
+        paymentListView, {{.caption = "scan_log_mend" /* "Post payment" */,
                            .icon = "repair",
                            .permission = ScanLog::permissionToPostMissingPhonePayment,
                            .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
@@ -107,10 +107,11 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
     const auto periodError = ScanLog::periodError(firstDay, lastDay);
     if (!periodError.isEmpty()) {
         TheAlert::show(periodError, TheAlert::noTitle);
-        return;
+        return; // the user can correct the dates and search again
     }
     const auto from = firstDay.startOfDay(), end = lastDay.addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
+    const auto &accountNumber = selectAccnt; // empty, unless this list was opened for a single account
     const auto showRowsAndPostingResult = [show, postedPayment](const QVariantList &rows) {
         show(rows);
         if (postedPayment.isValid())
@@ -123,19 +124,20 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
         // folios, so the other two filters are set to these values.
         accntType->setValue(AccntType::Folio);
         scanChannel->setValue("ALIPAY");
-        return AccreditFacadeService::findAlipayAuthLog(from, end, status, selectAccnt, showPayments);
+        return AccreditFacadeService::findAlipayAuthLog(from, end, status, accountNumber, showPayments);
     }
-    const bool canUserChooseAccountType = fromType == allAccountTypes;
+    const bool canUserChooseAccountType = fromType == allAccountTypes; // not if it was opened for one type
     const auto accountType = canUserChooseAccountType ? query.fields["accntType"].toString() : fromType;
-    ScanPayFacadeService::listScanPayLogDto(from, end, query.fields["channel"].toString(), status, selectAccnt,
+    ScanPayFacadeService::listScanPayLogDto(from, end, query.fields["channel"].toString(), status, accountNumber,
                                             accountType, showPayments);
 }
 
 void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
-    const auto neededPermission = ScanLog::permissionToPostMissingPhonePayment(row); // empty if it can't be posted
+    // The user's permission has already been checked. But there is none for payments that can't be posted.
+    const bool canBePosted = !ScanLog::permissionToPostMissingPhonePayment(row).isEmpty();
     const bool hasKnownAccountType = !ScanLog::accountTypeText(row).isEmpty();
-    if (neededPermission.isEmpty() || !hasKnownAccountType)
+    if (!canBePosted || !hasKnownAccountType)
         return;
     if (value(row, "accntType").toString() == AccntType::Receivable) {
         const auto postIfAccountExists = [this, row](const QList<ArAccountDto> &accounts) {
