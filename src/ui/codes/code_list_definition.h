@@ -54,6 +54,7 @@ struct CodeListDefinition
     constexpr bool acceptsNames() const
     {
         const auto isName = [](const char *text) { return text && std::string_view(text) == "name"; };
+        // Some records have the name in another field, such as "descript". Then only the column's title is "name".
         const auto isNameColumn = [&](const Column &column) { return isName(column.field) || isName(column.title); };
         return acceptsNamesWithoutNameColumn || std::any_of(columns.begin(), columns.end(), isNameColumn);
     }

@@ -254,9 +254,10 @@ bool SuggestDataGrid::transfer_keyDownHandler(QKeyEvent *key)
     default:
         return false;
     }
+    // The grid gets a copy, because it marks the event as accepted or ignored.
     QKeyEvent copyForGrid(key->type(), key->key(), key->modifiers(), key->text());
     QCoreApplication::sendEvent(grid, &copyForGrid);
-    // Left and Right open and close categories, but also move the cursor in the field.
+    // Left and Right open and close categories, but also move the cursor in the field. So the field handles them, too.
     return key->key() != Qt::Key_Left && key->key() != Qt::Key_Right;
 }
 

@@ -171,7 +171,7 @@ void SuggestDataInput::markRequestFinished()
 void SuggestDataInput::showInvalidCodeError(const QString &typed)
 {
     if (auto *form = StepContainer::findContaining(this); form && !isVisible())
-        form->showStepOf(this);
+        form->showStepOf(this); // the user is already at another step of the form
     rejectField(this, Language::text("code_not_in_list", typed));
 }
 
@@ -232,9 +232,10 @@ void SuggestDataInput::fetchRows()
     searchTimer.stop();
     haveCodeTablesChanged = false;
     const auto searchText = text().trimmed(); // pasted text may contain blanks
-    if (source.rowsForText)
-        // If the user hasn't typed anything, the list shows all records.
-        setSuggestedRecords(source.rowsForText(hasUncommittedText ? searchText : QString()));
+    if (source.rowsForText) {
+        const QString allRecords; // an empty text matches all of them
+        setSuggestedRecords(source.rowsForText(hasUncommittedText ? searchText : allRecords));
+    }
     if (!source.fetch)
         return;
     pendingRequestText = text();
@@ -385,7 +386,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     const bool isTab = isOneOf({Qt::Key_Tab, Qt::Key_Backtab});
     const bool isEnter = isOneOf({Qt::Key_Return, Qt::Key_Enter});
     const bool mustValidateBeforeLeaving = holdsFocusUntilLoaded && hasUncommittedText && (isTab || isEnter);
-    // The records of a previous search are sufficient if they contain the typed code.
+    // While the whole list is fetched again, its previous records are sufficient if they contain the typed code.
     const bool isTypedCodeMissing =
         mustValidateBeforeLeaving && !text().isEmpty() && searchableRecords.findAll(text()).isEmpty();
     const bool areRecordsMissing = !hasRowsForCurrentText() || isTypedCodeMissing;
@@ -395,7 +396,7 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
         wasEnterPressed = mustValidateBeforeLeaving && isEnter;
         return true;
     }
-    const bool wasEnterQueued = wasEnterPressed;
+    const bool wasEnterQueued = wasEnterPressed; // the key had to wait for the records, and is now handled again
     wasEnterPressed = false;
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
@@ -418,6 +419,7 @@ void SuggestDataInput::selectFirstRowOfOpenedList()
     const bool wantsSuggestion = isListOpenedByUser && list.acceptsAnyText && text().isEmpty();
     if (!wantsSuggestion || !hasRowsForCurrentText() || panel()->hasUserSelection())
         return;
+    // The Down key selects the first row, and the row then counts as selected by the user.
     QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
     panel()->transfer_keyDownHandler(&down);
 }

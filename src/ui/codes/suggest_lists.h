@@ -16,7 +16,7 @@ QVariant accountBalance(const QVariant &row);    // returns payments minus charg
 // Returns payments minus charges, plus credit, minus frozen amounts. For a prepaid card, returns the remaining visits
 // instead.
 QVariant availableBalanceOrVisits(const QVariant &row);
-void fetchActivityName(const QString &code, const Callback<QString> &name);
+void fetchActivityName(const QString &code, const Callback<QString> &name); // the name of a promotion
 void fetchWhetherRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestedRecordsCallback &levels);
@@ -67,6 +67,7 @@ inline constexpr CodeListDefinition SuggestHourRmType{
                  SuggestLists::descript,
                  {"baseRate", "hour_rate", 110, SuggestLists::priceAndHoursText}}},
     .tableIncludingDisabledCodes = "RoomType"};
+// A list of promotions of the hotel group.
 inline constexpr CodeListDefinition SuggestSalesActivity{.descript = "descript",
                                                          .searchedFields = {"descript"},
                                                          .acceptsNamesWithoutNameColumn = true,

@@ -59,6 +59,7 @@ QRect CalendarOrClockGrid::cellRect(int cell) const
     const int rows = std::max(1, rowCount());
     const int row = indexInGrid / columns, column = indexInGrid % columns;
     const QPoint corner(width() * column / columns, height() * row / rows);
+    // A QRect includes its last pixel, so the next cell begins one pixel later.
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
 }
 

@@ -35,7 +35,7 @@ public:
     // For fields that display or parse dates in their own way. The functions replace those that use the format string.
     // `base` is the previous value. It completes the typed text, for example by the year. If the text is invalid,
     // parseFunction returns an invalid date.
-    void setFormatFunction(const std::function<QString(const QDateTime &date)> &function);
+    void setFormatFunction(const std::function<QString(const QDateTime &date)> &function); // also updates the text
     std::function<QDateTime(const QDateTime &base, const QString &text, const QString &format)> parseFunction;
     // Whether the user has typed only the first four digits. They may be the year, or a month and day without a year.
     bool hasTypedOnlyFourDigits() const;

@@ -58,6 +58,7 @@ DateMask::DateMask(const QString &format)
         numberSegments.append({part, i, partFormat->digits});
         i += partFormat->digits;
     }
+    // The base class needs a rule for each character.
     for (int i = 0; i < format.size(); ++i)
         masks.append(segmentAt(i) ? MaskCharacterRule{.accepts = EditMaskInput::isDigit}
                                   : MaskCharacterRule{format[i]});
@@ -172,6 +173,7 @@ TextWithCaret DateMask::rejectDigitAtCaret(TextWithCaret state) const
     return {state.text, end};
 }
 
+// Writes the digit with a leading zero, and moves the caret to the next number.
 TextWithCaret DateMask::setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const
 {
     replaceSegmentNumber(state.text, segment, digit);
@@ -272,7 +274,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
 
     const QStringView separators = hasDate() ? u"-/.:, 。" : u".:, 。"; // in a time, - and / are invalid
     int positionAfterSeparator = -1;
-    // The number of which the user has typed only the first digit; null for a year.
+    // The month, day, hour, minute or second of which the user has typed only the first digit; otherwise null.
     const Segment *startedSegment = nullptr;
     const auto hasSeparatorBeforeStartedNumber = [&] {
         return startedSegment && startedSegment->start == positionAfterSeparator;

@@ -14,6 +14,7 @@ namespace {
 
 int weekdayFromSunday(QDate date) { return date.dayOfWeek() % 7; } // 0 is Sunday
 
+// Returns 0 for the first column, which contains the `firstDayOfWeek`.
 int weekdayColumnIndex(QDate date, int firstDayOfWeek) { return (weekdayFromSunday(date) + 7 - firstDayOfWeek) % 7; }
 
 QDate firstOfMonth(QDate date) { return {date.year(), date.month(), 1}; }

@@ -22,7 +22,7 @@ void DateTimeInput::setFormatAndClearText(const QString &format)
         return;
     dateMask = mask;
     setCharacterRulesByPosition(mask.masks);
-    setText({});
+    setText({}); // shows a blank mask, such as "____-__-__"
 }
 
 QSize DateTimeInput::sizeHint() const
@@ -55,7 +55,8 @@ void DateTimeInput::finishTyping()
     showKeyPressResult(completed);
 }
 
-// Removes the character that the user has typed last. The old digits from there to the next separator become blanks.
+// Removes the character that the user has typed last. applyKey() then computes the text again from the initial one. In
+// that, the old digits from the removed character to the next separator become blanks, so that they don't return.
 void DateTimeInput::removeLastTypedCharacter()
 {
     typedSequence.typed.chop(1);
@@ -104,7 +105,8 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
     }
     typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     const bool hasBegunAtMissingDigit = typedSequence.initialText == textWithMissingDigit;
-    if (isLastCharacterRejected() && hasBegunAtMissingDigit) { // the user types the whole text again
+    // If the user has typed more than the missing digit, they are typing the whole text again.
+    if (isLastCharacterRejected() && hasBegunAtMissingDigit) {
         typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }

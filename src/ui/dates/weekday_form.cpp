@@ -132,7 +132,7 @@ void WeekdayForm::setAvailableDays(const QList<QDate> &days)
     for (auto &row : dayRows) {
         const bool isAvailable =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == row.weekday; });
-        if (row.checkBox->isEnabled())
+        if (row.checkBox->isEnabled()) // otherwise, an earlier call has stored what the user had selected
             row.wasCheckedBeforeDisabling = row.checkBox->isChecked();
         row.checkBox->setChecked(isAvailable && row.wasCheckedBeforeDisabling);
         row.checkBox->setEnabled(isAvailable);

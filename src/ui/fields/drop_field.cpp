@@ -61,8 +61,8 @@ void DropField::openDropDown(DropDown::OpenReason reason)
     if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
         return;
     if (!edit->hasFocus())
-        edit->setFocus(); // getting the focus may already open the panel
-    openPanel(reason);
+        edit->setFocus(); // may already open the panel
+    openPanel(reason);    // does nothing if the panel is open
 }
 
 void DropField::openPanel(DropDown::OpenReason reason)
@@ -112,7 +112,7 @@ void DropField::handleButtonPress()
     const bool isClearButton = policy.button == DropDownPolicy::Clears && !text().isEmpty();
     if (isClearButton) {
         clearValue();
-        const bool opensOnFocus = gotFocusByThisClick && showWhenFocusIn;
+        const bool opensOnFocus = gotFocusByThisClick && showWhenFocusIn; // as after a click on the text
         if (opensOnFocus)
             openDropDown();
         return;
@@ -239,6 +239,7 @@ void DropField::handleFocusOut(const QFocusEvent &event)
 
 namespace {
 
+// Ignores one press on the button, and then deletes itself.
 struct NextMousePressBlocker : QObject
 {
     explicit NextMousePressBlocker(QWidget *button)

@@ -59,8 +59,9 @@ QString fileNameWithoutFolders(const QString &name)
 
 void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
 {
-    // The name may be the title of a report. Characters that aren't allowed in file names are replaced.
-    static const QRegularExpression forbiddenCharacters(QStringLiteral("[\\/:*?\"<>|]"));
+    // The name may be the title of a report, such as "Arrivals 1/2". Replaces characters that aren't allowed in file
+    // names.
+    static const QRegularExpression forbiddenCharacters(QStringLiteral("[/:*?\"<>|]"));
     const auto defaultName = fileNameWithoutFolders(QString(name).replace(forbiddenCharacters, QStringLiteral("-")));
     showSaveDialog(parent, defaultName, [content](const QString &path) {
         QSaveFile file(path);

@@ -122,7 +122,8 @@ MemberCardNumberInput::MemberCardNumberInput(QWidget *parent)
 
 void MemberCardNumberInput::waitForCompleteNumber()
 {
-    const bool mayReaderStillSendDigits = optionValue("member", "provider") == u"IDCARD";
+    const auto cardProvider = optionValue("member", "provider");
+    const bool mayReaderStillSendDigits = cardProvider == u"IDCARD";
     if (!mayReaderStillSendDigits) {
         handleEnteredNumber();
         return;

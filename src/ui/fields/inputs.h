@@ -73,8 +73,8 @@ public:
 
 Q_SIGNALS:
     // The user has left the field, and the number is complete. `isTyped` is true if they have entered a number, even if
-    // it is the same as before.
-    // Some card readers send digits for another second. Then the signal is delayed, and isModified() is true meanwhile.
+    // it is the same as before. With card readers that send digits for another second, the signal comes a second later.
+    // isModified() is true until then.
     void entered(bool isTyped);
     // Emitted after entered(), when the next field has the focus. Use this signal to open a window. If the receiver
     // sends requests, a save of the form waits for their replies.

@@ -43,8 +43,9 @@ void SexButtonBar::updateTexts()
     // The code table contains the names only in Chinese and English. For other languages, the names come from the
     // language files.
     constexpr auto unknownSex = "0";
-    static const QHash<QString, QString> textKeys{
-        {StaticConst::SEX_MALE, "male"}, {StaticConst::SEX_FEMALE, "female"}, {unknownSex, "basic:unknow"}};
+    static const QHash<QString, QString> textKeys{{StaticConst::SEX_MALE, "male"},
+                                                  {StaticConst::SEX_FEMALE, "female"},
+                                                  {unknownSex, "basic:unknow" /* "Unknown" */}};
     const bool hasTableNames = Language::locale().startsWith("zh") || Language::locale().startsWith("en");
     for (const auto &row : codeRows) {
         const auto textKey = textKeys.value(value(row, "code").toString());

@@ -17,7 +17,7 @@ public:
     // Must be called for each key press. Returns true if the key must be refused, because the user began to type the
     // text in another field.
     bool handleKeyPress(QObject *field, const QKeyEvent &key);
-    void beginNewText() { fieldWhereTextBegan = nullptr; }
+    void beginNewText() { fieldWhereTextBegan = nullptr; } // called after a click, for example
     // Called if a shortcut was refused while the user was typing the amount. They may go on typing digits, which must
     // not become a part of the amount. So this adds a blank: "35 706" isn't a number.
     void invalidateAmount(QWidget *field) const;

@@ -42,11 +42,18 @@ void KeyRefusal::waitForEndOfText()
     requiredPause = std::max(requiredPause, TypeAhead::typingPause);
 }
 
-void KeyRefusal::startUntilNoticed(const QWidget *widget, const QString &newMessage, bool isTyping)
+void KeyRefusal::startUntilContentIsRead(const QWidget *formOrPopup, const QString &newMessage, bool isTyping)
 {
-    const bool isFieldRejected = newMessage.isEmpty(); // the field itself shows the message
-    start(isFieldRejected ? RejectedInput : UnreadContent, newMessage, isTyping);
-    unnoticedWidget = widget;
+    start(UnreadContent, newMessage, isTyping);
+    unnoticedWidget = formOrPopup;
+}
+
+void KeyRefusal::startUntilErrorIsNoticed(const QWidget *field)
+{
+    const QString noMessage; // the field itself shows the message
+    constexpr bool isTyping = false;
+    start(RejectedInput, noMessage, isTyping);
+    unnoticedWidget = field;
 }
 
 void KeyRefusal::startUntilTypingEnds(const QString &newMessage)

@@ -13,9 +13,11 @@ class QKeyEvent;
 class KeyRefusal
 {
 public:
-    // Refuses keys for the short time in which the user notices what `widget` shows now. If they are typing a text,
-    // refuses the whole text. An empty message means that `widget` is a field that shows an error.
-    void startUntilNoticed(const QWidget *widget, const QString &message, bool isTyping = false);
+    // Refuses keys for the short time in which the user notices what the form or popup shows now. If they are typing a
+    // text, refuses the whole text.
+    void startUntilContentIsRead(const QWidget *formOrPopup, const QString &message, bool isTyping);
+    // Refuses keys for the short time in which the user notices the error that the field shows.
+    void startUntilErrorIsNoticed(const QWidget *field);
     // Refuses keys until the user has finished typing. Esc is still accepted.
     void startUntilTypingEnds(const QString &message);
     void showMessage();

@@ -98,7 +98,7 @@ private:
     bool isSameWidget = false, isSameItem = false;
     bool isItemAlreadyOpening = false;  // a previous double click opens the item
     bool isMeantForClosedPopup = false; // a previous click has closed the popup
-    bool isSecondPress = false;         // of a double click
+    bool isSecondPress = false;         // of a double click: see isInDoubleClick()
     bool isOnRevealedWidget = false;    // the widget has appeared since the previous click
     bool isButtonChangeUnnoticed = false;
     bool isDoubleClick = false, isReleased = false;

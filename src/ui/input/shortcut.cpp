@@ -109,6 +109,7 @@ QString disabledShortcutActionName(QKeyCombination key)
     const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
     const bool mayFieldHandleKey = isFunctionKey || key.keyboardModifiers() & Qt::ControlModifier; // such as Ctrl+C
     auto actionName = mayFieldHandleKey ? QString() : keyText; // the result if no visible widget has this shortcut
+    // Searches for a widget with this shortcut. If it is disabled, its name replaces the result.
     const auto *window = QApplication::activeWindow();
     const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
     for (const auto *shortcut : shortcuts) {

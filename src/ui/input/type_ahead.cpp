@@ -164,7 +164,7 @@ public:
         const bool isTyping = std::ranges::any_of(queue, &QueuedInput::isText);
         discardQueuedInput();
         Popup::markUnread(formOrPopup);
-        refusal.startUntilNoticed(formOrPopup, Language::text("keys_unread"), isTyping);
+        refusal.startUntilContentIsRead(formOrPopup, Language::text("keys_unread"), isTyping);
         if (wasInputQueued)
             refusal.showMessage();
     }
@@ -176,7 +176,7 @@ public:
         if (amountFields.contains(field))
             refusal.startUntilTypingEnds(noMessage); // the rest of a rejected number must not become another amount
         else
-            refusal.startUntilNoticed(field, noMessage);
+            refusal.startUntilErrorIsNoticed(field);
     }
 
     void ignoreKeysUntilPause(const QString &message)
@@ -242,12 +242,12 @@ protected:
     }
 
 private:
-    // A key, a click, or an action. Composed text is an action, too.
+    // A key, a click, or an action.
     struct QueuedInput
     {
         std::shared_ptr<QKeyEvent> key{};
         std::shared_ptr<QueuedClick> click{};
-        QString composedText{};
+        QString composedText{}; // the text that `action` inserts, if it comes from the input method
         std::function<void()> action{};
         std::function<void()> onDiscarded{}; // called if the action is discarded
 
@@ -259,7 +259,9 @@ private:
     {
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
-        bool isForAllForms, isStartedByField, isEndedByClick;
+        bool isForAllForms;    // no form was given
+        bool isStartedByField; // a field waits for the reply that the queued first key needs
+        bool isEndedByClick;   // see TypeAhead::DiscardKeys
 
         // While a modal popup covers the form, the user can answer the popup.
         bool isInEffect() const
@@ -310,7 +312,7 @@ private:
             hasTypedSinceClick = true;
             composedText.endComposing();
         }
-        if (isFirstEvent && isEffective(key)) {
+        if (isEffective(key) && isFirstEvent) { // the next events of the same key don't repeat the shortcut
             const QKeyCombination noShortcut;
             const auto shortcut = isShortcut(key) ? key.keyCombination() : noShortcut;
             isShortcutRepeated = shortcut != noShortcut && shortcut == lastShortcut;
@@ -570,8 +572,8 @@ private:
         const bool isPreviousClickPending = isBusy && queue.empty() && mustLastClickWait();
         if (!lastClick->isRepetition(isBusy, isPreviousClickPending))
             return false;
-        const bool willBeQueued = isBusy && lastClick->opensSelectedItem(); // by interceptReleaseOrDoubleClick()
-        if (willBeQueued)
+        const bool isPartOfDoubleClick = isBusy && lastClick->opensSelectedItem();
+        if (isPartOfDoubleClick) // interceptReleaseOrDoubleClick() queues the double click
             return true;
         if (isBusy && !lastClick->isInDoubleClick())
             showBusyMessage();
