@@ -102,6 +102,7 @@ ReceivableAccountForm::ReceivableAccountForm(QObject *owner, const QList<Action<
                        FieldRules{.check = [this](const QVariant &end) { return validateEndDate(end); },
                                   .rangeStartField = {"arr", "cm_rate_code_date_error"}}},
                       {"isPermanent", "house_accounts_permanent", new CheckBoxX},
+                      // "Not associated", "Company" or "Guest".
                       {"profileType", "ar_linked_to",
                        new SuggestDataInput(
                            profileTypeListDefinition,
@@ -213,7 +214,8 @@ void ReceivableAccountForm::copyCompanyData(const CompanyProfileDto &company)
     fields->set("phone", company.companyBase.phone);
     // In the account's own screen, the account keeps its level and its remark.
     if (isBesideList) {
-        fields->set("limitType", "1"); // the first level
+        constexpr auto firstLevel = "1";
+        fields->set("limitType", firstLevel);
         fields->set("remark", company.companyType.comments);
     }
 }

@@ -67,7 +67,7 @@ struct LinkedAccountSelectionDialog : DialogWithResult<QString>
     LinkedAccountSelectionDialog(const QVariantList &accounts, const QVariant &selectedAccount)
         : DialogWithResult("ar_link")
     {
-        arrowStyle = "top";
+        arrowStyle = "top"; // the arrow points up to the button that opens this dialog
         auto *list = new Grid({{"id", "account_id_gridColumn_vy_ar_manage", 70},
                                {"name", "descript_name_gridColumn_vy_ar_manage", 280},
                                createAmountColumn("balance", "balance_gridColumn_vy_ar_manage", 100)});
@@ -132,7 +132,7 @@ void ReceivableAccountSummaryPanel::fetchLinkedAccounts(const ArAccountDto &acco
     setLinkedAccounts({});
     if (!account.hasLinkedAccounts())
         return;
-    shownAccountId = account.id;
+    shownAccountId = account.id; // only needed if there are linked accounts
     const IgnoreFailuresScope backgroundCallScope;
     ArAccountFacade::findArByArid(ArAccountFacade::noAccount, account.linkId,
                                   {this, latestLinkedAccountsRequest([this](const QList<ArAccountDto> &accounts) {

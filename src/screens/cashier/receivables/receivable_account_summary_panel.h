@@ -26,7 +26,8 @@ private:
     void setLinkedAccounts(QList<ArAccountDto> accounts);
     void showLinkedAccountCount();
 
-    ElidedLabel *name, *state;
+    ElidedLabel *name;
+    ElidedLabel *state; // says if the account is closed or above its credit limit
     QList<ElidedLabel *> valueLabels;
     QPushButton *linkedAccountsButton;
     QVariantList linkedAccounts; // including the shown account

@@ -95,6 +95,21 @@ void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &ent
                            {UserManager::sessionContext(), handleError});
 }
 
+void postTypedEntry(const ShownReceivable &shown, ArAccount entry, const QVariantMap &typed,
+                    const CompletionHandler &posted)
+{
+    entry.guestName = typed["guestName"].toString();
+    entry.rmno = typed["rmno"].toString();
+    entry.taNo = typed["taNo"].toString();
+    entry.reason = typed["reason"].toString();
+    entry.taRemark = typed["taRemark"].toString();
+    const QString noPhoneCode;
+    if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
+        chargeOrRefundAtTerminal(shown, entry, posted);
+    else
+        ReceivableChanges::postEntry(entry, noPhoneCode, posted, posted.failureCallback());
+}
+
 // Corrections may be negative and need a reason. They can also be payments.
 enum class ReceivablePosting { Charge, Correction };
 
@@ -108,23 +123,15 @@ void openReceivablePostingForm(ReceivablePosting posting, const ShownReceivable 
         setPlaceholder(amountInput, "adjust_example");
     const auto isAmountValid = [=] { return isCorrection ? amountInput->value() != 0 : amountInput->value() > 0; };
     const auto isReasonShown = [isCorrection] { return isCorrection; };
+    // `startedAt` identifies the entry if it is sent again.
     const auto sendPosting = [=, startedAt = createUniqueTimestamp()](const QVariantMap &typed,
                                                                       const CompletionHandler &posted) {
-        auto entry = ReceivableChanges::createUnpostedEntry(
+        const auto entry = ReceivableChanges::createUnpostedEntry(
             shown.account.id, codeInput->selectedItem<CodeTransaction>(), amountInput->value(), startedAt);
-        entry.guestName = typed["guestName"].toString();
-        entry.rmno = typed["rmno"].toString();
-        entry.taNo = typed["taNo"].toString();
-        entry.reason = typed["reason"].toString();
-        entry.taRemark = typed["taRemark"].toString();
-        const QString noPhoneCode;
-        if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
-            chargeOrRefundAtTerminal(shown, entry, posted);
-        else
-            ReceivableChanges::postEntry(entry, noPhoneCode, posted, posted.failureCallback());
+        postTypedEntry(shown, entry, typed, posted);
     };
     auto *dialog =
-        new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
+        new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title" /* "Posting" */, QVariantMap(),
                        {{"code", isCorrection ? "code" : "charge_code_colon", codeInput,
                          FieldRules{.check = required("fee_code_not_null"), .unknownCodeError = "fee_code_not_null"}},
                         {"amount", "money_colon", amountInput,
@@ -234,7 +241,7 @@ void openEntrySelectionCriteriaForm(const ShownReceivable &shown)
 {
     ReceivableEntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
-    filter.dateBegin = shown.entries.isEmpty() ? filter.dateEnd : shown.entries.first().bizDate;
+    filter.dateBegin = shown.entries.isEmpty() ? filter.dateEnd : shown.entries.first().bizDate; // sorted by date
     const auto selectEntries = [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
         done();
         EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
@@ -337,6 +344,7 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
     };
     const auto isPaymentCodeSelected = [=] { return !selectedPaymentCode().code.isEmpty(); };
     const auto isAmountPositive = [=] { return amountInput->value() > 0; };
+    // `startedAt` identifies the hold if it is sent again.
     const auto sendHold = [=, account = shown.account.id, startedAt = createUniqueTimestamp()](
                               const QVariantMap &typed, const CompletionHandler &held) {
         FMasterDto payer; // toHoldRecord() expects a stay: only its id is set, to that of the account
@@ -491,6 +499,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "ar_close",
          .isEnabled = [](const ShownReceivable &shown) { return shown.isActive() && shown.areEntriesLoaded; },
+         // Everything must be paid and matched first.
          .refusalReason = [](const ShownReceivable &shown) { return shown.canCloseAccount() ? "" : "cant_check_out"; },
          .question =
              [](const ShownReceivable &shown) { return Language::text("ar_account_close", shown.account.name); },
