@@ -53,6 +53,7 @@ QList<SearchFieldDefinition> createCommissionSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
+    // The language file contains a list with "Auto" and "Manual". If it is missing, the other two texts are used.
     const auto creationTypes =
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
     return {{.caption = "begin_date", .field = new DateField, .conditionTemplate = "begin", .initialValue = monthStart},

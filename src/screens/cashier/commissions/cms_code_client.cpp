@@ -15,7 +15,8 @@ using namespace CmsCoodeFacadeService; // the server's requests for commission c
 
 namespace {
 
-// The rate of a code can increase with the number of nights or stays in a period. These are the possible periods.
+// The rate of a code can increase with the number of nights or stays in a period. These are the possible periods. Their
+// texts are in a list in the language file. If it is missing, the other texts are used.
 ChoiceBox::Choices createCommissionLevelPeriodChoices()
 {
     return ChoiceBox::choicesFromLanguageFile("value_lbl_2412_arr", {{CodeCms::Month, "cms_month"},

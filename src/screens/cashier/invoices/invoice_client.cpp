@@ -129,8 +129,7 @@ void InvoiceClient::dealWithData(const QVariant &data)
     if (!data.canConvert<FMasterDto>())
         return;
     stay = data.value<FMasterDto>();
-    // Clears the previous stay's invoices, in case loading fails.
-    issuedInvoices = {};
+    issuedInvoices = {}; // those of the previous stay must not remain if loading fails
 }
 
 void InvoiceClient::opened()
@@ -140,7 +139,7 @@ void InvoiceClient::opened()
     invoiceList->clear();
     actions->refresh();
     invoiceList->setFocus();
-    const bool isStayGiven = !stay.isNew(); // not if the screen is opened without one for the first time
+    const bool isStayGiven = !stay.isNew(); // false until the screen is opened for a stay
     if (isStayGiven)
         invoiceList->search();
 }
@@ -249,7 +248,7 @@ void InvoiceClient::findCurrentInvoice(const QVariantMap &shownInvoice,
         }
         current(std::nullopt);
     };
-    const auto reportFailureToForm = CallContext().failureCallback();
+    const auto reportFailureToForm = CallContext().failureCallback(); // the form has called this function
     StayInvoices::load(stay, {this, returnCurrentInvoice}, reportFailureToForm);
 }
 
