@@ -50,8 +50,8 @@ public:
     void opened() override { clearStep(); }
 
 private:
-    void clearStep();
-    void query();
+    void clearStep(); // resets the date fields
+    void query();     // fetches and shows the prices
 
     DateField *startDate, *endDate;
     QRadioButton *typeTI; // shows an average for each room type, instead of one for all

@@ -11,9 +11,10 @@
 
 namespace {
 
+// The text of the notice, which also identifies it, and the title of the list.
 const QString priceExpiryNoticeTextKey = QStringLiteral("the_following_prices_will_be_expired_please_reset");
 
-}
+} // namespace
 
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {

@@ -117,7 +117,7 @@ QList<FormField> RatecodeForm::createFields()
         {"listOrder", "rates_order", createListPositionField()},
         {"isHalt", noCaption, haltBox, FieldRules{.possibleLockReasons = {"waitingForApproval"}}},
         {"isNego", noCaption, new CheckBoxX("rates_negotiated")},
-        {"isDayuse", noCaption, new CheckBoxX("hourroom")},
+        {"isDayuse", noCaption, new CheckBoxX("hourroom")}, // for stays by the hour
     };
 }
 

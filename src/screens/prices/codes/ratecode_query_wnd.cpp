@@ -9,7 +9,7 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     : DialogWithResult("rates_find", owner)
     , rateCodeInput(new SuggestDataInput(SuggestMultCodeDescript, createServerListSource("list_ratecode_f")))
 {
-    arrowStyle = "top";
+    arrowStyle = "top"; // the arrow points up to the check box below which this dialog opens
     auto *clearButton = createPushButton("clear", this, [this] {
         rateCodeInput->setText({});
         rateCodeInput->setFocus();
@@ -17,7 +17,8 @@ RatecodeQueryWnd::RatecodeQueryWnd(QWidget *owner)
     const auto returnRateCodes = [this] { closeWithResult(rateCodeInput->text().split(u',', Qt::SkipEmptyParts)); };
     // finishEdits() waits until the typed codes are validated.
     const auto buttons = createOkCancelButtons([=, this] { FieldTable::finishEdits(this, {this, returnRateCodes}); });
-    static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, clearButton);
+    auto *buttonRow = static_cast<QBoxLayout *>(buttons.layout);
+    buttonRow->insertWidget(0, clearButton);
     content()->setMinimumWidth(Theme::size(380));
     Column{FullWidthForm{"rates_codes", rateCodeInput}, buttons}.attachTo(content());
 }

@@ -142,7 +142,7 @@ void RoomPriceClient::createTodaysPricesPanel()
 
 void RoomPriceClient::createActions()
 {
-    struct SelectedRateState
+    struct SelectedRateState // determines which actions are enabled
     {
         bool canChangePrices, isByHour;
     };
@@ -324,8 +324,9 @@ void RoomPriceClient::openRatecodeFilter()
 
 void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
 {
+    // While the user is asked about unsaved changes, the previous price stays selected.
     const bool hasUnsavedChanges = UnsavedChanges::find(this);
-    if (hasUnsavedChanges) // selects the edited price again until the user has answered the question about it
+    if (hasUnsavedChanges)
         QTimer::singleShot(0, this, [this] { setCurrentPriceCell(selectedPriceCell); });
     runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] { selectPriceAndShowCalendar(cell); });
 }

@@ -15,7 +15,7 @@ class EditRatecodeAdjustWnd : public PriceScreenView
 public:
     EditRatecodeAdjustWnd();
     void opened() override;
-    void setRoomType(const QString &rmtype);
+    void setRoomType(const QString &rmtype); // proposes the room type that is selected in the price screen
 
 Q_SIGNALS:
     void adjustmentSent();

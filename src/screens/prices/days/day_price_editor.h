@@ -15,7 +15,7 @@ class DayPriceEditor : public PriceScreenView
 
 public:
     explicit DayPriceEditor(SelectedRatecodePrices &selection);
-    void startEditing(const QStringList &rmtypes);
+    void startEditing(const QStringList &rmtypes); // discards earlier edits and loads the prices of these room types
 
 private:
     bool hasUnsavedPrices() const;

@@ -18,7 +18,7 @@ QByteArray weekdayFieldName(int day) { return QByteArray::number(day); }
 QList<FormField> createPriceFieldForWeekday(int day)
 {
     auto *price = new OptionalAmountInput({.isNonNegative = true});
-    price->setText("0");
+    price->setText("0"); // the price until the user enters another one; save() asks about it
     return {{weekdayFieldName(day), nullptr, price}};
 }
 

@@ -16,7 +16,7 @@ public:
     // Starts with `selectedDay`, the day that is selected in the calendar. If none is selected, starts with all future
     // days.
     void startEditing(const QDate &selectedDay);
-    void save();
+    void save(); // called from the preview in the calendar
 
 Q_SIGNALS:
     void previewRequested(const WeekdayPriceChange &prices);
