@@ -153,10 +153,14 @@ Money totalBudgetOfWeeks(const QVariantList &weeks)
 
 void saveDailyBudgetValue(const CellValue &cell, const Callback<> &stored)
 {
+    // The week shows parts of the month's record, so the value is saved there.
     const auto fieldInMonth = budgetValueField(dayOfBudgetCell(cell.row, cell.field));
     auto budgetOfMonth = value(cell.row, "budgetOfMonth");
     setValue(budgetOfMonth, fieldInMonth, value(cell.row, cell.field));
-    saveBudgetValue({cell.sheetName, budgetOfMonth, fieldInMonth, cell.name}, stored);
+    auto cellOfMonth = cell;
+    cellOfMonth.row = budgetOfMonth;
+    cellOfMonth.field = fieldInMonth;
+    saveBudgetValue(cellOfMonth, stored);
 }
 
 void fetchDailyBudgetValue(const CellValue &cell, const Callback<QVariant> &found)

@@ -378,7 +378,9 @@ void MarketActivityQuotaClient::saveQuota(const QVariantMap &typed, const Comple
     }
     const auto sendQuotas = [=, this] { quotaKind.save(marketActivity, quotaRecords, saved); };
     if (hasOpenWeekdayWithoutRooms(typed))
-        TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendQuotas});
+        TheAlert::confirmDefaultNo(
+            Language::text("online_none_question" /* "Some weekdays get 0 rooms. Save anyway?" */),
+            {saved.owner(), sendQuotas});
     else
         sendQuotas();
 }

@@ -24,6 +24,7 @@ public:
     void closed() override;
     void refresh() override;
     void dealWithData(const QVariant &data) override;
+    // When the user comes back to this screen, dealWithData() gets this activity again.
     QVariant returnHistroyData() override { return QVariant::fromValue(marketActivity); }
 
 protected:
@@ -45,9 +46,9 @@ private:
 
     const QuotaKindDefinition &quotaKind;
     MarketActivity marketActivity;
-    RoomQuotaLimits allowedRoomCountRange;
-    QVariantList selectablePriceRules; // the price changes that the user can select
-    QVariantList dailyQuotas;          // a row for each day of the activity, with a text for each room type
+    RoomQuotaLimits allowedRoomCountRange; // the lowest and the highest possible quota, apart from 0
+    QVariantList selectablePriceRules;     // the price changes that the user can select
+    QVariantList dailyQuotas;              // a row for each day of the activity, with a text for each room type
     QLabel *title;
     ListView *quotaListView;
     SuggestDataInput *roomTypeFilterInput;

@@ -4,7 +4,8 @@
 
 struct MarketActivity;
 
-// Returns columns for the period, the quota of each weekday, and the user who has set it.
+// Returns columns for the period, the quota of each weekday, and the user who has set it. The fields `beginField` and
+// `endField` contain the first and the last day.
 QList<GridColumn> createQuotaListColumns(const QByteArray &beginField, const QByteArray &endField,
                                          const QString &dateFormat);
 

@@ -152,7 +152,7 @@ ListView *SalesChannelClient::createAllotmentListView()
          .search = {{.caption = "saleschannel",
                      .field = scope.channel,
                      .conditionTemplate = "channel",
-                     .rules = {.check = required("ditch_not_null")}},
+                     .rules = {.check = required("ditch_not_null")}}, // "Select the channel."
                     {.caption = "begin_date",
                      .field = scope.begin,
                      .conditionTemplate = "dateBegin",
@@ -231,7 +231,9 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
         const bool isAnyDayWithoutRooms = hasZeroOnAnyWeekday(
             roomCountsByWeekday(typed), typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime());
         if (isAnyDayWithoutRooms)
-            TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
+            TheAlert::confirmDefaultNo(
+                Language::text("online_none_question" /* "Some weekdays get 0 rooms. Save anyway?" */),
+                {saved.owner(), sendAllotment});
         else
             sendAllotment();
     };

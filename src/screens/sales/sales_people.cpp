@@ -190,7 +190,7 @@ SalesGroupClient::SalesGroupClient()
            .rowNameFields = "code descript|descriptEn"},
           {.fields = {{"code", "code", new QLineEdit,
                        FieldRules{.check = required("code_canot_null"), .possibleLockReasons = {"saved"}}},
-                      {"parentCode", "pa_node",
+                      {"parentCode", "pa_node", // "Parent"
                        new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_sales_group_f"))},
                       {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
                       {"descriptEn", "descript_en", new QLineEdit},

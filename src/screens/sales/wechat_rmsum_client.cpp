@@ -190,7 +190,7 @@ void WechatRmsumClient::fetchPaymentMethodsAndChannels()
         channels = found;
         productListView->refilterLoadedRows(); // as above
     };
-    constexpr auto paymentMethods = "PM", any = "", allChannels = "";
+    constexpr auto paymentMethods = "PM", any = "", allChannels = ""; // what the server should return
     payMethodDescript(any, paymentMethods, any, {this, showPaymentMethods});
     otaDescript(allChannels, {this, showChannels});
 }
