@@ -115,7 +115,7 @@ private Q_SLOTS:
             const QStringList rooms{"101", "B 12", "B 13"};
             return rooms.value(rooms.indexOf(typed.toUpper()));
         });
-        panel.openForChange(*RoomChanges::find(RoomChanges::Clean));
+        panel.openForChange(*RoomChanges::findCommand(RoomChanges::Clean));
         QStringList enteredRooms;
         connect(&panel, &RoomStateChangePanel::roomNumbersEdited, this,
                 [&](const QStringList &rooms) { enteredRooms = rooms; });
@@ -128,7 +128,7 @@ private Q_SLOTS:
     void roomIsClosedForChosenPeriod()
     {
         RoomStateChangePanel panel([](const QString &) { return QString(); });
-        panel.openForChange(*RoomChanges::find(RoomChanges::StartOutOfOrder));
+        panel.openForChange(*RoomChanges::findCommand(RoomChanges::StartOutOfOrder));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
         const auto dateFields = panel.findChildren<DateField *>();
         QCOMPARE(dateFields.size(), 2);

@@ -13,7 +13,7 @@ namespace {
 
 int limitFromOption(QLatin1String item, int defaultValue)
 {
-    const int limit = int(optionValue("reserve", item).toDouble());
+    const int limit = int(optionValue("reserve", item).toDouble()); // 0 if the hotel hasn't set one
     return limit < 1 ? defaultValue : limit;
 }
 
@@ -31,11 +31,11 @@ const char *missingCompanyTextKey(char profileType)
 {
     switch (profileType) {
     case ProfileType::TRAVEL_AGENT:
-        return "group_not_null";
+        return "group_not_null"; // "Select the group organizer."
     case ProfileType::COMPANY:
-        return "treaty_cmp_not_null";
+        return "treaty_cmp_not_null"; // "Select the contract company."
     default:
-        return "zhongjie_not_null";
+        return "zhongjie_not_null"; // "Select the reservation center."
     }
 }
 
@@ -44,20 +44,36 @@ bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
     const bool isDiscounted = block.negoRate != block.realRate;
     if (!isDiscounted || !block.dscReason.isEmpty())
         return false;
-    // A discount that was already saved without a reason is accepted.
-    const bool wasSavedWithoutReason = savedBlock && savedBlock->dscReason.isEmpty();
-    const bool isRateUnchanged = savedBlock && savedBlock->realRate == block.realRate &&
-                                 savedBlock->ratecode == block.ratecode && savedBlock->rmtype == block.rmtype;
-    return !(wasSavedWithoutReason && isRateUnchanged);
+    if (!savedBlock || !savedBlock->dscReason.isEmpty())
+        return true;
+    // The same discount was already saved without a reason. This is accepted until the user changes the rate.
+    const bool hasRateChanged = savedBlock->realRate != block.realRate || savedBlock->ratecode != block.ratecode ||
+                                savedBlock->rmtype != block.rmtype;
+    return hasRateChanged;
+}
+
+// Returns the time until which the room is held, after the arrival was changed.
+QDateTime moveHoldDeadline(const QDateTime &deadline, const QDateTime &oldArrival, const QDateTime &newArrival)
+{
+    if (!deadline.isValid())
+        return deadline;
+    // The deadline moves with the day of arrival, unless the user has chosen a completely different day.
+    const bool isInNightAfterArrival = oldArrival < deadline && deadline < oldArrival.addDays(1);
+    const bool movesWithArrival = deadline.date() == oldArrival.date() || isInNightAfterArrival;
+    const auto moved = movesWithArrival ? deadline.addDays(oldArrival.date().daysTo(newArrival.date())) : deadline;
+    // If the guest now arrives after the deadline, the room is held as long after the arrival as before.
+    const auto secondsAfterArrival = oldArrival.secsTo(deadline);
+    const bool wasAfterArrival = secondsAfterArrival >= 0;
+    return moved < newArrival && wasAfterArrival ? newArrival.addSecs(secondsAfterArrival) : moved;
 }
 
 } // namespace
 
 int maxNights(const RsvSrc &block, const FMasterDto &loaded)
 {
-    const int limit = limitFromOption(StaticConst::MAX_LIVEDAY_ITEM, 90);
+    const int hotelLimit = limitFromOption(StaticConst::MAX_LIVEDAY_ITEM, 90);
     const auto *savedBlock = findSavedBlock(block, loaded);
-    return savedBlock ? qMax(limit, periodOfBlock(*savedBlock).nights()) : limit;
+    return savedBlock ? qMax(hotelLimit, periodOfBlock(*savedBlock).nights()) : hotelLimit;
 }
 
 bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded)
@@ -90,7 +106,8 @@ int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc
     QSet<QString> rooms; // several guests can share a room
     for (const auto &stay : reservation.masterLinkList) {
         const auto &base = stay.masterBase;
-        if (base.masterRsvSrcId != block.id || !doesStayStatusOccupyRoom(base.sta))
+        const auto &blockOfStay = base.masterRsvSrcId;
+        if (blockOfStay != block.id || !doesStayStatusOccupyRoom(base.sta))
             continue;
         const auto mainGuestId = u'#' + base.masterId.toString(); // identifies a room that has no number yet
         rooms.insert(base.rmno.isEmpty() ? mainGuestId : base.rmno);
@@ -100,16 +117,15 @@ int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc
 
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    const bool areAllRoomsAssignedOrCancelled = block.rmnum == 0;
-    return block.isNew() ||
-           (!areAllRoomsAssignedOrCancelled && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
+    const bool hasUnassignedRooms = block.rmnum != 0; // rooms with a guest or a number aren't included in `rmnum`
+    return block.isNew() || (hasUnassignedRooms && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
 }
 
 RsvSrc copyAsNewBlock(const RsvSrc &block)
 {
     RsvSrc copy = block;
     const RsvSrc defaults;
-    copy.id = defaults.id;
+    copy.id = defaults.id; // the server assigns new ids
     copy.rsvOccId = defaults.rsvOccId;
     copy.rateChanged = false;
     copy.oldRate = defaults.oldRate;
@@ -182,34 +198,23 @@ void setReservationArrivalTime(FMasterDto &reservation, QTime time)
 
 void setArrivalAndHoldDeadline(MasterBase &base, const QDateTime &arrival)
 {
-    auto &deadline = base.cutoffDate;
-    const auto secondsAfterArrival = base.arr.secsTo(deadline);
-    // The deadline moves with the day of arrival, unless the user has chosen a completely different day.
-    const bool isOnArrivalDayOrInNightAfter =
-        deadline.date() == base.arr.date() || (base.arr < deadline && deadline < base.arr.addDays(1));
-    if (isOnArrivalDayOrInNightAfter)
-        deadline = deadline.addDays(base.arr.date().daysTo(arrival.date()));
-    // If the guest now arrives after the deadline, the room is held as long after the arrival as before.
-    const bool isDeadlineBeforeArrival = deadline.isValid() && deadline < arrival;
-    const bool wasDeadlineAfterArrival = secondsAfterArrival >= 0;
-    if (isDeadlineBeforeArrival && wasDeadlineAfterArrival)
-        deadline = arrival.addSecs(secondsAfterArrival);
+    base.cutoffDate = moveHoldDeadline(base.cutoffDate, base.arr, arrival);
     base.arr = arrival;
 }
 
 QDateTime roomHoldDeadline(const QDateTime &arrival, QTime time)
 {
-    // For example, 02:00 is on the next day if the guest arrives at 18:00, but on the same day after an arrival at
-    // 01:00.
-    const bool isInNightAfterArrival = time < qMin(arrival.time(), MivoUtil::previousNightCutoffTime());
-    return dateTimeAt(arrival.date().addDays(isInNightAfterArrival ? 1 : 0), time);
+    // For a guest who arrives at 18:00, the deadline 02:00 is on the next day.
+    const bool isAtNight = time < MivoUtil::previousNightCutoffTime();
+    const bool isOnNextDay = isAtNight && time < arrival.time();
+    return dateTimeAt(arrival.date().addDays(isOnNextDay ? 1 : 0), time);
 }
 
 QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
 {
     const bool isInNight = arrival.time() < MivoUtil::previousNightCutoffTime();
-    const bool isDefaultTime = arrival.time() == MivoUtil::defaultArrivalTime(); // the user hasn't entered this time
-    if (!isInNight || isDefaultTime || loaded.isDayuse())
+    const bool isEnteredByUser = arrival.time() != MivoUtil::defaultArrivalTime();
+    if (!isInNight || !isEnteredByUser || loaded.isDayuse())
         return {};
     const auto timeText = arrival.toString("HH:mm");
     const auto hasSameTime = [&](const QDateTime &savedArrival) { return savedArrival.toString("HH:mm") == timeText; };
@@ -219,9 +224,8 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
     if (isAlreadySaved)
         return {};
     const bool isInFuture = arrival > DateUtils::serverTime();
-    // After the night audit, no guest can be booked for the previous evening any more.
-    const bool isPreviousEveningClosed = isInFuture && arrival.date() == DateUtils::bizDate.value().date();
-    if (isPreviousEveningClosed)
+    const bool isOnBusinessDate = arrival.date() == DateUtils::bizDate.value().date();
+    if (isInFuture && isOnBusinessDate) // the previous business date is closed, so its evening can't be booked any more
         return {};
     // For example, the user enters an arrival on May 2 at 2:00. If that is in the future, the guest comes in the night
     // after May 1, so the text proposes May 1. If it has already passed, the user means the night after May 2.
@@ -241,9 +245,11 @@ void updateReservationFromBlocks(FMasterDto &reservation)
 {
     auto &base = reservation.masterBase;
     const auto [arr, dep] = periodOfAllBlocks(reservation);
-    // The guest's time of arrival may differ from that of the blocks.
-    if (arr.isValid() && arr.date() != base.arr.date())
-        setArrivalAndHoldDeadline(base, dateTimeAt(arr.date(), base.arr.isValid() ? base.arr.time() : arr.time()));
+    const bool hasArrivalDayChanged = arr.isValid() && arr.date() != base.arr.date();
+    if (hasArrivalDayChanged) { // the reservation keeps its own time of day
+        const auto time = base.arr.isValid() ? base.arr.time() : arr.time();
+        setArrivalAndHoldDeadline(base, dateTimeAt(arr.date(), time));
+    }
     if (dep.isValid())
         base.dep = dep;
     base.rmnum = reservationRoomCount(reservation);
@@ -260,12 +266,14 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto *savedBlock = findSavedBlock(block, loaded);
     const bool hasSavedDates =
         savedBlock && savedBlock->rsvArrDate.date() == arrival && savedBlock->rsvDepDate.date() == departure;
+    const bool isArrivalInPast = arrival < DateUtils::bizDate.value().date();
     const bool isDepartureBeforeArrival =
         arrival > departure || (arrival == departure && block.rsvArrDate > block.rsvDepDate);
+    const bool hasNoNight = arrival == departure && !hasSavedDates && !reservation.isDayuse();
     const bool lacksCompany =
         rateKind.requiredPartner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0;
     const bool lacksMember = rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty();
-    const bool isFree = rateKind.priceUnit == RateKind::Free;
+    const bool isComplimentary = rateKind.priceUnit == RateKind::Free;
     const auto arrivalError = arrivalTooFarError(arrival),
                departureError = tooManyNightsError(periodOfBlock(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
@@ -273,14 +281,14 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const struct
     {
         bool isInvalid;
-        BlockError error;
+        BlockError error; // field, and text or text key
     } checks[] = {
         {!arrival.isValid(), {"arrDate", "inlive_datetime_not_null"}},
         {!departure.isValid(), {"depDate", "leave_date_not_null"}},
-        {arrival < DateUtils::bizDate.value().date(), {"arrDate", "inlive_datetime_not_g_now_datetime"}},
+        {isArrivalInPast, {"arrDate", "inlive_datetime_not_g_now_datetime"}}, // "... before the business date."
         {!arrivalError.isEmpty(), {"arrDate", arrivalError}},
-        {isDepartureBeforeArrival, {"arrDate", "unlawfulness_time"}},
-        {arrival == departure && !hasSavedDates && !reservation.isDayuse(), {"depDate", "outhotel_no_lg_inlivetime"}},
+        {isDepartureBeforeArrival, {"arrDate", "unlawfulness_time"}}, // "The arrival date is after the departure date."
+        {hasNoNight, {"depDate", "outhotel_no_lg_inlivetime"}}, // "The departure date is before the arrival date."
         {!departureError.isEmpty(), {"depDate", departureError}},
         {!lengthError.isEmpty(), {"nights", lengthError}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
@@ -290,8 +298,8 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {lacksMember, {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.hasValue(), {"realRate", "first_house_price_not_null"}},
-        {isFree && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {!isFree && lacksDiscountReason(block, savedBlock), {"dscReason", "houseprice_modify_choice_reason"}},
+        {isComplimentary && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}}, // "... must be 0."
+        {!isComplimentary && lacksDiscountReason(block, savedBlock), {"dscReason", "houseprice_modify_choice_reason"}},
         {!nightError.isEmpty(), {"arrTime", nightError}},
     };
     for (const auto &check : checks)
@@ -303,11 +311,12 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
 FMasterDto blockAsStay(const FMasterDto &reservation, int index)
 {
     FMasterDto stay = reservation;
-    if (index < 0 || index >= reservation.rsvSrcList.size())
+    const bool hasBlock = index >= 0 && index < reservation.rsvSrcList.size(); // a single stay has no blocks
+    if (!hasBlock)
         return stay;
     const auto &block = reservation.rsvSrcList[index];
     auto &base = stay.masterBase;
-    base.rsvSrcId = block.id;
+    base.rsvSrcId = block.id; // the daily rates of this block apply
     base.arr = block.rsvArrDate;
     base.dep = block.rsvDepDate;
     base.rmtype = block.rmtype;
@@ -325,7 +334,7 @@ FMasterDto createRoomStay(const FMasterDto &reservation, int index)
     room.masterLinkList.clear();
     auto &base = room.masterBase;
     base.rsvId = reservation.masterBase.id;
-    base.masterRsvSrcId = reservation.rsvSrcList[index].id;
+    base.masterRsvSrcId = reservation.rsvSrcList[index].id; // the block that the room belongs to
     base.rmnum = 1;
     return room;
 }

@@ -5,7 +5,7 @@
 
 // The blocks of a reservation: rooms of one type for the same nights.
 
-inline constexpr int maxBlocks = 9;
+inline constexpr int maxBlocks = 9; // in a reservation
 
 // Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows.
 bool doesStayStatusOccupyRoom(const QString &sta);
@@ -18,12 +18,13 @@ bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 // Returns an unsaved block with the same dates and rate code, for another room type.
 RsvSrc copyAsNewBlock(const RsvSrc &block);
 
+// Both must be versions of the same reservation, with the blocks in the same order.
 void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source);
 
-// Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
-// others.
+// Returns the time from the first arrival to the last departure. Ignores blocks whose rooms were all cancelled. But if
+// all blocks are like that, none is ignored.
 StayPeriod periodOfAllBlocks(const FMasterDto &reservation);
-int reservationRoomCount(const FMasterDto &reservation);
+int reservationRoomCount(const FMasterDto &reservation); // rooms with and without a guest
 bool hasUncancelledRooms(const FMasterDto &reservation);
 // Whether the block has another time of arrival than the reservation. setReservationArrivalTime() doesn't change the
 // time of such a block.
@@ -42,14 +43,13 @@ void updateDuplicateDateFields(RsvSrc &block);
 // Sets the reservation's arrival, departure and number of rooms to those of all its blocks.
 void updateReservationFromBlocks(FMasterDto &reservation);
 
-// The first field of a block that is missing or invalid, and the error text or its key.
+// The first field of a block that is missing or invalid.
 struct BlockError
 {
-    const char *field = nullptr;
-    QString text;
+    const char *field = nullptr; // null if the block is valid
+    QString text;                // error text or its key; rejectField() accepts both
 };
-// Returns the first error of a block, or a BlockError without a text. `loaded` is the reservation as it was saved: its
-// dates are accepted, even if the hotel's rules have changed.
+// `loaded` is the reservation as it was saved: its dates are accepted, even if the hotel's rules have changed.
 BlockError validateBlock(const FMasterDto &reservation, int index, const FMasterDto &loaded = {});
 // Returns the hotel's limit, or the saved number of nights if it is higher.
 int maxNights(const RsvSrc &block, const FMasterDto &loaded);
@@ -57,7 +57,8 @@ int maxRoomsPerBlock();
 // Whether the rate code, category, arrival or payer of the block has changed since it was saved.
 bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const FMasterDto &loaded);
 
-// Returns the reservation with the dates, room type and rate of one block, for functions that work on a stay.
+// Returns the whole reservation, but with the dates, room type and rate of one block. For functions that need a stay to
+// query prices. If there is no such block, returns an unchanged copy.
 FMasterDto blockAsStay(const FMasterDto &reservation, int index);
-// Returns a new stay for one room of the block, without a guest and a room number.
+// Returns a new stay to save for one room of the block. The user then enters its guest or room number.
 FMasterDto createRoomStay(const FMasterDto &reservation, int index);

@@ -9,13 +9,13 @@ static const FMasterDto *findOnlyRoom(const FMasterDto &reservation)
         std::ranges::any_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum > 0; });
     if (hasRoomWithoutGuest)
         return nullptr;
-    const auto &sta = reservation.masterBase.sta;
-    const bool isCancelled = !doesStayStatusOccupyRoom(sta);
+    const auto &reservationSta = reservation.masterBase.sta;
+    const bool isReservationCancelled = !doesStayStatusOccupyRoom(reservationSta);
     QList<const FMasterDto *> rooms;
     for (const auto &stay : reservation.masterLinkList) {
         const auto &roomSta = stay.masterBase.sta;
-        const bool wasCancelledWithReservation = isCancelled && roomSta == sta;
-        const bool isCounted = isCancelled ? wasCancelledWithReservation : doesStayStatusOccupyRoom(roomSta);
+        // For a cancelled reservation, the rooms that were cancelled with it count.
+        const bool isCounted = isReservationCancelled ? roomSta == reservationSta : doesStayStatusOccupyRoom(roomSta);
         if (isCounted)
             rooms << &stay;
     }
@@ -42,8 +42,8 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
         base.agentId = roomBase.agentId;
         base.sourceId = roomBase.sourceId;
         base.salesman = roomBase.salesman;
-        reservationWithRoomData.masterDes = room->masterDes;
-        reservationWithRoomData.companyDes = room->companyDes;
+        reservationWithRoomData.masterDes = room->masterDes;   // descriptions of the codes
+        reservationWithRoomData.companyDes = room->companyDes; // name of the company
     }
     return reservationWithRoomData;
 }

@@ -17,7 +17,8 @@ Money fieldAmount(const QVariant &row, const char *field) { return Money(value(r
 // Sorts by status, and then newer reservations first. Rows with an unknown status come first.
 void sortRowsByStatus(QVariantList &rows)
 {
-    static const auto statusOrder = QStringLiteral("RISOXWND"); // letters as in StaySta
+    // Reserved, in house, left with an open account, checked out, cancelled, W (unused), no-show, deleted.
+    static const auto statusOrder = QStringLiteral("RISOXWND");
     const auto statusIndex = [](const QVariant &row) {
         const auto sta = fieldText(row, "sta");
         return sta.size() == 1 ? statusOrder.indexOf(sta) : -1;
@@ -47,7 +48,7 @@ QVariantMap createRoomRow(const QVariant &room)
     const QStringList info{fieldText(room, "rmtype"), rmno.isEmpty() ? "-" : rmno,
                            fieldAmount(room, "realRate").toString()};
     auto row = extractReservationOrRoomFields(room);
-    row["rsvNo"] = "";
+    row["rsvNo"] = ""; // the number is only shown in the reservation's row
     row["rmType"] = value(room, "rmType");
     row["rmno"] = rmno;
     row["balance"] = QVariant::fromValue(balance(room));
@@ -64,8 +65,8 @@ QVariantMap createReservationRow(const QVariant &reservation, const QVariantList
     for (const auto &room : rooms) {
         total += balance(room);
         const auto sta = fieldText(room, "sta");
-        const auto countedStatuses = QStringLiteral("RIOS"); // all in StaySta except cancelled, deleted and no-show
-        const int roomCount = countedStatuses.contains(sta) ? value(room, "rmnum").toInt() : 0;
+        const bool isCancelled = !QStringLiteral("RIOS").contains(sta); // or a no-show
+        const int roomCount = isCancelled ? 0 : value(room, "rmnum").toInt();
         if (sta == StaySta::RESERVED)
             reserved += roomCount;
         else if (sta == StaySta::IN_HOUSE)
@@ -102,7 +103,7 @@ QVariantList setDetailGrid(const QVariantList &rows)
 
     QVariantList reservationRows;
     for (const auto &reservation : reservations) {
-        const auto roomsOfReservation = roomsByReservation.take(fieldText(reservation, "rsvId"));
+        const auto roomsOfReservation = roomsByReservation.take(fieldText(reservation, "rsvId")); // show them only once
         if (!roomsOfReservation.isEmpty())
             reservationRows += createReservationRow(reservation, roomsOfReservation);
     }

@@ -4,7 +4,7 @@
 
 namespace MivoUtil {
 
-// Creates the front desk's list of reservations. Each row from the server is either a reservation or one of its rooms.
+// Returns the front desk's list of reservations. Each row from the server is either a reservation or one of its rooms.
 // In the result, the rooms are the `children` of their reservation. `info` tells how many rooms are reserved, in house
 // and departed, for example "2:1:0". Reservations without rooms are omitted.
 QVariantList setDetailGrid(const QVariantList &rows);

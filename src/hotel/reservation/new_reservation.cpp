@@ -58,7 +58,8 @@ RateCodes applySelectedCompanyData(FMasterDto &reservation, const QVariant &comp
     const char profileType = RateKind::forCategoryCode(category).profileType;
     constexpr auto bookingCentreIdField = "cource_id"; // misspelled in the selection, too
     const auto *idField = profileType == ProfileType::BOOKING_CENTRE ? bookingCentreIdField : "company_id";
-    if (profileType)
+    const bool doesCompanyPay = profileType != 0;
+    if (doesCompanyPay)
         setCompany(reservation, profileType, value(company, idField).toDouble());
     return {category, fieldTextOfSelection(company, "rateCode")};
 }
@@ -74,7 +75,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         rate = applySelectedMember(reservation, toRecord<VipGuestInfoDto>(member));
     else if (const auto company = value(selection, "companyDto"); company.isValid())
         rate = applySelectedCompanyData(reservation, company);
-    // A rate code that the user has selected takes precedence.
+    // A rate code that the user has selected takes precedence. "Qr" stands for "quick reservation".
     assignNonEmptyValue(rate.ratecode, fieldTextOfSelection(selection, "QrRatecode"));
     assignNonEmptyValue(rate.category, fieldTextOfSelection(selection, "QrRatecodeCategory"));
     assignNonEmptyValue(base.ratecode, rate.ratecode);
@@ -89,6 +90,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         assignNonEmptyValue(block.ratecodeCategory, rate.category);
         assignNonEmptyValue(block.packages, fieldTextOfSelection(selection, "QrPackages"));
         block.market = base.market;
+        // Only counts the selected rooms. Their numbers aren't assigned yet.
         block.rmnum = int(roomNumbers.toString().split(u',', Qt::SkipEmptyParts).size());
         const auto priceEnteredByUser = enteredPrices.value(rmtype);
         if (priceEnteredByUser.isValid()) // whether the user may change prices is checked later
@@ -127,7 +129,8 @@ void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &membe
 // The form on a single page has neither long stays nor a default name for the guest.
 void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
 {
-    if (!reservation.rsvSrcList.isEmpty())
+    const bool hasDefaults = !reservation.rsvSrcList.isEmpty();
+    if (hasDefaults)
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
@@ -147,7 +150,7 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
         {base.rmtype, "walkin", "default_rmtype"},
         {guest.idCode, "walkin", "default_card_type"},
         {guest.sex, "walkin", "default_sex"},
-        {base.ratecode, "walkin", isLongStay ? "default_ratecode_l" : "default_code_rate"},
+        {base.ratecode, "walkin", isLongStay ? "default_ratecode_l" : "default_code_rate"}, // "l": long stay
         {base.market, isLongStay ? "reserve" : "walkin", isLongStay ? "default_market_l" : "default_market"},
         {base.src, "reserve", "default_src"},
         {base.promotion, "walkin", "default_promotion"},
@@ -164,9 +167,9 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
         assignNonEmptyValue(base.ratecodeCategory, rateCategoryCodeByFlag(RateFlag::LONG_STAY));
 
     const auto today = DateUtils::serverTime().date();
-    const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());
+    const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date()); // the next one can begin before midnight
     const int nights = isLongStay ? MivoUtil::defaultLongStayNights : 1;
-    const QTime fallbackDepartureTime(isOnePageForm ? 12 : 14, 0); // for hotels that haven't configured a time
+    const QTime fallbackDepartureTime(isOnePageForm ? 12 : 14, 0); // each form has its own; used if none is configured
     base.arr = dateTimeAt(arrivalDate, MivoUtil::defaultArrivalTime());
     base.dep = dateTimeAt(arrivalDate.addDays(nights), MivoUtil::defaultDepartureTime(fallbackDepartureTime));
     base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::readTimeOption("reserve", "default_keep_time", {20, 0}));
@@ -181,7 +184,8 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
     block.rsvDepDate = base.dep;
     updateDuplicateDateFields(block);
     block.rmnum = 1;
-    if (value(reservation.value, "rmtypeMap").isValid())
+    const bool hasSelectedRoomTypes = value(reservation.value, "rmtypeMap").isValid();
+    if (hasSelectedRoomTypes)
         addSelectedRoomTypes(reservation, block);
     else
         reservation.rsvSrcList = {block};

@@ -5,7 +5,7 @@
 #include "hotel/stay/stay_period.h"
 
 // A block of a reservation: rooms of one type, for the same days at the same rate. This program only returns some
-// fields to the server as it has received them: occFlag, masterRsvSrcId, rsvOccId, masterId and isSureRate.
+// fields to the server as it has received them: occFlag, masterRsvSrcId, blockId, rsvOccId, masterId and isSureRate.
 struct RsvSrc : OperationInfo
 {
     Q_GADGET
@@ -15,7 +15,7 @@ struct RsvSrc : OperationInfo
     FIELD(QString, upRmtype, "") // room type that the guests pay for after a free upgrade to `rmtype`
     FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(Num, blockId)
-    FIELDS(QDateTime, arrDate, depDate) // the days of rsvArrDate and rsvDepDate, see updateDuplicateDateFields()
+    FIELDS(QDateTime, arrDate, depDate) // copies of the days in rsvArrDate and rsvDepDate, only for the server
     FIELD(int, rmnum)                   // number of rooms that have neither a guest nor a number yet
     FIELDS(QDateTime, rsvArrDate, rsvDepDate)
     FIELD(int, adult, 1)
@@ -26,8 +26,8 @@ struct RsvSrc : OperationInfo
     FIELD(Num, rsvOccId)
     FIELD(Num, masterId, 0)
     FIELDS(QString, ratecode, ratecodeCategory, src, market)
-    FIELD(QString, packages, "") // codes of packages, separated by commas
-    FIELDS(QString, specials, amenities)
+    FIELD(QString, packages, "")         // codes of packages, separated by commas
+    FIELDS(QString, specials, amenities) // codes of the guests' special requests, and of what is put into the rooms
     FIELD(QString, isSureRate, "F")
     FIELD(bool, rateChanged)
     FIELD(Num, oldRate) // rate before it was changed by hand
@@ -49,12 +49,12 @@ struct RsvRate : OperationInfo
     // Parts of the price: total, net, service charge, tax, packages, breakfast, others.
     FIELDS(QString, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeBf, rmFeeOther)
     FIELDS(QString, remark, masterId, occId, ratecode, market, src, rsvType, channel, packages)
-    FIELD(QString, type)  // kind of the discount: one of the constants MarketActivityConstant::DIS_RMFEE...
-    FIELD(QString, value) // amount, factor or fixed rate of the discount, depending on `type`
-    FIELD(QString, execOrder)
+    FIELD(QString, type)      // kind of the discount: one of the constants MarketActivityConstant::DIS_RMFEE...
+    FIELD(QString, value)     // amount, factor or fixed rate of the discount, depending on `type`
+    FIELD(QString, execOrder) // order in which the server applies the discounts
     FIELD(QString, dscAmount, "0")
     FIELD(QString, title, "")
-    FIELD(QVariantList, mktArr)
+    FIELD(QVariantList, mktArr) // for the server
 };
 
 // The rate of a long stay. This program only returns the record to the server.
@@ -81,7 +81,7 @@ struct MasterUpgrade : OperationInfo
     FIELD(QString, remark)
 };
 
-// The parameters of a change to another room or room type.
+// The parameters of a change to another room or room type. `rmnoSon` is only for the server.
 struct MasterUpgradeDto : Record
 {
     Q_GADGET
@@ -130,6 +130,7 @@ struct MasterPointDto : MasterPoint
     FIELD(QString, guestName)
 };
 
+// The dates and contacts of a TourDto.
 struct TourResrvBase : OperationInfo
 {
     Q_GADGET

@@ -16,6 +16,9 @@ RoomQueryDto freeRoomsQuery(const ResrvListDto &room)
     return query;
 }
 
+// Whether the room has a record on the server: that of its stay.
+static bool hasStayRecord(const ResrvListDto &room) { return room.id.orZero() > 0; }
+
 // Whether the same free rooms are suitable for both.
 static bool hasSameTypeAndDates(const ResrvListDto &a, const ResrvListDto &b)
 {
@@ -42,8 +45,11 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList
         currentRooms.erase(unchanged); // rooms without a stay have no id, so each must be found separately
     }
     const bool cancelsAllRooms = isCancellation && areAllRoomsSelectedAndReserved;
-    const bool hasColleagueAddedRoom = countUncancelledRooms(currentRooms).uncancelledRooms > 0;
-    return !(cancelsAllRooms && hasColleagueAddedRoom);
+    if (!cancelsAllRooms)
+        return true;
+    const auto &unselectedRooms = currentRooms; // the selected ones were removed above
+    const bool hasColleagueAddedRoom = countUncancelledRooms(unselectedRooms).uncancelledRooms > 0;
+    return !hasColleagueAddedRoom;
 }
 
 QList<ResrvListDto> SelectedRooms::roomsWithStayStatus(QLatin1String sta) const
@@ -64,11 +70,12 @@ bool SelectedRooms::hasRoomWithoutNumber() const
 QList<ResrvListDto> SelectedRooms::copyRoomsAndAssignNumbers() const
 {
     auto reserved = roomsWithStayStatus(StaySta::RESERVED);
-    // The user has selected the numbers from those that are free for the first room. So they can only be assigned to
-    // rooms of the same type and for the same dates.
-    reserved.removeIf(
-        [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
-    if (reserved.size() > 1)
+    // The list of free numbers was made for the first room. So they can only be assigned to rooms of the same type and
+    // for the same dates.
+    const auto firstRoom = reserved.value(0);
+    reserved.removeIf([&](const ResrvListDto &room) { return !hasSameTypeAndDates(room, firstRoom); });
+    const bool canReplaceNumber = reserved.size() == 1; // a single room is moved to the new number
+    if (!canReplaceNumber)
         reserved.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     reserved = reserved.mid(0, numbersToAssign.size());
     for (qsizetype i = 0; i < reserved.size(); ++i)
@@ -89,8 +96,7 @@ std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() cons
 {
     std::optional<FMasterDto> remaining;
     for (const auto &room : roomsWithStayStatus(StaySta::RESERVED)) {
-        const bool hasStay = room.id.orZero() > 0;
-        if (hasStay)
+        if (hasStayRecord(room))
             continue;
         for (int i = 0; i < reservation->rsvSrcList.size(); ++i) {
             const auto &blockOfRoom = room.masterRsvSrcId;
@@ -110,7 +116,7 @@ std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() cons
 QList<ResrvListDto> SelectedRooms::reservedRoomsWithNumber() const
 {
     auto reserved = roomsWithStayStatus(StaySta::RESERVED);
-    reserved.removeIf([](const ResrvListDto &room) { return room.id.orZero() <= 0 || room.rmno.isEmpty(); });
+    reserved.removeIf([](const ResrvListDto &room) { return !hasStayRecord(room) || room.rmno.isEmpty(); });
     return reserved;
 }
 
@@ -138,7 +144,7 @@ static bool isInSameBlock(const RoomLine &line, const ResrvListDto &room)
 // it: the room number, or the guest's name. Ignores cancelled rooms, because one of them may have had the same number.
 static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
 {
-    if (line.id.orZero() > 0)
+    if (hasStayRecord(line))
         return line.id == room.id;
     return isInSameBlock(line, room) && doesStayStatusOccupyRoom(room.sta) && line.rmno == room.rmno &&
            (!line.rmno.isEmpty() || line.name == room.name);
@@ -149,7 +155,7 @@ using RoomsByLine = QList<std::optional<ResrvListDto>>;
 
 // Finds the rooms of the lines that wait for a number, and removes them from `rooms`. The server has created these
 // rooms when it assigned the numbers, so they are the newest ones without a line. A colleague may have added others:
-// older rooms, or rooms with a guest who isn't one of the `bookers`.
+// older rooms, or rooms with a guest. The new rooms only have the name of the person who has booked them (`bookers`).
 static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QList<ResrvListDto> &rooms,
                                                const QStringList &bookers)
 {
@@ -157,7 +163,7 @@ static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QLi
     for (qsizetype i = 0; i < lines.size(); ++i) {
         const auto &line = lines[i];
         const auto isAwaitingNewRoom = [&](const RoomLine &other) {
-            return other.isNumberPending && other.id.orZero() <= 0 && isInSameBlock(other, line);
+            return other.isNumberPending && !hasStayRecord(other) && isInSameBlock(other, line);
         };
         if (!isAwaitingNewRoom(line))
             continue;
@@ -171,7 +177,7 @@ static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QLi
         std::ranges::copy_if(rooms, std::back_inserter(newRooms), isNewRoom);
         if (newRooms.isEmpty())
             continue;
-        // The newest rooms come last, one for each waiting line.
+        // The newest rooms come last, one for each line that still waits.
         const auto waitingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
         const auto roomCountOfColleague = std::max<qsizetype>(0, newRooms.size() - waitingLineCount);
         found[i] = newRooms[roomCountOfColleague];
@@ -199,13 +205,13 @@ static void takeMatchingRooms(RoomsByLine &found, const QList<RoomLine> &lines, 
 QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<ResrvListDto> rooms,
                                           const QString &booker)
 {
-    // Rooms with one of these names don't have a guest of their own yet.
-    const auto bookersOrEmpty = guestNamesWithSeveralRooms(rooms, booker) << QString();
+    // Rooms with one of these names, or without a name, don't have a guest of their own yet.
+    const auto placeholderNames = guestNamesWithSeveralRooms(rooms, booker) << QString();
     std::ranges::stable_sort(rooms, {}, [](const ResrvListDto &room) {
-        const bool hasNoRecord = room.id.orZero() <= 0; // such rooms come last in their block
-        return std::tuple(room.masterRsvSrcId.toLongLong(), hasNoRecord, room.id.orZero());
+        const auto &block = room.masterRsvSrcId;
+        return std::tuple(block.toLongLong(), !hasStayRecord(room), room.id.orZero()); // rooms without a record last
     });
-    auto found = takeRoomsWithPendingNumbers(lines, rooms, bookersOrEmpty + QStringList(booker));
+    auto found = takeRoomsWithPendingNumbers(lines, rooms, placeholderNames + QStringList(booker));
     takeMatchingRooms(found, lines, rooms, isSameRoom);
     takeMatchingRooms(found, lines, rooms, isInSameBlock); // the remaining lines get any room of their block
     QList<RoomLine> updated;
@@ -216,13 +222,13 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         if (!found[i])
             continue;
         const auto &name = found[i]->name;
-        const bool hasOwnGuest = name != booker && !bookersOrEmpty.contains(name);
+        const bool hasOwnGuest = name != booker && !placeholderNames.contains(name);
         const bool isNameUnchanged = name == line.name;
         const bool isNamed = isNameUnchanged ? line.isNamed : hasOwnGuest;
         updated << RoomLine{*found[i], line.line, isNamed};
     }
-    for (const auto &room : rooms)
-        updated << RoomLine{room, ++lastLineNumber, !bookersOrEmpty.contains(room.name)};
+    for (const auto &newRoom : rooms) // if only one room has the booker's name, the booker stays in it
+        updated << RoomLine{newRoom, ++lastLineNumber, !placeholderNames.contains(newRoom.name)};
     return updated;
 }
 

@@ -19,7 +19,7 @@ struct SelectedRooms
     bool areAllRoomsSelectedAndReserved = false; // all rooms are selected, and none has checked in
     int cancelledRoomCountInReservation = 0;     // also counts cancelled rooms that aren't selected
 
-    QStringList names() const { return {reservation->roomAndGuestName()}; }
+    QStringList names() const { return {reservation->roomAndGuestName()}; } // to show in a question
     // Whether the selected rooms that will be sent still have the same number and status in `currentRooms`, the
     // server's rooms of the reservation. Rooms that will be cancelled must also have the same guests and, if these are
     // all rooms, no colleague may have added one.

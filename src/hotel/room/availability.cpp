@@ -5,8 +5,8 @@
 
 namespace {
 
-// The numbers that the server returns for each room type and day. The first one is shown in the row of the room type,
-// and the others in its children.
+// The numbers that the server returns for each room type and day. Each one has a row in the table. The first row has
+// the name of the room type as its caption, and the others are its children.
 constexpr struct
 {
     const char *field, *childCaptionKey;
@@ -77,9 +77,9 @@ QVariantList Availability::buildRows(const QVariantList &answer, const QDate &st
         const auto &roomType = roomTypes[code];
         rows << createRowWithChildren(roomType.counts, code, roomType.descript, roomType.descriptEn);
     }
-    const auto hotelName = Language::text("availability_house");
+    const auto totalRowId = QStringLiteral("*"), totalCaption = Language::text("availability_house"); // "All types"
     if (!rows.isEmpty())
-        rows << createRowWithChildren(hotelTotal, QStringLiteral("*"), hotelName, hotelName);
+        rows << createRowWithChildren(hotelTotal, totalRowId, totalCaption, totalCaption);
     return rows;
 }
 

@@ -11,16 +11,18 @@
 #include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
+static constexpr int secondsPerHour = 3600;
+
 FMasterDto QuickStays::createDefaultStay(const QString &guestKind, bool byHour)
 {
     FMasterDto stay;
     MivoUtil::resetDefaultReserveValues(stay, guestKind);
     auto &base = stay.masterBase;
-    base.rmtype.clear();
+    base.rmtype.clear(); // the user selects rooms instead
     if (!byHour)
         return stay;
     base.rsvClass = StayClass::DAY_USE;
-    base.dep = base.arr.addSecs(3600);
+    base.dep = base.arr.addSecs(secondsPerHour);
     if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::DAY_USE))
         base.ratecodeCategory = category->code;
     if (const auto market = MivoUtil::getDefaultMarket(RateFlag::DAY_USE); !market.isEmpty())
@@ -47,27 +49,27 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrH
     auto &base = stay.masterBase;
     if (stay.isDayuse()) {
         base.arr = DateUtils::serverTime();
-        base.dep = base.arr.addSecs(nightsOrHours * 3600);
+        base.dep = base.arr.addSecs(nightsOrHours * secondsPerHour);
         stay.liveHour = nightsOrHours;
     } else {
-        base.arr = currentArrivalTime();
+        base.arr = currentArrivalTime(); // on the next business date if it has begun before midnight
         base.dep = dateTimeAt(base.arr.date().addDays(nightsOrHours), base.dep.time());
         stay.liveDayNum = nightsOrHours;
         // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.
         if (base.dep <= base.arr)
-            base.dep = base.arr.addSecs(2 * 3600);
+            base.dep = base.arr.addSecs(2 * secondsPerHour);
     }
     base.isWalkin = "T";
     base.isResrv = "F";
     QList<FMasterDto> stays;
     for (const auto &room : rooms) {
         auto roomStay = stay;
-        roomStay.serialVersionUID = FMasterDto::createUniqueSerial();
+        roomStay.serialVersionUID = FMasterDto::createUniqueSerial(); // identifies the stay until it is saved
         roomStay.masterBase.rmno = room.rmno;
         roomStay.masterBase.rmtype = room.rmtype;
         const auto rate = rates.value(room.rmtype);
-        roomStay.masterBase.rackRate = roomStay.masterBase.negoRate = rate.rack;
-        roomStay.masterBase.realRate = rate.real;
+        roomStay.masterBase.rackRate = roomStay.masterBase.negoRate = rate.priceOfRatecode;
+        roomStay.masterBase.realRate = rate.priceToPay;
         stays << roomStay;
     }
     return stays;
@@ -77,7 +79,9 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrH
 // "cource_id".
 static QVariantMap selectedCompanyData(const QVariant &company, const QString &guestKind, const MasterBase &defaults)
 {
-    const auto companyRatecode = value(company, "code1").toString().section(u',', 0, 0);
+    const auto ratecodesOfCompany =
+        value(company, "code1").toString(); // separated by commas; new stays get the first one
+    const auto companyRatecode = ratecodesOfCompany.section(u',', 0, 0);
     const auto companyMarket = value(company, "market").toString();
     const auto commissionCode = value(company, "code3");
     const auto *idKey = guestKind == StaticConst::GUEST_COMPANY ? "company_id" : "cource_id";
@@ -110,11 +114,13 @@ FMasterDto QuickStays::createUnsavedReservation(const QString &guestKind, const 
         enteredRates.insert(rmtype, QVariant::fromValue(rate));
     // setReservationDefaults() creates the blocks of the reservation from this selection.
     QVariantMap selection{{"rmtypeMap", roomNumbersByType}, {"days", days}, {"rates", enteredRates}};
-    if (guestKind == StaticConst::GUEST_VIP)
+    const bool isForMember = guestKind == StaticConst::GUEST_VIP;
+    const bool isForCompany = !isForMember && !guestKind.isEmpty();
+    if (isForMember)
         selection["vipDto"] = QVariant::fromValue(member);
-    else if (!guestKind.isEmpty())
+    if (isForCompany)
         selection["companyDto"] = selectedCompanyData(company, guestKind, base);
-    if (ratecode.isValid()) {
+    if (ratecode.isValid()) { // "Qr" stands for "quick reservation"
         selection["QrRatecode"] = value(ratecode, "code");
         selection["QrRatecodeCategory"] = value(ratecode, "category");
         selection["QrPackages"] = value(ratecode, "packages");

@@ -7,7 +7,7 @@
 // step. All rooms get the same guest data, dates and rate code, but each room type has a separate price.
 namespace QuickStays {
 
-constexpr int maxRmtypes = 5;
+constexpr int maxRmtypes = 5; // number of rows for room types in the form
 
 struct SelectedRoom
 {
@@ -16,15 +16,15 @@ struct SelectedRoom
 };
 struct RoomTypeRate
 {
-    Money rack, real;
+    Money priceOfRatecode, priceToPay;
 };
 
 // Returns a stay with the hotel's default values. `guestKind` is StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE,
 // or empty for other guests.
 FMasterDto createDefaultStay(const QString &guestKind = {}, bool byHour = false);
 
-// Returns an error text if `stay` contains an identity document and the hotel doesn't allow the same one for several
-// rooms. Otherwise returns an empty string.
+// Returns an error text if the guest has a Chinese ID card and the hotel requires another one for each room. Otherwise
+// returns an empty string.
 QString documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount);
 
 // Returns a copy of `stay` for each room, with the current time as the arrival. `nightsOrHours` are hours if

@@ -3,12 +3,12 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// A room of the hotel. Numeric values are stored as strings. This program doesn't use isSpecial, isVilla, the fields
-// with "rect" and those with "point".
+// A room of the hotel. Numeric values are stored as strings. This program doesn't use parentCode, codeLink, tag,
+// isSpecial, isVilla, the fields with "rect" and those with "point".
 struct RoomNo : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, code)
+    FIELD(QString, code) // room number
     FIELD(QString, parentCode, "")
     FIELD(QString, codeInner) // the same as `code`
     FIELDS(QString, codeLink, building, floor)
@@ -80,27 +80,29 @@ struct RealTimeRoomSta : EntityInfo
     FIELD(QString, isTmp)   // the room is in a temporary state, for example because it is kept for a VIP
     FIELD(QString, isFree)  // the guest doesn't pay for the room
     FIELD(QString, isUnion) // the room is linked with others
-    FIELDS(QString, isForeign, isArr, isDep, isLive)
-    FIELD(QString, isExceedLimit) // the guest owes more than allowed
-    FIELD(QString, isFuture)      // the room is reserved for a later day
-    FIELD(QString, abbreviated)
-    FIELD(QString, reserType) // one of StayClass
-    FIELD(QString, expand)    // for a room by the hour: the end of the stay, such as "15:30"
-    FIELDS(QString, feature, names)
+    FIELDS(QString, isForeign, isArr, isDep, isLive) // foreign guest; arrival today; departure today; occupied
+    FIELD(QString, isExceedLimit)                    // the guest owes more than allowed
+    FIELD(QString, isFuture)                         // the room is reserved for a later day
+    FIELD(QString, abbreviated)                      // short name of the room type
+    FIELD(QString, reserType)                        // one of StayClass
+    FIELD(QString, expand)                           // for a room by the hour: the end of the stay, such as "15:30"
+    FIELDS(QString, feature, names)                  // codes of the room's features, and names of the guests
     FIELD(QDateTime, updateTime)
-    FIELDS(QString, villaSta, isVilla, isAtuoCheckIn)
+    FIELDS(QString, villaSta, isVilla, isAtuoCheckIn) // not used by this program
 
     bool isOccupied() const { return occSta == RoomOccupancy::OCCUPIED; }
 };
 
+// The reply to the request for the room overview.
 struct RealTimeRoomStaPag : BaseEntity
 {
     Q_GADGET
-    FIELD(QList<RealTimeRoomSta>, rtrs)
-    // Numbers of rooms in each state. The names with "i" are for occupied rooms.
+    FIELD(QList<RealTimeRoomSta>, rtrs) // the rooms
+    // Numbers of rooms in each state. iCleanRoom and iDirtyRoom are occupied, `maintenance` are out of order, and
+    // `lockRoom` out of service.
     FIELDS(int, countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
-    FIELD(Num, updateTime) // has to be sent with the next request for the room overview
-    FIELDS(int, all, isClock)
+    FIELD(Num, updateTime)    // has to be sent with the next request for the room overview
+    FIELDS(int, all, isClock) // numbers of all rooms, and of those that are used by the hour
 };
 
 // A guest or reservation that is shown in the tooltip of a room.
@@ -110,6 +112,7 @@ struct RoomInfoDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, accntId, sta, name, companyName)
     FIELDS(QDateTime, arr, dep)
+    // `blance` (balance) and `creitAccount` (credit) are misspelled on the server, too.
     FIELDS(QString, remark, blance, creitAccount, vip, type, amenities, secret, nation, realRate, companyId, agentId,
            sourceId, linkRoom)
     FIELDS_WITH_DEFAULT(QString, "", linkId, mobile, grpName, rmno)
@@ -153,8 +156,8 @@ struct RoomQueryDto : BaseEntity
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, rmtype)
-    FIELD(QString, staOcc) // one of RoomOccupancy
-    FIELDS(QString, sta, state)
+    FIELD(QString, staOcc)      // one of RoomOccupancy
+    FIELDS(QString, sta, state) // further conditions for the state of the room
     FIELDS(QDateTime, arr, dep)
 };
 
@@ -188,7 +191,7 @@ struct RoomToopTip : Record
     FIELD(QList<RoomItemDto>, lrid) // closures
     FIELDS(QString, roomType, remark, feature)
 };
-// For code that doesn't show a tooltip, but checks whether the room is available.
+// Another name, for code that checks whether the room is available.
 using RoomStaysAndClosures = RoomToopTip;
 
 // A line in the table with the day's figures on the home screen.

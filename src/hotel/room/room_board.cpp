@@ -11,7 +11,7 @@ using Room = RealTimeRoomSta;
 
 bool isTrueFlag(const QString &flag) { return flag == u"T"; }
 
-bool isHourRoom(const Room &room) { return room.reserType == StayClass::DAY_USE; }
+bool isHourRoom(const Room &room) { return room.reserType == StayClass::DAY_USE; } // rented by the hour
 
 template <RoomBoard::RoomState state>
 bool isInState(const Room &room)
@@ -66,8 +66,8 @@ const char *RoomBoard::stateDescriptionTextKey(RoomState state) { return roomSta
 
 const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
 {
-    static const QList<RoomFlag> roomProperties{
-        // The codes of stateFilterButtonData().
+    static const QList<RoomFlag> flags{
+        // For the buttons of stateFilterButtonData().
         {"cleanRm", nullptr,
          [](const Room &room) { return isInState<VacantClean>(room) || isInState<Inspected>(room); }},
         {"dirtyRm", nullptr, isInState<VacantDirty>},
@@ -78,7 +78,7 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
         {"jArr", "arrival", [](const Room &room) { return isTrueFlag(room.isArr); }},
         {"jDep", "departure", [](const Room &room) { return isTrueFlag(room.isDep); }},
         {"rclock", nullptr, isHourRoom},
-        // The codes of filterableFlags().
+        // For the list of filterableFlags().
         {"msg", "message", [](const Room &room) { return isTrueFlag(room.isMessage); }},
         {"limit", "warning", [](const Room &room) { return isTrueFlag(room.isExceedLimit); }},
         {"vip", "star", [](const Room &room) { return isTrueFlag(room.isVip); }},
@@ -94,7 +94,7 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
         {"long", "calendar", [](const Room &room) { return room.reserType == StayClass::LONG_STAY; }},
         {"hse", "home", [](const Room &room) { return room.reserType == StayClass::HOUSE_ACCOUNT; }},
     };
-    return roomProperties;
+    return flags;
 }
 
 quint32 RoomBoard::flagBits(const Room &room)
@@ -110,10 +110,10 @@ quint32 RoomBoard::flagBits(const Room &room)
 
 QVariantList RoomBoard::filterableFlags()
 {
-    const auto flagsOfLanguage = Language::itemsOfListText("room_status_arr");
-    if (!flagsOfLanguage.isEmpty())
-        return flagsOfLanguage;
-    QVariantList flags;
+    const auto translatedFlags = Language::itemsOfListText("room_status_arr");
+    if (!translatedFlags.isEmpty())
+        return translatedFlags;
+    QVariantList flags; // with Chinese names, if the texts of the language lack the list
     for (const auto &[code, name] : std::initializer_list<std::pair<const char *, const char *>>{{"grp", "团体"},
                                                                                                  {"zd", "钟点"},
                                                                                                  {"zdcs", "钟点超时"},
@@ -165,7 +165,7 @@ void RoomBoard::Filter::clearSelection(const QString &category)
     selectedFilters.removeIf([&](const FilterCriterion &item) { return item.category == category; });
 }
 
-bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
+bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagsOfRoom) const
 {
     const auto isMatch = [&](const FilterCriterion &item) {
         if (item.category == Floor)
@@ -180,7 +180,7 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
         for (qsizetype i = 0; i < allRoomFlags().size(); ++i)
             if (item.code == QLatin1String(allRoomFlags()[i].code)) {
                 const quint32 bit = 1u << i;
-                return (flagBits & bit) != 0;
+                return (flagsOfRoom & bit) != 0;
             }
         return false;
     };
@@ -199,6 +199,8 @@ void RoomBoard::clampTileSizes(RoomStaClass &look)
         look.width = defaultWidth;
     if (look.height < minHeight)
         look.height = defaultHeight;
-    if (const int size = look.lLblSize.toDouble(); size < 13 || size > 16)
-        look.lLblSize = "13";
+    constexpr int minLabelSize = 13, maxLabelSize = 16;
+    const int labelSize = look.lLblSize.toDouble(); // the left label is the room number
+    if (labelSize < minLabelSize || labelSize > maxLabelSize)
+        look.lLblSize = QString::number(minLabelSize);
 }

@@ -5,7 +5,7 @@
 // The states, icons and filters of the room overview, which shows a tile for each room.
 namespace RoomBoard {
 
-// The order is the same as that of stateFilterButtonData().
+// The first six have the same order as the buttons of stateFilterButtonData().
 enum RoomState { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
 RoomState stateOf(const RealTimeRoomSta &room);
 // Return the keys of two texts: the short name of the state, such as "VC", and its explanation.
@@ -61,7 +61,8 @@ public:
     void clearSelection(const QString &category);
     void clearSelection() { selectedFilters.clear(); }
 
-    bool matchesRoom(const RealTimeRoomSta &room, quint32 flagBits) const;
+    // `flagsOfRoom` is the result of flagBits(), which callers store because they often filter the same rooms.
+    bool matchesRoom(const RealTimeRoomSta &room, quint32 flagsOfRoom) const;
 
 private:
     QList<FilterCriterion> selectedFilters;

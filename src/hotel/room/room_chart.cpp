@@ -12,11 +12,13 @@ double roomCountInChartRow(const QVariant &row) { return value(row, "rmno").toDo
 
 void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows, qsizetype from, const QString &name)
 {
+    constexpr double fullLength = 1; // even if the sum is greater than the longest bar
     double sum = 0;
     for (auto i = from; i < rows.size(); ++i)
         sum += roomCountInChartRow(rows[i]);
     if (sum > 0)
-        list.append({.name = name, .count = sum, .lengthRelativeToLongest = 1}); // the length is only used for bars
+        list.append(
+            {.name = name, .count = sum, .lengthRelativeToLongest = fullLength}); // pie charts ignore the length
 }
 
 } // namespace

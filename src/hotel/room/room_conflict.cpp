@@ -11,8 +11,8 @@ namespace {
 // compared. For stays by the hour, the exact times are compared.
 bool havePeriodsOverlap(const StayPeriod &one, const StayPeriod &other)
 {
-    const bool isOneByHour = one.nights() < 1 || other.nights() < 1;
-    if (isOneByHour)
+    const bool isAnyByHour = one.nights() < 1 || other.nights() < 1;
+    if (isAnyByHour)
         return other.arr < one.dep && other.dep > one.arr;
     return other.arr.date() < one.dep.date() && other.dep.date() > one.arr.date();
 }
@@ -46,7 +46,8 @@ bool isGuestOfSameRoom(const RoomInfoDto &guest, const FMasterDto &saved, const 
 QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room, const StayPeriod &wanted,
                           const FMasterDto &saved)
 {
-    if (room.roomType.isEmpty())
+    const bool doesRoomExist = !room.roomType.isEmpty();
+    if (!doesRoomExist)
         return Language::text("room_unknown", rmno);
     // Ignores conflicts in the past.
     const StayPeriod days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
@@ -55,7 +56,7 @@ QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room,
         if (isRoomClosed(closure, days))
             return Language::text("room_closed", rmno);
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
-    const auto today = currentArrivalTime().date(); // before midnight, this can already be the next business date
+    const auto today = currentArrivalTime().date(); // the next business date can begin before midnight
     const bool isToday = days.arr.date() <= today;
     const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
     const auto &guests = room.lrif;

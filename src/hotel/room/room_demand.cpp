@@ -17,7 +17,7 @@ using RoomsByTypeAndNight = QMap<std::pair<QString, QDate>, int>;
 QList<RoomDemand> combineConsecutiveNights(const RoomsByTypeAndNight &additionalRooms)
 {
     QList<RoomDemand> demand;
-    for (const auto &[typeAndNight, rooms] : additionalRooms.asKeyValueRange()) {
+    for (const auto &[typeAndNight, rooms] : additionalRooms.asKeyValueRange()) { // sorted by room type, then by night
         const auto &[rmtype, night] = typeAndNight;
         if (rooms <= 0 || rmtype.isEmpty())
             continue;
@@ -37,9 +37,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
 {
     if (stay.isDayuse() || stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
         return {};
-    // A reservation can consist of several blocks of rooms. If one of them becomes smaller, another one can use its
-    // rooms.
-    RoomsByTypeAndNight additionalRooms;
+    RoomsByTypeAndNight additionalRooms; // of all blocks together: one block can use the rooms that another one frees
     const auto addRooms = [&](int rooms, const QString &rmtype, const StayPeriod &days) {
         const auto today = DateUtils::bizDate.value().date();
         for (auto night = std::max(days.arr.date(), today); night < days.dep.date(); night = night.addDays(1))
@@ -56,7 +54,8 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     // Subtracts the rooms that are already booked.
     if (isSingleRoom) {
         auto bookedPeriod = StayDesk::roomOccupancyPeriod(saved);
-        if (roomPeriod.arr.isValid())
+        const bool isRoomPeriodKnown = roomPeriod.arr.isValid();
+        if (isRoomPeriodKnown)
             bookedPeriod = {std::min(bookedPeriod.arr, roomPeriod.arr), std::max(bookedPeriod.dep, roomPeriod.dep)};
         addRooms(-1, saved.masterBase.rmtype, bookedPeriod);
     }
@@ -119,8 +118,8 @@ public:
             stay.masterBase.rmno, {login, releaseAfter(windowBlock, handleRoom)}, {login, handleFault});
     }
 
-    // Checks whether enough rooms of each type are free. `roomError` is the result of the check of the room. For
-    // `roomPeriod`, see additionalRoomDemand().
+    // Checks whether enough rooms of each type are free. `roomError` is the result of the check of the room; empty if
+    // there is no conflict. For `roomPeriod`, see additionalRoomDemand().
     void checkRoomTypes(const QString &roomError = {}, const StayPeriod &roomPeriod = {})
     {
         const auto self = shared_from_this();

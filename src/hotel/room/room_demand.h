@@ -8,14 +8,14 @@
 struct RoomDemand
 {
     QString rmtype;
-    QDate from, to;
+    QDate from, to; // first night, and day of departure
     int rooms = 1;
     bool operator==(const RoomDemand &) const = default;
 };
 
 // Returns the rooms that `stay` needs in addition to those that its version on the server, `saved`, already has.
-// `roomPeriod` is the time from the first arrival to the last departure of all guests in the room. For this time, the
-// room is already booked.
+// `roomPeriod` is the time from the first arrival to the last departure of all guests in the room, if it is known. For
+// this time, the room is already booked.
 QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &saved,
                                        const StayPeriod &roomPeriod = {});
 // Checks whether the rooms for a changed stay are available, before the stay is saved. Passes a text with a line for

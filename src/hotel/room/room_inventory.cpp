@@ -12,7 +12,8 @@ QStringList generateRoomNumbersInRange(const MultiAddRoomNoDto &request)
     if (!isFirstValid || !isLastValid || first < 0)
         return {};
     QStringList numbers;
-    for (int number = first; number <= std::min(last, first + maxNumbers - 1); ++number) {
+    const int lastAllowed = std::min(last, first + maxNumbers - 1);
+    for (int number = first; number <= lastAllowed; ++number) {
         const auto digits = QString::number(number).rightJustified(request.rmnoBegin.size(), u'0');
         const auto &excludedLastDigits = request.rmnoFilter;
         if (!excludedLastDigits.contains(digits.back()))

@@ -21,8 +21,9 @@ struct MultiAddRoomNoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, building, floor, rmtype, region, feature, rmnoPrefix, rmnoFilter, rmnoBegin, rmnoEnd, phonePrefix,
-           doorPrefix)
+    FIELDS(QString, building, floor, rmtype, region, feature, rmnoPrefix)
+    FIELD(QString, rmnoFilter) // digits that no room number may end in
+    FIELDS(QString, rmnoBegin, rmnoEnd, phonePrefix, doorPrefix)
     FIELD(QString, parentCode, "")
     FIELD(QString, gstNum, "0")
     FIELD(QString, bedNum, "1")

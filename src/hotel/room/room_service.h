@@ -9,7 +9,7 @@
 namespace FRoomFacadeService {
 inline constexpr auto destination = "fRoomFacadeService";
 
-// Room types and rate codes for a stay.
+// For a stay, rateQuery() lists the available room types, and listByRateQueryDto() the rate codes.
 inline constexpr Remote<QVariantList(NullHotelIds, RateQueryDto)> rateQuery{destination, "rateQuery"},
     listByRateQueryDto{destination, "listByRateQueryDto"};
 inline constexpr Remote<std::optional<CodeRatecodeDetail>(HotelIds, QString ratecode, QDateTime day, QString rmtype)>
@@ -39,13 +39,14 @@ inline constexpr Remote<std::optional<RoomDayuseDefine>(HotelIds, QString rmtype
 inline constexpr Remote<void(HotelIds, QString ratecode, TextOrNull rmtype)> deleteRoomDayUseDefineByRmtypeAndRateCode{
     destination, "deleteRoomDayUseDefineByRmtypeAndRateCode"};
 
-// Requests that find a room for a stay.
+// Requests that find a room for a stay. The first two are the same, but listByRoomQuery() doesn't send the hotel.
 inline constexpr Remote<QVariantList(NullHotelIds, RoomQueryDto)> listByRoomQuery{destination, "listByRoomQueryDto"};
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
 // Returns the number of the room if it is dirty, otherwise null.
 inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", ReadOnly};
 inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
     checkCiTmpLock{destination, "checkCiTmpLock"};
+// Returns the name of the room type with this code.
 inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype", ReadOnly};
 inline constexpr Remote<QVariant(QString, HotelIds)> findCurrentLiveF{destination, "findCurrentLiveF"};
 inline constexpr Remote<QVariant(QString room)> findLinShiTaiByRmno{destination, "findLinShiTaiByRmno"};
@@ -55,7 +56,8 @@ inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, int, int
 inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString, QString, QString, int, int)>
     findRoomRsvSrcByRmtypeAndDate{destination, "findRoomRsvSrcByRmtypeAndDate"};
 
-// The room overview. `rooms` are room numbers, separated by commas.
+// The room overview. `rooms` are room numbers, separated by commas. `state` is the new state of the rooms, one of
+// RoomSta.
 inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
 inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewSearch, Num updateTime, QString text,
@@ -90,6 +92,7 @@ inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)
                                                                                                   "findHouseStatus"};
 inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{
     destination, "selectIsTrue", NoBusyMask};
+// The numbers of rooms by state, by rate category, and by room type.
 inline constexpr Remote<QVariantList(HotelIds)> selectRoomIndex{destination, "selectRoomIndex", NoBusyMask};
 inline constexpr Remote<QVariantList(HotelIds)> selectCodeRateCodeCategoryIndex{
     destination, "selectCodeRateCodeCategoryIndex", NoBusyMask};

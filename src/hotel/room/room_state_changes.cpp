@@ -9,14 +9,15 @@
 #include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
-const QList<RoomStateCommand> &RoomChanges::table()
+const QList<RoomStateCommand> &RoomChanges::allCommands()
 {
     // mode, permission, button, label before the rooms, what the user enters, rooms for which the command is available
-    static const QList<RoomStateCommand> changes{
+    static const QList<RoomStateCommand> commands{
         {Clean, "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateCommand::Housekeeper},
         {Dirty, "rmsta!rmsta", "dirty_house", "dirty_house_mark_colon"},
         {StartOutOfOrder, "rmsta!ooo", "maintain", "board_ooo_colon", RoomStateCommand::Period},
         {StartOutOfService, "rmsta!os", "lock_room", "board_os_colon", RoomStateCommand::Period},
+        // "Back in order"
         {EndOutOfOrder, "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomStateCommand::Nothing,
          [](const RealTimeRoomSta &room) { return room.roomSta == RoomSta::OUT_OF_ORDER; }},
         {EndOutOfService, "rmsta!os", "board_unlock", "unlock_text", RoomStateCommand::Nothing,
@@ -25,20 +26,20 @@ const QList<RoomStateCommand> &RoomChanges::table()
         {EndTemporaryState, "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon",
          RoomStateCommand::NextState},
     };
-    return changes;
+    return commands;
 }
 
-const RoomStateCommand *RoomChanges::find(const QString &mode)
+const RoomStateCommand *RoomChanges::findCommand(const QString &mode)
 {
-    for (const auto &change : table())
-        if (mode == QLatin1String(change.mode))
-            return &change;
+    for (const auto &command : allCommands())
+        if (mode == QLatin1String(command.mode))
+            return &command;
     return nullptr;
 }
 
-const char *RoomChanges::closureKind(const RoomStateCommand &change)
+const char *RoomChanges::closureKind(const RoomStateCommand &command)
 {
-    return change.mode == QByteArrayView(StartOutOfOrder) ? "OOO" : "OS";
+    return command.mode == QByteArrayView(StartOutOfOrder) ? "OOO" : "OS";
 }
 
 // Returns a text if a guest is expected in a room that was just closed, so that the user finds another room for the
@@ -53,8 +54,9 @@ static QString guestInClosedRoomNotice(const QString &rmno, RoomStaysAndClosures
         return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
     };
     guests.removeIf(leavesBeforeClosure);
-    const auto dayAfterClosure = details.end.addDays(1);
-    const auto conflict = roomConflictError(rmno, room, {details.begin.startOfDay(), dayAfterClosure.startOfDay()}, {});
+    const StayPeriod closedNights{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
+    const FMasterDto noStay; // every guest in the room is a conflict
+    const auto conflict = roomConflictError(rmno, room, closedNights, noStay);
     if (conflict.isEmpty())
         return {};
     const auto period =
@@ -113,7 +115,8 @@ private:
                                               closureKind(command), details.reason, details.remark,
                                               {login, checkGuests}, refused);
         } else if (mode == EndOutOfOrder || mode == EndOutOfService) {
-            FRoomFacadeService::updateRoomStaOSForCancel(room, RoomSta::DIRTY, succeeded, refused);
+            const auto stateAfterClosure = RoomSta::DIRTY; // it has to be cleaned first
+            FRoomFacadeService::updateRoomStaOSForCancel(room, stateAfterClosure, succeeded, refused);
         } else if (mode == StartTemporaryState) {
             FRoomFacadeService::saveRoomStaTMP(room, details.reason, details.remark, succeeded, refused);
         } else {
@@ -165,11 +168,11 @@ private:
 
 } // namespace
 
-void RoomChanges::send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
+void RoomChanges::send(const RoomStateCommand &command, const QStringList &rooms, const RoomStateChangeDetails &details,
                        const Callback<QString> &done)
 {
-    const auto requests = std::make_shared<RoomStateRequests>(change, details, done);
-    if (change.mode == QByteArrayView(Clean))
+    const auto requests = std::make_shared<RoomStateRequests>(command, details, done);
+    if (command.mode == QByteArrayView(Clean))
         requests->markAsClean(rooms);
     else
         requests->changeEachRoom(rooms);

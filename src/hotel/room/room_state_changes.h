@@ -32,14 +32,14 @@ inline constexpr const char *StartOutOfService = "OS", *EndOutOfService = "JOS";
 // A temporary state marks a room with a reason, such as "Kept for a VIP".
 inline constexpr const char *StartTemporaryState = "TP", *EndTemporaryState = "JTP";
 
-const QList<RoomStateCommand> &table();
-const RoomStateCommand *find(const QString &mode);
+const QList<RoomStateCommand> &allCommands();
+const RoomStateCommand *findCommand(const QString &mode);
 // Returns the server's code for the kind of closure that the command StartOutOfOrder or StartOutOfService begins.
-const char *closureKind(const RoomStateCommand &change);
+const char *closureKind(const RoomStateCommand &command);
 
 // Changes the rooms on the server. Then calls `done` with a text for the user, which is empty if everything is fine. It
 // lists the rooms that the server has refused to change, and the rooms that are now closed although they are reserved
 // for a guest.
-void send(const RoomStateCommand &change, const QStringList &rooms, const RoomStateChangeDetails &details,
+void send(const RoomStateCommand &command, const QStringList &rooms, const RoomStateChangeDetails &details,
           const Callback<QString> &done);
 } // namespace RoomChanges

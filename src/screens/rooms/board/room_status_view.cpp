@@ -190,7 +190,7 @@ void RoomStatusView::createActionButtons()
     auto *EditR =
         createActionButton("res_model", "calendar", [this] { startQuickBooking(QuickBookingPanel::Reserve); });
     auto *clean = createActionButton("clean_house", "cleaning",
-                                     [this] { startStateChange(*RoomChanges::find(RoomChanges::Clean)); });
+                                     [this] { startStateChange(*RoomChanges::findCommand(RoomChanges::Clean)); });
     auto *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard);
     auto *quickCheckInByPolice =
         createActionButton("board_police_check_in", "identity", [this] { openPoliceCheckIn(); });
@@ -222,7 +222,7 @@ void RoomStatusView::openStateChangeMenu(QPushButton *menuButton)
     auto *statesMenu = new CalloutPanel;
     statesMenu->arrowStyle = "top";
     Column changeButtons{};
-    for (const auto &change : RoomChanges::table()) {
+    for (const auto &change : RoomChanges::allCommands()) {
         const bool isCleanCommand = change.mode == QByteArrayView(RoomChanges::Clean);
         if (isCleanCommand)
             continue;
