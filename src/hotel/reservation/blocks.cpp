@@ -136,11 +136,11 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
     return copy;
 }
 
-void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source)
+void copyPricesOfAllBlocks(FMasterDto &reservation, const FMasterDto &otherVersion)
 {
-    for (qsizetype i = 0; i < qMin(target.rsvSrcList.size(), source.rsvSrcList.size()); ++i) {
-        auto &block = target.rsvSrcList[i];
-        const auto &sourceBlock = source.rsvSrcList[i];
+    for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), otherVersion.rsvSrcList.size()); ++i) {
+        auto &block = reservation.rsvSrcList[i];
+        const auto &sourceBlock = otherVersion.rsvSrcList[i];
         block.rackRate = sourceBlock.rackRate;
         block.negoRate = sourceBlock.negoRate;
         block.realRate = sourceBlock.realRate;

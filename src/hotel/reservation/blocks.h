@@ -18,8 +18,8 @@ bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 // Returns an unsaved block with the same dates and rate code, for another room type.
 RsvSrc copyAsNewBlock(const RsvSrc &block);
 
-// Both must be versions of the same reservation, with the blocks in the same order.
-void copyPricesOfAllBlocks(FMasterDto &target, const FMasterDto &source);
+// Copies the prices from another version of the same reservation. Its blocks must be in the same order.
+void copyPricesOfAllBlocks(FMasterDto &reservation, const FMasterDto &otherVersion);
 
 // Returns the time from the first arrival to the last departure. Ignores blocks whose rooms were all cancelled. But if
 // all blocks are like that, none is ignored.

@@ -35,7 +35,8 @@ struct RoomFloor : OperationInfo
     FIELD(int, listOrder)
 };
 
-// The appearance of the room overview. Each state of a room has a name and the two colours of a gradient.
+// The appearance of the room overview. Each state of a room has a name and the two colours of a gradient. `lLbl` and
+// `rLbl` are the labels on the left and on the right of a room's tile.
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET
@@ -125,6 +126,7 @@ struct RoomDailyDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, productCode, roomType, memberLevel)
     FIELDS(QDateTime, beginDate, endDate)
+    // setNum and saleNum both contain the number of rooms for sale.
     FIELDS(QString, weekDay, setNum, saleNum, isCloseFlag, basePrice, realPrice, costPrice, breakfastNum, changeType)
 };
 

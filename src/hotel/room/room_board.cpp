@@ -149,20 +149,20 @@ std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomStat
 
 bool RoomBoard::Filter::isSelected(const QString &category) const
 {
-    return std::any_of(selectedFilters.begin(), selectedFilters.end(),
+    return std::any_of(selectedCriteria.begin(), selectedCriteria.end(),
                        [&](const FilterCriterion &item) { return item.category == category; });
 }
 
 void RoomBoard::Filter::setSelected(const QString &category, const QString &code, bool on)
 {
-    selectedFilters.removeAll({category, code});
+    selectedCriteria.removeAll({category, code});
     if (on)
-        selectedFilters.append({category, code});
+        selectedCriteria.append({category, code});
 }
 
 void RoomBoard::Filter::clearSelection(const QString &category)
 {
-    selectedFilters.removeIf([&](const FilterCriterion &item) { return item.category == category; });
+    selectedCriteria.removeIf([&](const FilterCriterion &item) { return item.category == category; });
 }
 
 bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagsOfRoom) const
@@ -185,8 +185,8 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagsOfRoom) const
         return false;
     };
     // In each category with selected codes, one of them has to match.
-    return std::all_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &selected) {
-        return std::any_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterCriterion &other) {
+    return std::all_of(selectedCriteria.begin(), selectedCriteria.end(), [&](const FilterCriterion &selected) {
+        return std::any_of(selectedCriteria.begin(), selectedCriteria.end(), [&](const FilterCriterion &other) {
             return other.category == selected.category && isMatch(other);
         });
     });

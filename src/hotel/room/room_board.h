@@ -26,8 +26,8 @@ quint32 flagBits(const RealTimeRoomSta &room);
 // Returns the properties that the user can filter by, as maps with `code` and `descript`.
 QVariantList filterableFlags();
 
-// The buttons above the overview that filter the rooms by their state. `text` is the key of the label, which is
-// followed by the number of rooms.
+// The buttons above the overview that filter the rooms by their state. `code` is the code of the RoomFlag to filter by.
+// `text` is the key of the label, which is followed by the number of rooms.
 struct StateFilterButtonData
 {
     const char *code, *text;
@@ -51,21 +51,21 @@ public:
     static constexpr const char *Floor = "room_floor", *RoomType = "room_type", *Feature = "room_feature",
                                 *CardLevel = "card_level", *RoomFlags = "room_status";
 
-    const QList<FilterCriterion> &selectedItems() const { return selectedFilters; }
+    const QList<FilterCriterion> &selectedItems() const { return selectedCriteria; }
     bool isSelected(const QString &category, const QString &code) const
     {
-        return selectedFilters.contains({category, code});
+        return selectedCriteria.contains({category, code});
     }
     bool isSelected(const QString &category) const;
     void setSelected(const QString &category, const QString &code, bool on);
     void clearSelection(const QString &category);
-    void clearSelection() { selectedFilters.clear(); }
+    void clearSelection() { selectedCriteria.clear(); }
 
     // `flagsOfRoom` is the result of flagBits(), which callers store because they often filter the same rooms.
     bool matchesRoom(const RealTimeRoomSta &room, quint32 flagsOfRoom) const;
 
 private:
-    QList<FilterCriterion> selectedFilters;
+    QList<FilterCriterion> selectedCriteria;
 };
 
 // Corrects sizes that the hotel has configured: a tile must not be smaller than its text, and the room number must be

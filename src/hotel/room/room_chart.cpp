@@ -23,9 +23,9 @@ void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows
 
 } // namespace
 
-const QList<ChartedStateAppearance> &chartedStates()
+const QList<ChartedState> &chartedStates()
 {
-    static const QList<ChartedStateAppearance> states{
+    static const QList<ChartedState> states{
         {"home_rooms_0", RoomBoard::OutOfOrder},    {"home_rooms_1", RoomBoard::OccupiedDirty},
         {"home_rooms_2", RoomBoard::OccupiedClean}, {"home_rooms_3", RoomBoard::VacantDirty},
         {"home_rooms_4", RoomBoard::VacantClean},

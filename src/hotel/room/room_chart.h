@@ -6,12 +6,12 @@
 namespace RoomChart {
 
 // A state of rooms in the chart. chartedStates() has the same order as the numbers of rooms that the server returns.
-struct ChartedStateAppearance
+struct ChartedState
 {
     const char *name; // text key
     int state;        // RoomBoard::RoomState, for the colour
 };
-const QList<ChartedStateAppearance> &chartedStates();
+const QList<ChartedState> &chartedStates();
 
 struct NamedRoomCount
 {

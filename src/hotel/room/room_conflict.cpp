@@ -30,7 +30,7 @@ bool isRoomClosed(const RoomItemDto &closure, const StayPeriod &days)
 bool isGuestOfSameRoom(const RoomInfoDto &guest, const FMasterDto &saved, const QString &rmno)
 {
     const auto &base = saved.masterBase;
-    QStringList ownIds{base.id.toString(), base.masterId.toString()};
+    QStringList ownIds{base.id.toString(), base.masterId.toString()}; // the guest and the main guest of the room
     for (const auto &sharer : saved.masterLiveList)
         ownIds << sharer.masterBase.id.toString();
     if (ownIds.contains(guest.accntId))

@@ -90,6 +90,7 @@ inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoo
     findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoBusyMask};
 inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)> findHouseStatus{destination,
                                                                                                   "findHouseStatus"};
+// Returns the colours of the room overview for the charts.
 inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{
     destination, "selectIsTrue", NoBusyMask};
 // The numbers of rooms by state, by rate category, and by room type.
