@@ -29,7 +29,7 @@ QVariantList billLinesFromServerRows(const QString &list, const QVariantList &ro
     for (const auto &row : rows) {
         const auto cells = row.toList();
         const auto amountInCell = [&](int i) { return QVariant::fromValue(Money(cells.value(i).toDouble())); };
-        QVariantMap line{{"id", int(lines.size()) + 1}};
+        QVariantMap line{{"id", int(lines.size()) + 1}}; // identifies the line in the form
         if (hasDetailColumns(list))
             line.insert({{"date", cells.value(1)},
                          {"code", cells.value(2)},

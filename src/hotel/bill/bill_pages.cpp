@@ -31,9 +31,11 @@ void fetchPrintableBillKinds(const QString &condition, const Callback<QVariantLi
 {
     const auto fetchNames = [found](const QVariantList &billKinds) {
         const auto passWithNames = [=](const QVariantList &bills) { found(addBillNames(billKinds, bills)); };
-        FCommonFacadeService::listBySyslistMeta("billCodeList", {}, {found.owner(), passWithNames});
+        constexpr auto listOfAllBills = "billCodeList";
+        FCommonFacadeService::listBySyslistMeta(listOfAllBills, {}, {found.owner(), passWithNames});
     };
-    FCommonFacadeService::listBySyslistMeta("list_bill_sceneCode_yun", condition, {found.owner(), fetchNames});
+    constexpr auto listOfPrintableBills = "list_bill_sceneCode_yun";
+    FCommonFacadeService::listBySyslistMeta(listOfPrintableBills, condition, {found.owner(), fetchNames});
 }
 
 QString billNameWithGuest(const QString &billName, const QVariantMap &parameters)
@@ -49,6 +51,11 @@ QString billNameWithGuest(const QString &billName, const QVariantMap &parameters
 
 BillOrReportRequest createBillRequestForGateway(const BillView &bill)
 {
-    return {bill.billCode,   bill.billDataId, bill.listMetaCode, bill.filterSql,
-            bill.parameters, bill.laguage,    bill.name};
+    return {.code = bill.billCode,
+            .printedRecordId = bill.billDataId,
+            .listMetaCode = bill.listMetaCode,
+            .filterSql = bill.filterSql,
+            .parameters = bill.parameters,
+            .language = bill.laguage,
+            .name = bill.name};
 }

@@ -46,7 +46,7 @@ void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &plac
         bill.billType = "register_bill";
     else if (placeholder.isOnAccountBill())
         bill.billType = "account_bill";
-    bill.photoSign = picture.toString();
+    bill.photoSign = picture.toString(); // the id of the uploaded picture
     bill.createUser = bill.modifyUser = UserManager::getUserCode();
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
     BillFacadeService::saveOrUpdatePhotoSign(
@@ -57,7 +57,7 @@ void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &plac
 
 void markStayAsSigned(const SignaturePlaceholderParameters &placeholder, const SignatureResultCallback &finished)
 {
-    const bool isFlagMissing = placeholder.extraFlagIndex() <= 0;
+    const bool isFlagMissing = placeholder.extraFlagIndex() <= 0; // the parameter isn't a number
     if (isFlagMissing)
         return reportSignatureError(finished, "sign_flag_missing");
     constexpr auto signedMark = "1";
@@ -121,8 +121,10 @@ void storeSignature(const QByteArray &picture, const SignaturePlaceholderParamet
     file.dirCode = "A"; // the server's folder for signatures
     file.realName = "sign.png";
     const auto linkUploadedPicture = [=](Num id) {
-        if (id.orZero() <= 0)
+        const bool isUploaded = id > 0;
+        if (!isUploaded)
             return reportSignatureError(finished);
+        // In this option, "no_cover" means that a new signature doesn't replace an earlier one.
         const bool keepsEarlierSignatures =
             SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") != u"F";
         if (keepsEarlierSignatures)

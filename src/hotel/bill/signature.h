@@ -3,7 +3,7 @@
 #include "base/callback.h"
 #include "hotel/report/report_document.h"
 
-// The placeholder on a bill where the guest signs, and the record that the signature is stored with.
+// Describes the placeholder on a bill where the guest signs, and the record that the signature is stored with.
 struct SignaturePlaceholderParameters
 {
     static const QString GUEST_SIGN;

@@ -42,8 +42,8 @@ bool MemberCardRules::requiresPasswordOrPaymentCode(const CardInfoDto &card, con
     const auto &levelSetting = card.cardLevel.passwordValidate;
     const bool doesLevelDecide = levelSetting == u'T' || levelSetting == u'F';
     const auto setting = doesLevelDecide ? levelSetting : card.cardType.passwordValidate;
-    const auto holderCheckLetters = readCardOption.mid(6, 2); // the option has one letter for each setting
-    const bool checksHolders = holderCheckLetters == u"TT";
+    const auto holderCheckSettings = readCardOption.mid(6, 2); // the option has a letter for each setting: "T" is on
+    const bool checksHolders = holderCheckSettings == u"TT";
     const bool needsNoPassword = acceptsEmptyPassword && card.cardBase.password.isEmpty();
     return checksHolders && setting == u'T' && !needsNoPassword;
 }

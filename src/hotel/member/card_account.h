@@ -6,8 +6,8 @@
 
 // Kinds of accounts on a card.
 namespace CardAccountTag {
-inline constexpr QLatin1String BASE{"BASE"}; // the card's main account
-inline constexpr QLatin1String MONEY{"MONEY"};
+inline constexpr QLatin1String BASE{"BASE"};   // the card's main account
+inline constexpr QLatin1String MONEY{"MONEY"}; // a further account for money
 inline constexpr QLatin1String TIMES{"TIMES"}; // prepaid uses
 inline constexpr QLatin1String TREAT{"TREAT"}; // money that the hotel has given back
 } // namespace CardAccountTag
@@ -20,10 +20,10 @@ struct CardAccountMaster : OperationInfo
     FIELDS(QString, name, remark)
     FIELD(QString, sta)                // "X" if the account is closed
     FIELDS(Money, pay, charge)         // money that was paid into the account, and taken from it
-    FIELDS(Money, credit, chargeLimit) // see overdraftLimitField()
+    FIELDS(Money, credit, chargeLimit) // overdraft limit; each account has only one of them: see overdraftLimitField()
     FIELD(Money, freeze)               // reserved amounts
     FIELD(QString, chargePt)           // price of one use
-    FIELDS_WITH_DEFAULT(int, 0, timesPay, timesCharge)
+    FIELDS_WITH_DEFAULT(int, 0, timesPay, timesCharge) // numbers of uses that were bought and used
 
     bool isClosed() const { return sta == u'X'; }
     bool countsUses() const { return tag == CardAccountTag::TIMES; }
@@ -65,7 +65,8 @@ struct PointCalcDto : Record
 };
 
 // Operations with a card of the hotel's group. The value is the position of the operation's letter in
-// CardType::grpCardCtl. This letter is "F" if the group doesn't allow the operation.
+// CardType::grpCardCtl. This letter is "F" if the group doesn't allow the operation. Letters for other operations are
+// in between.
 enum class CardOperation {
     AddPoints = 7,
     TransferPoints,

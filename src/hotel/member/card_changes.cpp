@@ -77,7 +77,7 @@ void fetchCardAccount(const PendingRequest &, const QVariant &account,
     CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
 }
 
-// The same for new accounts on a card.
+// Does the same for new accounts on a card.
 const LostRequestHandler lostNewCardAccountRequestHandler("account on card ", LostRequestHandler::NoAccount,
                                                           SendOnce<CardAccountMaster>{
                                                               .fetchSimilarRecords = fetchCardAccountsByAccountName,
@@ -141,7 +141,7 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
             cards << card.toId();
     }
     constexpr bool anyNumberExceptZero = true;
-    return {.cardNumber = valueToText(cards.value(0)),
+    return {.cardNumber = valueToText(cards.value(0)), // the first card identifies the request
             .description = Language::text("points_nights_of", stay.masterBase.rmno, stay.masterGuest.name),
             .formOpenedAt = formOpenedAt,
             .formValues = {{"stay", stay.masterBase.id.toId()}},
@@ -166,7 +166,8 @@ void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card,
     const auto reportPending = PendingRequest::createFaultHandlerOfferingRecheck(
         callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
     const auto checkEntries = [=](const QVariantList &entries) {
-        if (earlier->filterRowsCreatedSinceSending(entries).isEmpty())
+        const bool isPaid = !earlier->filterRowsCreatedSinceSending(entries).isEmpty();
+        if (!isPaid)
             return reportPending(earlier->createPendingFault());
         earlier->deleteFromStore();
         callbacks.paymentFound();
@@ -211,7 +212,7 @@ static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &
         const auto compareWithMinimum = [=](const std::optional<CardAccountMaster> &treatAccount) {
             const auto available = availableAmountOrZero(baseAccount) + availableAmountOrZero(treatAccount);
             if (available < Money(minimum.toDouble()))
-                belowMinimum(Num(minimum.toDouble()).toString());
+                belowMinimum(Num(minimum.toDouble()).toString()); // without trailing zeros
         };
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(),
                                                          CardAccountTag::TREAT, {login, compareWithMinimum});

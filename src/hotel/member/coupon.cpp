@@ -7,7 +7,7 @@
 
 RECORDS(Coupon, CouponInfoDto, CouponPacks, CouponSalesDto)
 
-static constexpr QLatin1String validCoupon{"I"}, usedCoupon{"U"}; // values of `sta`
+static constexpr QLatin1String validCouponSta{"I"}, usedCouponSta{"U"};
 
 static QString fieldText(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
 
@@ -17,13 +17,13 @@ QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime
         return Language::text("coupon_select");
     const auto &first = coupons.first();
     for (const auto &coupon : coupons) {
-        if (fieldText(coupon, "sta") != validCoupon)
+        if (fieldText(coupon, "sta") != validCouponSta)
             return Language::text("coupon_not_usable");
         const auto end = value(coupon, "e_date").toDateTime();
         if (end.isValid() && DateUtils::dateCompare(now, end) > 0)
             return Language::text("coupon_expired");
         const bool topsUpCard = fieldText(coupon, "isPayCard") == u'T';
-        if (topsUpCard) // the server's request for the use of coupons has no parameter for this card
+        if (topsUpCard) // isn't supported: the request can't say which card to top up
             return Language::text("coupon_tops_up");
         const bool givesDiscount = fieldText(coupon, "isDis") == u'T';
         if (givesDiscount && coupons.size() > 1)
@@ -41,7 +41,7 @@ QString CouponRules::couponUseCancellationError(const QVariantList &coupons, con
     if (coupons.isEmpty())
         return Language::text("coupon_select_use");
     for (const auto &coupon : coupons) {
-        if (fieldText(coupon, "sta") != usedCoupon)
+        if (fieldText(coupon, "sta") != usedCouponSta)
             return Language::text("coupon_not_used");
         if (!context.hotelCode.isEmpty() && fieldText(coupon, "use_hotel_code") != context.hotelCode)
             return Language::text("coupon_other_hotel");

@@ -37,11 +37,11 @@ const QList<FetchedBenefit> &allFetchedBenefits()
         {"RateCode", [](CardBenefits &benefits, const QStringList &codes) { benefits.ratecodes = codes; }},
         {"CheckOutTime",
          [](CardBenefits &benefits, const QStringList &time) {
-             benefits.checkOutTime = ::parseMemberCheckOutTime(time.value(0));
+             benefits.checkOutTime = parseMemberCheckOutTime(time.value(0));
          }},
         {"KeepReserveTime",
          [](CardBenefits &benefits, const QStringList &time) {
-             benefits.reservationHeldUntil = ::parseMemberCheckOutTime(time.value(0)); // it has the same format
+             benefits.reservationHeldUntil = parseMemberCheckOutTime(time.value(0)); // it has the same format
          },
          FetchedBenefit::OnlyForNewStays},
         {"Package",
@@ -103,11 +103,11 @@ QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
     const auto sta = fieldText("sta");
     const auto inactiveStatusLetters = QStringLiteral("OLXSM"); // stopped, lost, cancelled, dormant, replaced
     if (!sta.isEmpty() && inactiveStatusLetters.contains(sta))
-        return errorText("card_no_used");
+        return errorText("card_no_used"); // "Card {0} can't be used."
     const auto begin = value(card, "date_begin").toDateTime(), end = value(card, "date_end").toDateTime();
     const bool isExpired = end.date().isValid() && end.date() < now.date();
     if (isExpired && isOptionOn("member", "validate_card_date"))
-        return errorText("list_mem_has_end");
+        return errorText("list_mem_has_end"); // "Card {0} has expired."
     if (begin.date().isValid() && begin.date() > now.date())
         return Language::text("card_not_yet_valid", fieldText("card_no"), DateUtils::formatDate(begin));
     return {};

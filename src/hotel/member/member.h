@@ -108,7 +108,7 @@ struct CardBenefits
     QTime checkOutTime, reservationHeldUntil;
     QStringList packages;          // codes of packages that the hotel has
     bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
-    bool hasOwnRatecode = false;   // whether the card has its own rate code
+    bool hasOwnRatecode = false;   // `ratecodes` only contains that of this single card; not set by fetch()
 
     // `isSelf` is true if the guest is the card's holder. Fetches each benefit with a query of its own. If some of them
     // fail, `failed` is called once, and then `done` with the remaining benefits. Existing stays only get the rate

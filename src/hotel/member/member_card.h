@@ -7,11 +7,12 @@ namespace MivoUtil {
 // Whether a card with the status `sta` can be used.
 inline bool isCardStatusActive(const QString &sta)
 {
-    constexpr QLatin1String valid{"I"}, alreadyUsed{"Y"};
-    return sta == valid || sta == alreadyUsed;
+    constexpr QLatin1String valid{"I"}, alsoValid{"Y"};
+    return sta == valid || sta == alsoValid;
 }
 
-// Whether the holder has to enter the card's password. Some hotels accept cards without one.
+// Whether the user is asked for the card's password. Some hotels accept cards without one. `passwordValidate` is the
+// setting of the card's type.
 inline bool showPassword(const QString &passwordValidate, const QString &password)
 {
     return passwordValidate == u'T' && (!password.isEmpty() || !isOptionOn("member", "password_empty"));

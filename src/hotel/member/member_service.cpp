@@ -9,6 +9,7 @@ void FMemberFacadeService::fetchCardHolder(const QString &cardNo, const Callback
         for (const auto &member : members)
             if (member.cardNo.compare(cardNo, Qt::CaseInsensitive) == 0)
                 return found(member);
+        // The card has no holder, so `found` isn't called.
     };
     listByMemberQueryDto(query, {found.owner(), passHolder});
 }

@@ -88,6 +88,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
                                       .send = sendRequest,
                                       .fetchSimilarRecords = fetchCardsOfSamePerson,
                                       .matchRowWithRequest = fetchCardById};
+    // A retry isn't checked, because the first attempt may already have created the member. sendOnce() finds it.
     const bool canFindMember = !person.idNo.isEmpty(); // members are searched by their ID number
     if (isRetry || !canFindMember)
         return sendOnce(registered, failed);

@@ -21,7 +21,7 @@ ParsedMemberCardData ParsedMemberCardData::parse(const QString &provider, const 
         card.errorTextKey = "read_card_failure";
     } else if (parts[0] != groupCode) {
         card.errorTextKey = "hotel_card_unavaiable";
-    } else {
+    } else { // the internal number is enough to find the card
         card.innerCardNo = parts[1];
         card.crc = parts[3];
     }

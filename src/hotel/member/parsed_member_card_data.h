@@ -5,7 +5,7 @@
 // Data from a member card, in the format of the hotel's card provider.
 struct ParsedMemberCardData
 {
-    QString cardNo;           // empty if the card only contains its internal number
+    QString cardNo;           // only set if the card contains no internal number
     QString innerCardNo, crc; // internal number, and the checksum that the server compares
     const char *errorTextKey = nullptr;
 
