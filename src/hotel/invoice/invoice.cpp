@@ -43,7 +43,8 @@ static void fetchInvoicesOfSettlements(const PendingRequest &sent, const Callbac
     const auto request = toRecord<InvoceDto>(sent.what);
     const auto condition =
         bindSqlValues(u"t1.accnt_type = ? AND t1.close_id IN (?)", {request.accntType, QVariant(request.closeIds)});
-    // The id of the invoice is in the field "recepitId". PendingRequest expects it in the field "id".
+    // The id of the invoice is in the field "recepitId", which is misspelled on the server. PendingRequest expects it
+    // in the field "id".
     const auto passWithIds = [found](const QVariantList &rows) { found(copyFieldToIdOfRows(rows, "recepitId")); };
     FCommonFacadeService::listBySyslistMeta("invoice_list_f", condition, {UserManager::sessionContext(), passWithIds},
                                             failed);
@@ -57,7 +58,7 @@ void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account,
     pending.key = toJson(request);
     pending.begun = startedAt;
     pending.text = Language::text("invoice_of", request.customerName);
-    pending.what = QVariant::fromValue(request);
+    pending.what = QVariant::fromValue(request); // for fetchInvoicesOfSettlements()
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         const auto ignoreReply = [requestDone](const QVariant &) { requestDone(); };
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,

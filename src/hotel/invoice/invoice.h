@@ -40,7 +40,7 @@ struct TaobaoInvoice : OperationInfo
     FIELD(QString, status)
     FIELD(bool, success)
     FIELDS(QString, errorCode, errorMsg, errorSubCode, errorSubMsg)
-    FIELD(Num, accnt)
+    FIELD(Num, accnt) // id of the stay
     FIELDS(QString, rsvMan, rmtype, rmno)
     FIELDS(QDateTime, arr, dep)
 

@@ -3,7 +3,8 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// An entry in the hotel's list of the invoices that were issued for stays. Amounts are decimal strings.
+// An entry in the hotel's list of the invoices that were issued for stays. The server calls an invoice a receipt.
+// Amounts are decimal strings.
 struct Receipt : OperationInfo
 {
     Q_GADGET
@@ -14,8 +15,9 @@ struct Receipt : OperationInfo
     FIELD(QString, flag, "")    // always "1"
     FIELD(QString, closeId, "") // number of the invoiced settlement, or "sum" for all settlements
     FIELD(QString, amount, "")
-    FIELD(QString, orgAmount, "") // amount of the invoiced settlement
-    FIELDS_WITH_DEFAULT(QString, "", pcId, examineFlag, examineRemark, remark)
+    FIELD(QString, orgAmount, "")                                      // amount of the invoiced settlement
+    FIELDS_WITH_DEFAULT(QString, "", pcId, examineFlag, examineRemark) // for the server
+    FIELD(QString, remark, "")
 };
 
 // A single invoice of a Receipt, with its number and amount.

@@ -11,6 +11,9 @@
 #include "hotel/stay/stay_service.h"
 #include "local/options.h"
 
+// The rows have two ids: "recepitId" is the id of the Receipt, and "recepitDetailId" that of the ReceiptDto, which
+// contains the invoice number. The server misspells both.
+
 namespace {
 
 Money invoiceAmount(const QVariant &row) { return value(row, "amount").toDouble(); }
@@ -98,7 +101,7 @@ SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoi
     const auto number = entry["receipt_no"].toString();
     request.text = Language::text("invoice_of", number);
     request.subject = "invoice " + accnt.toString() + ' ' + number;
-    request.what = number;
+    request.what = number; // for findInvoiceCreatedByRequest()
     request.begun = startedAt;
     const auto sendRequest = [=](const SavedInvoiceCallback &done, const Callback<Fault> &failed) {
         FAccountSubFacadeService::saveReceipt(invoiceToReceipt(accnt, entry), {invoiceToReceiptLine(entry)},
@@ -156,8 +159,8 @@ void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const 
         const bool isReplyMissing = isNew && sent && !sent->isDone;
         const auto existing = isReplyMissing ? findInvoiceCreatedByRequest(*sent, current) : std::nullopt;
         // With the ids of the existing invoice, its amount isn't counted twice.
-        const auto checkedEntry = existing ? copyInvoiceIds(*existing, entry) : entry;
-        if (!current.isTotalWithinLimit(checkedEntry))
+        const auto entryForLimitCheck = existing ? copyInvoiceIds(*existing, entry) : entry;
+        if (!current.isTotalWithinLimit(entryForLimitCheck))
             return failed(Fault::createLocalBusinessFault(Language::text("dax_invoice_amount_notallowed")));
         if (isNew)
             sendInvoiceOnce(written, failed);
@@ -197,7 +200,7 @@ bool StayInvoices::isTotalWithinLimit(const QVariantMap &entry) const
 
 QVariantList StayInvoices::invoiceTypes()
 {
-    auto types = Language::itemsOfListText("desc_acc_code_2271_arr");
+    auto types = Language::itemsOfListText("desc_acc_code_2271_arr"); // the translated types
     if (types.isEmpty())
         types = {QVariantMap{{"code", Receipt::IssuedAtCheckOut}, {"descript", "结账"}, {"descriptEn", "Checkout"}},
                  QVariantMap{{"code", Receipt::IssuedInAdvance}, {"descript", "预开"}, {"descriptEn", "Pre Open"}},

@@ -33,7 +33,7 @@ void PaymentMatch::setPaymentSelected(int payment, bool isSelected)
     const auto amount = -payments[payment].entryOpenAmount(); // the open amount of a payment is negative
     selectedPaymentSum += isSelected ? amount : -amount;
     // If more is covered than the selected payments allow, reduces the latest charges until the payments are enough.
-    for (int charge = int(charges.size()) - 1; remainingPaymentTotal() < Money(0); --charge) {
+    for (int charge = int(charges.size()) - 1; charge >= 0 && remainingPaymentTotal() < Money(0); --charge) {
         const auto missingAmount = -remainingPaymentTotal();
         setCoveredAmount(charge, std::max(Money(0), coveredAmounts[charge] - missingAmount));
     }
@@ -61,20 +61,21 @@ QList<ArApplyDetailDto> PaymentMatch::paymentAssignments() const
     int payment = -1;           // the selected payment that is being assigned
     Money remainingPayment = 0; // the part of it that isn't assigned yet
     for (int charge = 0; charge < charges.size(); ++charge) {
-        auto uncoveredAmount = coveredAmounts[charge];
-        while (uncoveredAmount > Money(0)) {
+        auto unassignedAmount = coveredAmounts[charge];
+        while (unassignedAmount > Money(0)) {
             if (remainingPayment == Money(0)) {
-                payment = int(selectedPaymentFlags.indexOf(true, payment + 1)); // the next selected one
+                // Takes the next selected payment. There is one, because coveredTotal() never exceeds their sum.
+                payment = int(selectedPaymentFlags.indexOf(true, payment + 1));
                 remainingPayment = -payments[payment].entryOpenAmount();
             }
-            const auto part = std::min(uncoveredAmount, remainingPayment);
+            const auto part = std::min(unassignedAmount, remainingPayment);
             ArApplyDetailDto pair;
             pair.accnt = charges[charge].accnt.toDouble();
             pair.number = charges[charge].number.toDouble();
-            pair.inumber = payments[payment].number.toDouble();
+            pair.inumber = payments[payment].number.toDouble(); // here, `inumber` is the number of the payment
             pair.charge = pair.pay = part.toDouble();
             pairs << pair;
-            uncoveredAmount -= part;
+            unassignedAmount -= part;
             remainingPayment -= part;
         }
     }

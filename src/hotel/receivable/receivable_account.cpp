@@ -9,8 +9,9 @@ RECORDS(ArAccountDto, ArMaster, ArMasterGuest)
 ArAccountDto ArAccountDto::createDefault()
 {
     ArAccountDto account;
-    account.arr = DateUtils::bizDate;
-    account.dep = account.arr.addDays(365);
+    auto &firstDay = account.arr, &lastDay = account.dep;
+    firstDay = DateUtils::bizDate;
+    lastDay = firstDay.addDays(365);
     return account;
 }
 
@@ -21,7 +22,8 @@ ArMaster ArMaster::fromAccount(const ArAccountDto &edited)
     ArMaster master;
     master.arno = edited.manualNo;
     master.profileType = edited.profileType;
-    master.profileId = hasProfile && edited.profileId.toDouble() > 0 ? edited.profileId : QStringLiteral("0");
+    const auto noProfile = QStringLiteral("0");
+    master.profileId = hasProfile && edited.profileId.toDouble() > 0 ? edited.profileId : noProfile;
     master.arr = edited.arr;
     master.dep = edited.dep;
     master.arCycle = edited.arCycle;
@@ -55,6 +57,6 @@ ArMasterGuest ArMasterGuest::fromAccount(const ArAccountDto &edited)
     guest.nation = edited.nation;
     guest.linkman = edited.linkman;
     guest.zipcode = edited.zipcode;
-    guest.address = edited.addess;
+    guest.address = edited.addess; // misspelled on the server
     return guest;
 }

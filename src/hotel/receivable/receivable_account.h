@@ -13,11 +13,13 @@ struct ArAccountDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, profileId, name, extraFlag)
     FIELD(QString, linkId) // the same for all accounts that are linked with each other; "0" if there are none
+    // `addess` is the address, misspelled on the server. `idCode` is the type of the identity document, and `idNo` its
+    // number.
     FIELDS(QString, credit, payCode, addess, profileType, name2, idCode)
     FIELD(QDateTime, birth)
     FIELDS(QString, sex, language, nation, linkman, phone, email, fax, mobile, zipcode)
-    FIELD(QString, manualNo) // number that the user has given the account
-    FIELDS(QDateTime, arr, dep)
+    FIELD(QString, manualNo)                        // number that the user has given the account
+    FIELDS(QDateTime, arr, dep)                     // first and last day on which the account can be used
     FIELDS(QString, arCategory, limitType, arCycle) // codes of "ar_category", "ar_limit_type", "ar_cycle_type"
     FIELD(QDateTime, bizDate)
     static constexpr QLatin1String InUse{"I"}, Closed{"O"}; // values of `sta`
@@ -32,13 +34,14 @@ struct ArAccountDto : Record
     FIELD(QDateTime, createDatetime)
     FIELD(QString, modifyUser)
     FIELD(QDateTime, modifyDatetime)
-    FIELDS(QString, balance, arno, sysCat, isCompany, tag0, building, postingFlag, lastInvoiceUser, lastInvoiceDatetime,
-           idNo, salesman)
+    FIELD(QString, balance)
+    FIELDS(QString, arno, sysCat, isCompany, tag0, building, postingFlag) // not used by this program
+    FIELDS(QString, lastInvoiceUser, lastInvoiceDatetime, idNo, salesman)
     FIELD(QString, checkOutType) // "hotel" if the user can't edit the account
     FIELD(QString, groupArMasterId)
 
     bool isNew() const { return id.isEmpty(); }
-    bool isClosed() const { return !isNew() && sta != InUse; }
+    bool isClosed() const { return !isNew() && sta != InUse; } // also for an unknown status
     bool isEditable() const { return checkOutType != u"hotel"; }
     bool hasLinkedAccounts() const { return !linkId.isEmpty() && linkId != u'0'; }
     Money amountOwed() const { return balance.toDouble(); }
@@ -52,8 +55,8 @@ struct ArAccountDto : Record
     static ArAccountDto createDefault();
 };
 
-// The data of an account that is sent to the server when it is saved. fromAccount() sets the fields that this program
-// uses.
+// The data of an account that is sent to the server when it is saved. This program only uses the fields that
+// fromAccount() sets.
 struct ArMaster : OperationInfo
 {
     Q_GADGET
@@ -62,7 +65,7 @@ struct ArMaster : OperationInfo
     FIELD(QString, profileId)
     FIELD(QDateTime, bizDate)
     FIELD(QString, sta)
-    FIELDS(QDateTime, arr, dep)
+    FIELDS(QDateTime, arr, dep) // first and last day on which the account can be used
     FIELDS(QString, expSta, tmSta, tag0, building, arCycle, arCategory, isPermanent, postingFlag, extraFlag, payCode,
            limitType, limitAmt, creditNo, creditMan, creditCompany, salesman, phone, fax, email, charge, pay)
     FIELDS(QString, credit, lastNum, lastNumLink, linkId, remark, coMsg, reminderMsg, lastChargeUser)
@@ -80,6 +83,7 @@ struct ArMaster : OperationInfo
     static ArMaster fromAccount(const ArAccountDto &edited);
 };
 
+// The name and address of the customer. Also sent when the account is saved.
 struct ArMasterGuest : OperationInfo
 {
     Q_GADGET

@@ -10,24 +10,25 @@
 
 namespace {
 
-const QObject *login() { return UserManager::sessionContext(); }
+const QObject *loginContext() { return UserManager::sessionContext(); }
 
-// `content` is the amount or number that identifies the change. The text with the key `textKey` contains it.
+// `content` is the amount or number that identifies the change. The text with the key `textKey` contains it. If the
+// reply gets lost, the change is searched on the server with the help of `sentData`.
 PendingRequest createPendingRequestForReceivable(const char *subjectPrefix, const QString &account, const char *textKey,
                                                  const QString &content, const QDateTime &startedAt,
-                                                 const QVariant &what)
+                                                 const QVariant &sentData)
 {
     PendingRequest pending;
     pending.subject = subjectPrefix + account;
     pending.key = content;
     pending.begun = startedAt;
     pending.text = Language::text(textKey, content);
-    pending.what = what;
+    pending.what = sentData;
     return pending;
 }
 
-using FoundIdCallback = Callback<std::optional<Num>>;
-
+// Fetches the entries with the same code and amount. SendOnce calls this before and after it sends an entry: the sent
+// one is only in the second list.
 void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList> &entries,
                          const Callback<Fault> &failed)
 {
@@ -39,13 +40,14 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
         }));
     };
     if (!sent.onPhone)
-        return ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
+        return ArAccountFacade::findArAccountByAccnt(entry.accnt, {loginContext(), filterMatching}, failed);
     // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     const auto fetchEntries = [=] {
-        ArAccountFacade::findArAccountByAccnt(entry.accnt, {login(), filterMatching}, failed);
+        ArAccountFacade::findArAccountByAccnt(entry.accnt, {loginContext(), filterMatching}, failed);
     };
-    ArAccountFacade::getLastScan(entry.accnt.toDouble(), {login(), [=](const QVariant &) { fetchEntries(); }},
-                                 sent.createStatusQueryFaultHandler({login(), fetchEntries}, failed));
+    const auto handleFault = sent.createStatusQueryFaultHandler({loginContext(), fetchEntries}, failed);
+    ArAccountFacade::getLastScan(entry.accnt.toDouble(), {loginContext(), [=](const QVariant &) { fetchEntries(); }},
+                                 handleFault);
 }
 
 void fetchAccountsByName(const PendingRequest &sent, const Callback<QVariantList> &accounts,
@@ -59,8 +61,9 @@ void fetchAccountsByName(const PendingRequest &sent, const Callback<QVariantList
 void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
                             const Callback<std::optional<ArAccountDto>> &found, const Callback<Fault> &failed)
 {
-    const auto reportFirst = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
-    ArAccountFacade::findArByArid(valueToText(value(row, "id")), ArAccountFacade::noLink, {login(), reportFirst},
+    // The reply only contains the account with this id.
+    const auto passAccount = [found](const QList<ArAccountDto> &accounts) { found(accounts.value(0)); };
+    ArAccountFacade::findArByArid(valueToText(value(row, "id")), ArAccountFacade::noLink, {loginContext(), passAccount},
                                   failed);
 }
 
@@ -87,19 +90,21 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
             requestDone(newAccount);
         };
         ArAccountFacade::addArAccount(ArMaster::fromAccount(account), ArMasterGuest::fromAccount(account), account.name,
-                                      {login(), reportAccount}, requestFailed);
+                                      {loginContext(), reportAccount}, requestFailed);
     };
-    const auto allowAllCharges = [opened](const ArAccountDto &newAccount) {
+    const auto allowAllChargesAndFinish = [opened](const ArAccountDto &newAccount) {
         const Num id = newAccount.id.toDouble();
-        if (id > 0)
-            ArAccountFacade::addSubPosting(id.toString(), "*");
+        constexpr auto allCharges = "*";
+        const bool hasServerReturnedId = id > 0;
+        if (hasServerReturnedId)
+            ArAccountFacade::addSubPosting(id.toString(), allCharges);
         opened(id);
     };
     const SendOnce<ArAccountDto> openAccountOnce{.request = pending,
                                                  .send = sendRequest,
                                                  .fetchSimilarRecords = fetchAccountsByName,
                                                  .matchRowWithRequest = fetchReceivableAccount};
-    openAccountOnce({login(), allowAllCharges}, failed);
+    openAccountOnce({loginContext(), allowAllChargesAndFinish}, failed);
 }
 
 ArAccount ReceivableChanges::createUnpostedEntry(const QString &account, const CodeTransaction &code, Money amount,
@@ -108,7 +113,7 @@ ArAccount ReceivableChanges::createUnpostedEntry(const QString &account, const C
     auto entry = createRecordWithHotelIds<ArAccount>();
     entry.accnt = account;
     entry.taCode = code.code;
-    entry.arrageCode = code.arrangeCode;
+    entry.arrageCode = code.arrangeCode; // misspelled on the server
     entry.taDescript = code.descript;
     entry.taDescriptEn = code.descriptEn;
     entry.quantity = "1";
@@ -150,7 +155,7 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
                                   const Callback<Fault> &failed)
 {
     const bool isPayment = entry.entryPaymentAmount() != Money(0);
-    const auto amount = (entry.entryPaymentAmount() + entry.entryChargeAmount()).toString();
+    const auto amount = (entry.entryPaymentAmount() + entry.entryChargeAmount()).toString(); // one of them is 0
     auto pending = createPendingRequestForReceivable("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
                                                      QVariant::fromValue(entry));
     if (isPayment)
@@ -192,18 +197,18 @@ void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, c
         sentPairs << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
-    const auto &creationTimeOfMatch = startedAt;
+    const QVariant sentData = startedAt; // the server stores it as the creation time of the match
     const auto pending = createPendingRequestForReceivable("write-off ", account, "ar_write_off_of", sum.toString(),
-                                                           startedAt, creationTimeOfMatch);
+                                                           startedAt, sentData);
     const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sentPairs);
     const auto fetchPaymentMatches = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                                const Callback<Fault> &searchFailed) {
         const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToIdOfRows(rows, "closeId")); };
-        ArAccountFacade::findArApplyByAccount(account, {login(), passWithIds}, searchFailed);
+        ArAccountFacade::findArApplyByAccount(account, {loginContext(), passWithIds}, searchFailed);
     };
     const SendOnce<Num> postMatchOnce{
         .request = pending, .send = sendRequest, .fetchSimilarRecords = fetchPaymentMatches};
-    postMatchOnce({login(), [done](Num) { done(); }}, failed);
+    postMatchOnce({loginContext(), [done](Num) { done(); }}, failed);
 }
 
 void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, const QDateTime &startedAt,
@@ -213,20 +218,21 @@ void ReceivableChanges::undoPaymentMatch(const QString &account, Num closeId, co
     const auto pending = createPendingRequestForReceivable("write-off back ", account, "ar_write_off_back_of", number,
                                                            startedAt, number);
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
-        ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
+        ArFacadeService::updateApplyBack(account, closeId, {loginContext(), [=] { requestDone(closeId); }},
+                                         requestFailed);
     };
-    const auto findReversal = [=](const PendingRequest &sent, const FoundIdCallback &found,
+    const auto findReversal = [=](const PendingRequest &sent, const Callback<std::optional<Num>> &found,
                                   const Callback<Fault> &searchFailed) {
         const auto checkReversed = [=, number = sent.what.toString()](const QVariantList &known) {
             const auto isSamePaymentMatch = [&](const QVariant &row) {
                 return valueToText(value(row, "closeId")) == number;
             };
-            const bool isReversed = std::ranges::none_of(known, isSamePaymentMatch);
-            const auto undoneMatchId = isReversed ? std::optional(closeId) : std::nullopt;
+            const bool isUndone = std::ranges::none_of(known, isSamePaymentMatch); // it isn't listed any more
+            const auto undoneMatchId = isUndone ? std::optional(closeId) : std::nullopt;
             found(undoneMatchId);
         };
-        ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
+        ArAccountFacade::findArApplyByAccount(account, {loginContext(), checkReversed}, searchFailed);
     };
     const SendOnce<Num> undoMatchOnce{.request = pending, .send = sendRequest, .findResultOnServer = findReversal};
-    undoMatchOnce({login(), [done](Num) { done(); }}, failed);
+    undoMatchOnce({loginContext(), [done](Num) { done(); }}, failed);
 }

@@ -18,6 +18,7 @@ void openAccount(const ArAccountDto &account, const QDateTime &startedAt, const 
 // Returns a new entry, which isn't posted yet. The type of `code` decides whether it is a charge or a payment.
 ArAccount createUnpostedEntry(const QString &account, const CodeTransaction &code, Money amount,
                               const QDateTime &startedAt);
+// Convert a payment between the types for receivable accounts and for folios. The payment form uses that for folios.
 ArAccount createUnpostedEntry(const Account &payment);
 Account toFolioLine(const ArAccount &entry);
 // Posts an entry and passes its id. `phoneCode` is the payment code that was scanned from the customer's phone: the

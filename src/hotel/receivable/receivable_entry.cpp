@@ -10,16 +10,18 @@ Money ArAccount::entryChargeAmount() const { return amount(charge) + amount(char
 Money ArAccount::entryPaymentAmount() const { return amount(pay) + amount(pay0); }
 Money ArAccount::entryOpenAmount() const
 {
-    return entryChargeAmount() - entryPaymentAmount() - amount(charge9) + amount(pay9);
+    const auto matchedCharge = amount(charge9), matchedPayment = amount(pay9);
+    return entryChargeAmount() - entryPaymentAmount() - matchedCharge + matchedPayment;
 }
 
 void ArAccount::subtractFromEntryOpenAmount(Money part)
 {
     const bool isPayment = entryPaymentAmount() != Money(0);
+    auto &matchedCharge = charge9, &matchedPayment = pay9;
     if (isPayment)
-        pay9 = (amount(pay9) - part).toString();
+        matchedPayment = (amount(matchedPayment) - part).toString(); // `part` is negative
     else
-        charge9 = (amount(charge9) + part).toString();
+        matchedCharge = (amount(matchedCharge) + part).toString();
 }
 
 ArDetail ArDetail::fromColumns(const QVariantList &columns)

@@ -8,7 +8,7 @@ struct ArAccount : OperationInfo
 {
     Q_GADGET
     FIELDS(QString, accnt, subaccnt)
-    FIELDS(QString, number, inumber) // `number` is unique within the account
+    FIELDS(QString, number, inumber) // `number` is unique within the account; `inumber` is only for the server
     FIELD(QString, moduCode)
     FIELDS(QDateTime, bizDate, genDate) // business date, and the time at which the entry was made
     FIELD(QString, taCode)              // transaction code
@@ -18,6 +18,7 @@ struct ArAccount : OperationInfo
     FIELDS(QString, charge1, pay1) // not used by this program
     FIELDS(QString, charge9, pay9) // the parts of the amounts that were matched with payments or charges
     FIELDS(QString, balance9, disputed, invoiceCode, invoiceAmt, guestName, guestName2, cashier, reason, actFlag)
+    // `closeFlag` is empty as long as the entry is open.
     FIELDS(QString, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
            closeId, actTag)
     FIELD(QString, auditTag) // "1" audited; "0", "2" or empty: not audited
@@ -65,7 +66,7 @@ struct ArDetail : OperationInfo
     static ArDetail fromColumns(const QVariantList &columns);
 };
 
-// A part of a receivable account, like SubAccount.
+// A part of a receivable account, with the codes of the charges that are posted to it.
 struct ArAccountSub : OperationInfo
 {
     Q_GADGET
@@ -89,6 +90,7 @@ struct ArApplyDetailDto : BaseEntity
     FIELDS(QString, descript, descriptEn)
 };
 
+// Not used by this program.
 struct ArChargeOffDto : Record
 {
     Q_GADGET
@@ -96,7 +98,7 @@ struct ArChargeOffDto : Record
     FIELDS(QString, id, type, charge)
 };
 
-// Parameters for auditing an entry.
+// Parameters for auditing an entry ("shenhe"). Not used by this program.
 struct ArShenheDto : Record
 {
     Q_GADGET

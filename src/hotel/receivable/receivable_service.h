@@ -52,17 +52,20 @@ inline constexpr Remote<QVariant(ArAccountSub)> addArAccountSub{destination, "ad
 inline constexpr Remote<QList<ArAccount>(QString account)> findArAccountByAccnt{destination, "findArAccountByAccnt"};
 inline constexpr Remote<QList<ArAccount>(HotelIds, QString account, bool open)> findArAccountByAccntEffective{
     destination, "findArAccountByAccntEffective"};
+// Returns the entry of a phone payment. `hotelOutId` is the order number that the hotel has given the payment.
 inline constexpr Remote<QList<ArAccount>(HotelIds, QString hotelOutId)> findArAccountByHotelOutId{
     destination, "findArAccountByHotelOutId"};
 // Posts an entry and returns its id. Payments by phone have another request: saveScanAccountForAr().
 inline constexpr Remote<Num(QString account, QString user, QString shift, ArAccount)> addaccount{destination,
                                                                                                  "addaccount"};
+// Changes the remark of an entry.
 inline constexpr Remote<void(QString entry, QString user, QString remark)> updateArAccountTa{destination,
                                                                                              "updateArAccountTa"};
 // Marks an entry as audited. If the entry is the bill of a guest who has checked out, `stay` is the id of the stay, and
 // `closeId` the number of the settlement. Otherwise, both are empty.
 inline constexpr Remote<void(QString entry, QString stay, QString closeId, QString user, QString shift, QString remark)>
     auditArAccount{destination, "auditArAccount"};
+// Transfers entries to another account.
 inline constexpr Remote<void(QVariantList entries, QString account, QString remark)> updateArDetailById{
     destination, "updateArDetailById"};
 // Returns the lines of the guest's or restaurant's bill that the entry consists of.
@@ -109,5 +112,6 @@ inline constexpr Remote<void(QString account)> updateClearAr{destination, "updat
     updateRebuildAr{destination, "updateRebuildAr"}; // recalculates which amounts are covered by payments
 // Marks the bill of a restaurant or shop as audited.
 inline constexpr Remote<void(QString entry)> updateShenhePos{destination, "updateShenhePos"};
+// Undoes the payment match with this number.
 inline constexpr Remote<void(QString account, Num closeId)> updateApplyBack{destination, "updateApplyBack"};
 } // namespace ArFacadeService

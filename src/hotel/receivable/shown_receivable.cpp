@@ -10,10 +10,11 @@ ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
 {
     ReceivableTotals sum;
     for (const auto &entry : entries) {
+        const auto &matchedCharge = entry.charge9, &matchedPayment = entry.pay9;
         sum.charge += entry.entryChargeAmount();
-        sum.matchedChargeAmount += entry.charge9.toDouble();
+        sum.matchedChargeAmount += matchedCharge.toDouble();
         sum.pay += entry.entryPaymentAmount();
-        sum.matchedPaymentAmount += entry.pay9.toDouble();
+        sum.matchedPaymentAmount += matchedPayment.toDouble();
         sum.openAmount += entry.entryOpenAmount();
     }
     return sum;
@@ -23,9 +24,9 @@ QString ShownReceivable::transferError() const
 {
     for (const auto &entry : selectedEntries) {
         if (!entry.isEntryAudited())
-            return "unShenHe_select";
+            return "unShenHe_select"; // "Some of the selected lines aren't approved."
         if (ScanPayUtils::isScanPay(entry.taCode))
-            return "ar_scan_stays";
+            return "ar_scan_stays"; // "Payments by phone can't be transferred."
     }
     return selectedEntries.isEmpty() ? "select_effect_account" : "";
 }
@@ -33,9 +34,10 @@ QString ShownReceivable::transferError() const
 QString ShownReceivable::paymentMatchError() const
 {
     for (const auto &entry : entriesToMatch()) {
-        const bool needsAudit = entry.auditTag == u'0' || entry.auditTag == u'2'; // entries without a tag need none
-        if (needsAudit)
-            return "is_hander_shenhe";
+        // Unlike isEntryAudited(), this accepts entries without a tag: they can be matched without an audit.
+        const bool isAuditMissing = entry.auditTag == u'0' || entry.auditTag == u'2';
+        if (isAuditMissing)
+            return "is_hander_shenhe"; // "Entries that aren't approved can't be matched. ..."
     }
     return "";
 }
@@ -45,7 +47,8 @@ bool ShownReceivable::canCloseAccount() const
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
     const bool isSettled = account.balance.isEmpty() || (isNumber && balance == Money(0));
-    return isActive() && isSettled && areEntriesLoaded && entries.isEmpty();
+    const bool hasOpenEntries = !areEntriesLoaded || !entries.isEmpty(); // `entries` only contains open ones
+    return isActive() && isSettled && !hasOpenEntries;
 }
 
 QList<ArAccount> ShownReceivable::selectedUnauditedEntries() const
@@ -86,18 +89,19 @@ QList<ArAccount> ReceivableEntryFilter::filterEntries(const QList<ArAccount> &en
             return entry.createDatetime.date();
         return dateType == u"genDateT" ? entry.genDate.date() : QDate();
     };
-    const Money amount = mon.toDouble();
+    const auto &amountText = mon;
+    const Money amount = amountText.toDouble();
     auto found = entries;
     found.removeIf([&](const ArAccount &entry) {
         const auto day = dayOfEntry(entry);
         const bool isInPeriod = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date();
-        const bool hasTexts = std::ranges::all_of(textCriteria, [&](const auto &criterion) {
+        const bool matchesTexts = std::ranges::all_of(textCriteria, [&](const auto &criterion) {
             const auto &[text, field] = criterion;
             return !isCriterionSet(text) || entry.*field == text;
         });
         const bool hasAmount =
-            !isCriterionSet(mon) || entry.entryChargeAmount() == amount || entry.entryPaymentAmount() == amount;
-        return !isInPeriod || !hasTexts || !hasAmount;
+            !isCriterionSet(amountText) || entry.entryChargeAmount() == amount || entry.entryPaymentAmount() == amount;
+        return !isInPeriod || !matchesTexts || !hasAmount;
     });
     return found;
 }
