@@ -27,10 +27,10 @@ void ArticleReceiptDto::mergeLineEdits(const QList<ArticleReceiptDetail> &before
         return;
     }
     // The form allows only one line for each article, so lines with the same article are the same line.
-    currentLines.removeIf([&](const ArticleReceiptDetail &line) {
-        const bool hasUserDeletedLine = findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
-        return hasUserDeletedLine;
-    });
+    const auto hasUserDeletedLine = [&](const ArticleReceiptDetail &line) {
+        return findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
+    };
+    currentLines.removeIf(hasUserDeletedLine);
     for (const auto &line : edited) {
         const auto *lineBeforeEdit = findLine(before, line.articleCode);
         const bool isUnedited = lineBeforeEdit && hasSameContents(*lineBeforeEdit, line);
@@ -39,7 +39,7 @@ void ArticleReceiptDto::mergeLineEdits(const QList<ArticleReceiptDetail> &before
         if (auto *current = findLine(currentLines, line.articleCode)) {
             current->num = line.num;
             current->price = line.price;
-        } else {
+        } else { // the line is new, or a colleague has deleted it
             currentLines << line;
         }
     }
@@ -83,7 +83,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     const auto sendRequest = [receipt](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, requestDone, requestFailed);
     };
-    if (!receipt.isNew())
+    if (!receipt.isNew()) // if the reply gets lost, the user can save the same changes again
         return sendRequest(saved, failed);
     PendingRequest request;
     request.subject = "stock receipt " + head.descript; // separate subjects, because several receipts may be pending
@@ -92,7 +92,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
         request.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
     request.begun = startedAt;
     request.text = head.descript;
-    request.what = QVariant::fromValue(receipt);
+    request.what = QVariant::fromValue(receipt); // for fetchSimilarReceipts()
     auto *login = UserManager::sessionContext();
     // SendOnce passes on the saved receipt. The server's reply is empty, so the sent receipt is used instead.
     const auto sendAndPassReceipt = [=](const Callback<ArticleReceiptDto> &requestDone,

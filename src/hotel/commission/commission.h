@@ -30,8 +30,8 @@ struct CodeCmsDetail : OperationInfo
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", cmscode, rmtype)
-    FIELD(QString, inhseMode, "0")  // such as CommissionRule::CountNights
-    FIELD(QString, rmrateMode, "1") // such as CommissionRule::PercentageOfRoomPrice
+    FIELD(QString, inhseMode, "0")  // how a stay is counted: one of CommissionRule::CountNights...
+    FIELD(QString, rmrateMode, "1") // how it is paid: one of CommissionRule::PercentageOfRoomPrice...
     // Two letters, "T" or "F". They say whether a stay without a night earns a commission: the first one for a whole
     // day, the second one for half a day.
     FIELD(QString, dayuseMode, "FF")
@@ -44,8 +44,8 @@ struct CodeCmsDetail : OperationInfo
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
     FIELDS_WITH_DEFAULT(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
     FIELDS(Num, rate1, rate2, rate3, rate4, rate5, rate6, rate7)
-    FIELDS_WITH_DEFAULT(Num, 0, lowest, highest) // limits of the commission for one stay; 0: none
-    FIELDS_WITH_DEFAULT(QString, "F", isHalt, isSpecialTime)
+    FIELDS_WITH_DEFAULT(Num, 0, lowest, highest)             // limits of the commission for one stay; 0: none
+    FIELDS_WITH_DEFAULT(QString, "F", isHalt, isSpecialTime) // isSpecialTime is only for the server
     FIELDS(QDateTime, dateBegin, dateEnd)
     FIELD(int, listOrder)
 };

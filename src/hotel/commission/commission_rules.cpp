@@ -8,7 +8,7 @@
 #include "hotel/stay/stay.h"
 #include "local/options.h"
 
-using namespace CommissionSta;
+using namespace CommissionSta; // New, Audited, Paid and Cancelled
 
 static const QDateTime anyTime;
 static constexpr int firstRow = 0, allRows = 10000000; // the page that contains a whole list
@@ -17,11 +17,11 @@ const QList<CommissionStateCommand> &CommissionStateCommand::all()
 {
     // caption, icon, previous states, new state, permission, question
     static const QList<CommissionStateCommand> commands{
-        {"shenhe_lable", "ok", {New}, Audited, "cms!list!audit", "cms_shenhe"},
-        {"cancel_shenhe", "undo", {Audited}, New, "cms!list!audit", "cms_shenhe_cancel"},
+        {"shenhe_lable", "ok", {New}, Audited, "cms!list!audit", "cms_shenhe"},           // "Approve"
+        {"cancel_shenhe", "undo", {Audited}, New, "cms!list!audit", "cms_shenhe_cancel"}, // "Undo approval"
         {"cms_pay_lable", "wallet", {Audited}, Paid, "cms!list!pay"},
         {"delete_label", "delete", {New, Audited}, Cancelled, "cms!list!edit", "delete_sure"},
-        {"renew", "back", {Cancelled}, New, "", "comm_recover"},
+        {"renew", "back", {Cancelled}, New, "", "comm_recover"}, // "Restore"
     };
     return commands;
 }
@@ -129,7 +129,7 @@ static std::array<RateStep, 7> rateSteps(const CodeCmsDetail &rule)
 std::pair<QDate, QDate> CommissionRule::periodForDate(const CodeCms &code, const QDate &day)
 {
     static const QHash<QString, int> monthsInPeriod{{CodeCms::Month, 1}, {CodeCms::Quarter, 3}, {CodeCms::Year, 12}};
-    const int months = monthsInPeriod.value(code.periodMode);
+    const int months = monthsInPeriod.value(code.periodMode); // 0 for CodeCms::WholeValidity
     if (months == 0)
         return {code.dateBegin.date(), code.dateEnd.date()};
     const int periodsBefore = (day.month() - 1) / months; // in the same year
@@ -212,7 +212,8 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
     auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
     if (rule.rmrateMode == PercentageOfRoomPrice) {
-        amount = count * price.cents() * rate / 100;               // from cents
+        constexpr int centsPerUnit = 100;
+        amount = count * price.cents() * rate / centsPerUnit;
         const auto percentage = Num(std::round(rate * 1e5) / 1e3); // rate * 100, rounded to three decimals
         formula += (price == record.realRate ? priceText : '(' + priceText + ')') + QStringLiteral(" × ") +
                    percentage.toString() + u'%';
@@ -266,12 +267,15 @@ void copyStayToCommission(CmsList &record, const FMasterDto &stay)
     record.nights = record.rmFeeNet = record.rmFeeOther = record.rmFeePack = record.rmFeeSrv = record.rmFeeTax = 0;
     if (record.cmscode.isEmpty())
         record.cmscode = base.cmscode;
+    const bool hasPayee = record.belongId > 0;
+    if (hasPayee)
+        return;
     // The booking centre gets the commission. If there is none, the travel agent or the company gets it.
-    for (const auto payee : {base.sourceId, base.agentId, base.companyId}) {
-        const bool hasPayee = record.belongId > 0;
-        if (!hasPayee && payee > 0)
-            record.belongId = payee;
-    }
+    for (const auto companyId : {base.sourceId, base.agentId, base.companyId})
+        if (companyId > 0) {
+            record.belongId = companyId;
+            return;
+        }
 }
 
 bool fillCommissionWithHotelDefaults(CmsList &record)
@@ -281,12 +285,13 @@ bool fillCommissionWithHotelDefaults(CmsList &record)
     for (auto *fee : {&record.rmFeeSrv, &record.rmFeeTax, &record.rmFeePack, &record.rmFeeOther})
         if (!fee->hasValue())
             *fee = 0;
-    for (const auto &[code, item] : {std::pair(&record.ratecode, "default_code_rate"),
-                                     {&record.src, "default_src"},
-                                     {&record.market, "default_market"},
-                                     {&record.channel, "default_channel"}})
-        if (code->isEmpty())
-            *code = optionValue("walkin", item);
+    const std::pair<QString &, const char *> codesAndOptions[] = {{record.ratecode, "default_code_rate"},
+                                                                  {record.src, "default_src"},
+                                                                  {record.market, "default_market"},
+                                                                  {record.channel, "default_channel"}};
+    for (const auto &[code, defaultOption] : codesAndOptions)
+        if (code.isEmpty())
+            code = optionValue("walkin", defaultOption);
     const bool hasAllCodes = std::ranges::none_of(
         QStringList{record.rmtype, record.rmno, record.ratecode, record.src, record.market, record.channel},
         &QString::isEmpty);
@@ -331,7 +336,7 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
     request.key =
         QStringList{record.belongId.toString(), record.cmscode, record.amount.toString(), record.remark}.join(' ');
     request.begun = startedAt;
-    request.what = QVariant::fromValue(record);
+    request.what = QVariant::fromValue(record); // for fetchSimilarCommissions()
     const auto sendRequest = std::bind_front(CmsCoodeFacadeService::saveOrUpdateCmsList, record);
     createRecordOnce(request, sendRequest, fetchSimilarCommissions, saved, failed);
 }
@@ -396,7 +401,7 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
     request.key = ids.join(',') + ' ' + payment.payNo;
     request.begun = payment.payDatetime;
     request.text = payment.companyName + ' ' + payment.amount.toString();
-    request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}};
+    request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}}; // for fetchAreCommissionsPaid()
     auto *login = UserManager::sessionContext();
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         const auto sendPayment = [=] {

@@ -14,11 +14,11 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 // payCommissions() instead of saveNewStateOfRecords().
 struct CommissionStateCommand
 {
-    const char *caption, *icon;
+    const char *caption, *icon;          // text key of the button, and name of its icon
     QList<QLatin1String> previousStates; // the states in which the command is available
     QLatin1String newState;
     const char *permission;
-    const char *question = nullptr;
+    const char *question = nullptr; // text key; null if the user isn't asked
 
     static const QList<CommissionStateCommand> &all();
     // Whether a record may change from one state to the other. A new record may also be saved without a change of its
@@ -76,7 +76,8 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 // Returns an error text if `user` has entered one of these records, because they have to be audited by another user.
 QString selfAuditError(const QList<CmsList> &records, const QString &user);
 
-// Returns a payment for all of these records, or nothing if they belong to different companies.
+// Returns a payment for all of these records, or nothing if they belong to different companies. The user then enters
+// its `payNo`.
 std::optional<CmsPay> createPaymentForCommissions(const QList<CmsList> &records);
 // Saves the payment. If the reply gets lost and the user tries again, the commissions aren't paid twice.
 void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,

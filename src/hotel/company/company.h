@@ -6,7 +6,7 @@
 struct CompanyBase : OperationInfo
 {
     Q_GADGET
-    FIELDS_WITH_DEFAULT(QString, "", name, name2, name3, nameCombine) // `name2` is the English name
+    FIELDS_WITH_DEFAULT(QString, "", name, name2, name3, nameCombine) // name2: English name; nameCombine: all names
     // The hotels that can see the company: "*" for all, "." and an id for one hotel, or a code for a selection of
     // hotels.
     FIELD(QString, strict, "*")
@@ -33,6 +33,7 @@ struct CompanyType : OperationInfo
     FIELD(QString, manualNo, "") // the company's short number in the hotel
     static constexpr QLatin1String Company{"C"}, TravelAgent{"A"}, BookingCentre{"S"}; // values of `sysCat`
     FIELD(QString, sysCat, "")
+    // `latency` is the category of a company that isn't a customer yet, and `class1` that of a customer.
     FIELDS_WITH_DEFAULT(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
                         belongAppCode, membershipType, membershipNo)
     FIELD(QString, membershipLevel)

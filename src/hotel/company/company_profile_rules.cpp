@@ -38,7 +38,7 @@ CompanyProfileDto CompanyProfileRules::createDefaultCompany()
     company.companyBase.strict = u'.' + HotelIds().hotel.toString();
     const auto today = DateUtils::bizDate.value().date();
     company.companyType.validBegin = today.startOfDay();
-    // The same day in the next year. Unlike addYears(1), this makes 1 March out of 29 February.
+    // One year later. For 29 February, that is 1 March. With addYears(1), it would be 28 February.
     const QDate sameMonthNextYear(today.year() + 1, today.month(), 1);
     company.companyType.validEnd = sameMonthNextYear.addDays(today.day() - 1).startOfDay();
     return company;
@@ -50,13 +50,13 @@ bool CompanyProfileRules::doesNewContractStartInPast(const CompanyProfileDto &co
     return company.isNew() && begin.isValid() && begin < DateUtils::bizDate.value().date();
 }
 
-QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVariantList &rows)
+QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVariantList &allRatecodes)
 {
     const auto *companyCategory = findCompanyCategoryByCode(category);
     QVariantList found;
     for (const auto &rateCategory : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
         if (!companyCategory || rateCategory.flag == companyCategory->rateCodeFlag)
-            found += MivoUtil::filterRateCode(rateCategory.code, rows);
+            found += MivoUtil::filterRateCode(rateCategory.code, allRatecodes);
     return found;
 }
 

@@ -9,9 +9,8 @@ CompanyProfileDto createDefaultCompany();
 // Whether this is a new company whose contract begins before the current business date.
 bool doesNewContractStartInPast(const CompanyProfileDto &company);
 
-// Returns those of the rate codes in `rows` that are meant for this category of companies. Returns all of them if the
-// category is unknown.
-QVariantList rateCodes(const QString &category, const QVariantList &rows);
+// Returns the rate codes that are meant for this category of companies. Returns all of them if the category is unknown.
+QVariantList rateCodes(const QString &category, const QVariantList &allRatecodes);
 // Returns the market codes that can be selected for guests of companies in this category.
 QVariantList marketCodesOfCategory(const QString &category);
 

@@ -39,6 +39,7 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 {
     const bool isSearchLimited = isOptionOn("profile", "search_limited");
     const auto hotel = HotelIds().hotel.toString();
+    // The column `strict` contains the hotels that can see the company.
     QString condition = " 1=1 AND b.is_visible <> 'F' ";
     if (!isGroupSearch) {
         condition += " AND a.hotel_id = " + hotel;
@@ -74,9 +75,11 @@ void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
     const bool isKnown = nameOrId != id;
     if (isKnown)
         return name(nameOrId);
-    const auto nameQuery = LocalDBUtil::getSysHelp("searchCompanyProfile");
+    const auto nameQuery =
+        LocalDBUtil::getSysHelp("searchCompanyProfile"); // with the SQL that returns a name for an id
     if (!nameQuery || nameQuery->translateSql.trimmed().isEmpty())
         return name({});
+    // If the request fails, the user sees no error message.
     const BackgroundCallScope backgroundScope({name.owner(), [name](const Fault &) { name({}); }});
     constexpr auto noFurtherCondition = "1=1";
     const auto passFirst = [name](const QVariantList &found) { name(found.value(0).toString()); };

@@ -27,9 +27,11 @@ inline constexpr Remote<void(CompanyProfileDto)> saveCompanyProfile{destination,
     updateCompanyProfile{destination, "updateCompanyProfile"},
     saveOrUpdateCompanyProfileDto{destination, "saveOrUpdateCompanyProfileDto"},
     haltCompanyProfile{destination, "haltCompanyProfile"};
-inline constexpr Remote<void(CompanyProfileDto, QString)> updateMergedProfiles{destination, "updateMergedProfiles"};
+inline constexpr Remote<void(CompanyProfileDto, QString)> updateMergedProfiles{
+    destination, "updateMergedProfiles"}; // not used by this program
 inline constexpr Remote<void(CompanyType)> updateCompanyType{destination, "updateCompanyType"};
-// `group` and `hotel` are the ids of the hotel group and of the hotel that the profile belongs to.
+// `group` and `hotel` are the ids of the hotel group and of the hotel that the profile belongs to. The two requests
+// only differ in the type of the company's id.
 inline constexpr Remote<void(Num company, Num group, Num hotel)> deleteCompanyProfile{destination,
                                                                                       "deleteCompanyProfile"};
 inline constexpr Remote<void(QString company, Num group, Num hotel)> deleteCompanyProfileById{destination,
