@@ -29,7 +29,7 @@ CodeRatecodeDetailDtoS WeekdayPriceChange::toRequest(const CodeRatecode &ratecod
             continue;
         Sdetail detail;
         detail.week = QString::number(weekday);
-        detail.rate1 = prices[weekday];
+        detail.rate1 = prices[weekday]; // the room price
         detail.extraRate = "0";
         detail.packages = "";
         request.sDetails += detail;

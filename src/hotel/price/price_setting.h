@@ -4,13 +4,13 @@
 
 #include <array>
 
-// The price of one day, as it is shown in a calendar.
+// The room price of one day ("RP"), as it is shown in a calendar.
 struct RPVo
 {
     QDateTime date;
     QString price;
     bool isPreview = false; // not saved yet
-    QString priceColor{};
+    QString priceColor{};   // such as "#FF0000"; empty for the usual colour
 };
 
 // Returns the number that the server uses for the weekday: 0 for Sunday, 1 for Monday and so on.

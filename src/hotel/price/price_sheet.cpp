@@ -7,7 +7,7 @@ PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
     , dayCount(days)
     , roomTypes(rmtypes)
     , serverPrices(size_t(days) * size_t(rmtypes.size()))
-    , editedPrices(serverPrices)
+    , editedPrices(serverPrices.size())
 {}
 
 void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
@@ -19,8 +19,9 @@ void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
         const auto day = firstDay.daysTo(price.date.date());
         const int rmtype = rmtypeIndexes.value(price.rmtype, -1);
         const bool isInSheet = rmtype >= 0 && day >= 0 && day < dayCount;
+        const auto &roomPrice = price.rate1;
         if (isInSheet)
-            serverPrices[cellIndex(int(day), rmtype)] = price.rate1;
+            serverPrices[cellIndex(int(day), rmtype)] = roomPrice;
     }
 }
 
@@ -44,30 +45,30 @@ void PriceSheet::setPrice(int day, int rmtype, Money price)
 QList<WeekdayPriceChange> PriceSheet::changedPeriods(int rmtype) const
 {
     QList<WeekdayPriceChange> periods;
-    WeekdayPriceChange period; // has no `begin` until a changed day is found
-    // The new price of the last Sunday, Monday and so on in the period. Empty if that day is unchanged, and unset if
-    // the period has no such day yet.
-    std::array<std::optional<QString>, 7> lastPrices;
+    WeekdayPriceChange period; // begins with the next changed day
+    // For each weekday, the price that it has in the period: empty if it is unchanged, and unset if the period has no
+    // such day yet.
+    std::array<std::optional<QString>, 7> pricesInPeriod;
     for (int day = 0; day < dayCount; ++day) {
         const auto weekday = size_t(weekdayFromSunday(date(day)));
         const auto price = editedPrices[cellIndex(day, rmtype)].toString(); // empty if the day is unchanged
-        // For example, all Mondays of a period get the same price. So a Monday with another price needs a new period.
-        const bool needsNewPeriod = lastPrices[weekday] && *lastPrices[weekday] != price;
-        if (needsNewPeriod) {
+        // For example, all Mondays of a period get the same price. So a Monday with another price ends the period.
+        const bool endsPeriod = pricesInPeriod[weekday] && *pricesInPeriod[weekday] != price;
+        if (endsPeriod) {
             periods += period;
             period = {};
-            lastPrices = {};
+            pricesInPeriod = {};
         }
-        const bool isBeforePeriod = price.isEmpty() && !period.begin.isValid();
-        if (isBeforePeriod)
-            continue;
-        lastPrices[weekday] = price;
-        if (price.isEmpty())
-            continue;
-        if (!period.begin.isValid())
-            period.begin = date(day).startOfDay();
-        period.end = date(day).startOfDay();
-        period.prices[weekday] = price;
+        const bool isChanged = !price.isEmpty();
+        if (isChanged) {
+            if (!period.begin.isValid())
+                period.begin = date(day).startOfDay();
+            period.end = date(day).startOfDay();
+            period.prices[weekday] = price;
+        }
+        const bool hasPeriodBegun = period.begin.isValid();
+        if (hasPeriodBegun)
+            pricesInPeriod[weekday] = price;
     }
     if (period.begin.isValid())
         periods += period;

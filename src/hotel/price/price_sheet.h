@@ -16,6 +16,7 @@ public:
     int days() const { return dayCount; }
     QDate date(int day) const { return firstDay.addDays(day); }
 
+    // Fills a new sheet with the server's prices.
     void load(const QList<CodeRatecodeDetail> &prices);
     // Returns the price that the user has entered, otherwise the price from the server. Unset if there is none.
     Money price(int day, int rmtype) const;

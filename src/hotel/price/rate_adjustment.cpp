@@ -39,7 +39,7 @@ QString CodeRatecodeDetailAdjust::weekdayAdjustmentText(int weekday) const
 QString CodeRatecodeDetailAdjust::approvalText() const
 {
     if (isUndecided())
-        return Language::text("ar_weishenhe");
+        return Language::text("ar_weishenhe"); // "Not approved"
     if (isAudit == Approved)
         return Language::text("pass");
     return isAudit == Refused ? Language::text("refuse") : QString();
@@ -60,7 +60,7 @@ using AdjustmentsCallback = Callback<QList<CodeRatecodeDetailAdjustDto>>;
 
 static void fetchAllAdjustments(const AdjustmentsCallback &listed, const Callback<Fault> &failed)
 {
-    const auto anyDecision = QStringLiteral("");
+    const auto anyDecision = QStringLiteral(""); // so that the request also returns adjustments that are decided
     RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), anyDecision, listed, failed);
 }
 
@@ -80,10 +80,10 @@ static void sendDecision(const CodeRatecodeDetailAdjust &adjustment, const QList
     auto *login = UserManager::sessionContext();
     const auto sendIfUndecided = [=](const QList<CodeRatecodeDetailAdjustDto> &all) {
         const auto savedAdjustment = std::ranges::find(all, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
-        if (savedAdjustment == all.end() || savedAdjustment->isUndecided())
-            sendAdjustment(adjustment, periods, done, failed);
-        else
-            failed(Fault::createLocalBusinessFault(Language::text("rates_adjust_decided", adjustment.name)));
+        const bool hasColleagueDecided = savedAdjustment != all.end() && !savedAdjustment->isUndecided();
+        if (hasColleagueDecided)
+            return failed(Fault::createLocalBusinessFault(Language::text("rates_adjust_decided", adjustment.name)));
+        sendAdjustment(adjustment, periods, done, failed);
     };
     const auto reportNotSent = [failed](const Fault &fault) { failed(PendingRequest::toNotSentFault(fault)); };
     fetchAllAdjustments({login, sendIfUndecided}, {login, reportNotSent});
@@ -121,7 +121,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     for (const auto &period : periods)
         request.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
     request.text = Language::text("rates_adjustment_of", adjustment.name);
-    request.what = QVariant::fromValue(adjustment);
+    request.what = QVariant::fromValue(adjustment); // for fetchSavedAdjustment()
 
     const auto sendFunction = adjustment.isUndecided() ? sendAdjustment : sendDecision;
     const auto send = std::bind_front(sendFunction, adjustment, periods);

@@ -11,7 +11,7 @@
 struct CodeRatecodeDetailAdjust : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, name, hotelRange, ratecodes, rmtypes)
+    FIELDS(QString, name, hotelRange, ratecodes, rmtypes) // `hotelRange` is always empty
     FIELDS(QDateTime, beginDate, endDate)
     FIELDS(QString, w1, w2, w3, w4, w5, w6, w0) // "+", "-", "x" or "set"
     FIELDS(QString, w1Value, w2Value, w3Value, w4Value, w5Value, w6Value, w0Value)
@@ -25,6 +25,7 @@ struct CodeRatecodeDetailAdjust : OperationInfo
     QString approvalText() const;
 };
 
+// A further period in which the prices are changed in the same way.
 struct CodeRatecodeDetailAdjustSub : OperationInfo
 {
     Q_GADGET
@@ -32,6 +33,7 @@ struct CodeRatecodeDetailAdjustSub : OperationInfo
     FIELDS(QDateTime, beginDate, endDate)
 };
 
+// A row in the list of adjustments.
 struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
 {
     Q_GADGET
@@ -45,9 +47,9 @@ struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
     }
 };
 
-// Saves a new adjustment, or the decision to approve or refuse one. Fails if a colleague has already decided. If the
-// reply gets lost and the user tries again, it isn't saved twice. `startedAt` is the time at which the user started the
-// operation; pass the same time if it is repeated.
+// Saves a new adjustment with its further `periods`, or the decision to approve or refuse one. Fails if a colleague has
+// already decided. If the reply gets lost and the user tries again, it isn't saved twice. `startedAt` is the time at
+// which the user started the operation; pass the same time if it is repeated.
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
                         const QDateTime &startedAt, const Callback<> &saved, const Callback<Fault> &failed);
 
