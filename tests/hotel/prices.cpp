@@ -113,6 +113,16 @@ private Q_SLOTS:
         QVERIFY(!sheet.price(2, 0).hasValue());
     }
 
+    void lateReplyDoesNotChangeSheetOfOtherRoomTypes()
+    {
+        const QDate friday(2024, 3, 1);
+        PriceSheet sentSheet(friday, 1, {"DBL"});
+        sentSheet.setPrice(0, 0, 388);
+        PriceSheet laterSheet(friday, 1, {"SUI"});
+        laterSheet.markSaved(sentSheet.buildSaveRequests({}).first());
+        QVERIFY(!laterSheet.price(0, 0).hasValue());
+    }
+
     void priceChangedByColleagueCausesConflict()
     {
         const auto createPriceSheet = [](const Money &friday, const Money &saturday) {

@@ -108,6 +108,8 @@ void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
                 continue;
             for (const auto &code : rmtypes) {
                 const int rmtype = int(roomTypes.indexOf(code));
+                if (rmtype < 0) // the user has opened another sheet before the reply arrived
+                    continue;
                 // While the request was sent, the user may have entered yet another price, which is kept.
                 if (editedPrices[cellIndex(day, rmtype)] == savedPrice)
                     revertPrice(day, rmtype);
