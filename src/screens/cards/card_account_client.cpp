@@ -55,7 +55,7 @@ CardAccountClient::CardAccountClient()
                                     {.title = "balance", .width = 70, .text = accountBalance},
                                     {.title = "card_availBalance", .width = 70, .text = accountAvailableAmount},
                                     {.title = "status", .width = 60, .text = accountStateText}},
-                        .identity = "accnt",
+                        .identity = "accnt", // the account's id
                         .isInitialRow = isMainAccountRow}))
 {
     createEntryList({.serverList = "ListCardAccount_f",
@@ -70,7 +70,8 @@ CardAccountClient::CardAccountClient()
     connect(accountListView->grid, &Grid::rowSelectionChanged, this, &CardAccountClient::loadSelectedCardAccount);
     auto *pricePerUseRow = new QWidget;
     auto *pricePerUseLabel = new QLabel;
-    Row{noMargin, "price_unin_gridColumn", pricePerUseLabel, stretch}.attachTo(pricePerUseRow);
+    Row{noMargin, "price_unin_gridColumn" /* "Unit price" */, pricePerUseLabel, stretch}.attachTo(pricePerUseRow);
+    // The signal is also emitted when another account has loaded.
     connect(actions, &ActionList::statesUpdated, pricePerUseRow, [=, this] {
         pricePerUseLabel->setText(shownCard.selectedAccount.chargePt);
         pricePerUseRow->setVisible(shownCard.selectedAccount.countsUses());
@@ -97,7 +98,8 @@ QString CardAccountClient::entriesOfSelectedAccountCondition() const
     return isAccountSelected ? bindSqlValues(u" accnt = ?", {account.id.toId()}) : QString();
 }
 
-// Fetches the selected account, because the list contains only a part of its data.
+// Fetches the selected account, because the list contains only a part of its data. After a reload of the list, fetches
+// the same account again.
 void CardAccountClient::loadSelectedCardAccount()
 {
     const auto id = valueToText(value(accountListView->selected().value(0), "accnt"));

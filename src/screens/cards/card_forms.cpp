@@ -29,9 +29,6 @@
 
 namespace {
 
-using SuccessCallback = Callback<>;
-using FailureCallback = Callback<Fault>;
-
 QObject *sessionContext() { return UserManager::sessionContext(); }
 QString cardRecordId(const ShownCard &shownCard) { return shownCard.card.cardBase.id.toString(); }
 QString accountRecordId(const ShownCard &shownCard) { return shownCard.selectedAccount.id.toString(); }
@@ -47,8 +44,8 @@ QList<CodeTransaction> offeredTopUpPaymentCodes()
 // of codes.
 QString defaultCashCode()
 {
-    constexpr auto duringStay = "In"; // cards have no setting of their own
-    const auto codeOrCategory = LocalDBUtil::getRMBWayItem(duringStay);
+    constexpr auto settingForGuestsInHouse = "In"; // there is no separate setting for cards
+    const auto codeOrCategory = LocalDBUtil::getRMBWayItem(settingForGuestsInHouse);
     for (const auto &code : offeredTopUpPaymentCodes()) {
         const bool isCash = code.code == codeOrCategory || code.categoryCode == codeOrCategory;
         if (isCash && LocalDBUtil::receivesMoneyImmediately(code))
@@ -61,8 +58,9 @@ void sendTopUp(const ShownCard &shownCard, const CardFormInput &input, const Com
 {
     const auto amountText = Money(input.amount).toString();
     auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, input.formOpenedAt, input.values);
+    // If the reply gets lost, this query finds out whether the server has booked the change.
     request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, input.amount);
-    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         CardFacadeService::saveAccountPay(cardRecordId(shownCard), accountRecordId(shownCard), amountText,
                                           input.values["code"].toString(), unusedText, unusedText, unusedText,
                                           unusedText, input.values["remark"].toString(), done, failed);
@@ -72,7 +70,7 @@ void sendTopUp(const ShownCard &shownCard, const CardFormInput &input, const Com
 
 void openTopUpForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const auto formOpenedAt = createUniqueTimestamp();
+    const auto formOpenedAt = createUniqueTimestamp(); // identifies the request, so that a retry isn't booked twice
     auto *amountInput = new NumericTextinput;
     auto *dialog =
         new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
@@ -91,7 +89,7 @@ void sendBalanceDeduction(const ShownCard &shownCard, const CardFormInput &input
     const auto amountText = Money(input.amount).toString();
     auto request = shownCard.makeBalanceChangeRequest("card_charge_of", amountText, input.formOpenedAt, input.values);
     request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, -input.amount);
-    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto &card = shownCard.card.cardBase;
         CardFacadeService::saveAccountChargeOwn(
             card.innerCardNo, accountRecordId(shownCard), card.password, amountText, input.values["code"].toString(),
@@ -110,7 +108,7 @@ QString validateDeductionCode(const QVariant &chargeCode)
     const auto code = chargeCode.toString();
     if (code.isEmpty())
         return "select_codeTransaction";
-    const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u',');
+    const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u','); // only for the night audit
     return roomFeeCodes.contains(code, Qt::CaseInsensitive) ? "card_not_allow_taCode" : "";
 }
 
@@ -147,8 +145,8 @@ void sendPrepaidUseDeduction(const ShownCard &shownCard, const CardFormInput &in
 {
     const auto useCountText = QString::number(int(input.amount));
     auto request = shownCard.makeBalanceChangeRequest("card_uses_of", useCountText, input.formOpenedAt, input.values);
-    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount);
-    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount); // the entry contains no money
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto showRemainingUses = [done](Num remaining) {
             done();
             showToast(Language::text("card_time_balance", remaining));
@@ -165,6 +163,7 @@ void openPrepaidUseDeductionForm(const ShownCard &shownCard, const CompletionHan
 {
     const auto formOpenedAt = createUniqueTimestamp();
     const int remainingUses = shownCard.selectedAccount.remainingUses();
+    const auto &pricePerUse = shownCard.selectedAccount.chargePt;
     auto *useCountInput = new NumericTextinput(prepaidUseCountFormat);
     const auto validateUseCount = [=](const QVariant &) {
         const bool isValid = useCountInput->value() > 0 && useCountInput->value() <= remainingUses;
@@ -173,7 +172,7 @@ void openPrepaidUseDeductionForm(const ShownCard &shownCard, const CompletionHan
     auto *dialog = new FormDialog(
         "card_charge_tile", QVariantMap{{"uses", 1}},
         {shownCard.createCardDescriptionField(),
-         {{}, "price_unin_gridColumn", new QLabel(shownCard.selectedAccount.chargePt)},
+         {{}, "price_unin_gridColumn" /* "Unit price" */, new QLabel(pricePerUse)},
          {{}, "card_availBalance_times", new QLabel(QString::number(remainingUses))},
          {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
          {"remark", "remark", new QLineEdit}},
@@ -199,9 +198,9 @@ void sendBalanceAdjustment(const ShownCard &shownCard, const CardFormInput &inpu
     const auto reason = input.values["reason"].toString();
     auto request =
         shownCard.makeBalanceChangeRequest("card_adjustment_of", amountText, input.formOpenedAt, input.values);
-    const auto balanceChange = countsUses ? std::nullopt : std::optional<Money>(input.amount);
-    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, balanceChange);
-    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+    const auto moneyChange = countsUses ? std::nullopt : std::optional<Money>(input.amount);
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, moneyChange);
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto cardId = cardRecordId(shownCard), accountId = accountRecordId(shownCard);
         if (countsUses)
             CardFacadeService::adjustAccountTimes(cardId, accountId, amountText, unusedText, unusedText, unusedText,
@@ -236,7 +235,7 @@ void sendMoneyTransfer(const ShownCard &shownCard, const CardAccountMaster &targ
     const auto amountText = Money(input.amount).toString();
     auto request = shownCard.makeBalanceChangeRequest("card_transfer_of", amountText, input.formOpenedAt, input.values);
     request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, -input.amount);
-    request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+    request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         CardFacadeService::transferAccount(cardRecordId(shownCard), accountRecordId(shownCard),
                                            targetAccount.cardId.toString(), targetAccount.id.toString(), amountText,
                                            unusedText, input.values["remark"].toString(), input.formOpenedAt, done,
@@ -251,7 +250,7 @@ void openMoneyTransferForm(const ShownCard &shownCard, const CompletionHandler &
     const auto formOpenedAt = createUniqueTimestamp();
     auto *amountInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
-    targetCardInput->purpose = MemberSearchPurpose::PayWithMoney;
+    targetCardInput->purpose = MemberSearchPurpose::PayWithMoney; // finds only cards with an account for money
     const auto fetchTargetAccountAndSend = [=](const QVariantMap &formValues, const CompletionHandler &transferred) {
         const CardFormInput input{formOpenedAt, amountInput->value(), formValues};
         const auto sendToAccount = [=](const std::optional<CardAccountMaster> &targetAccount) {
@@ -260,17 +259,18 @@ void openMoneyTransferForm(const ShownCard &shownCard, const CompletionHandler &
             else
                 rejectField(targetCardInput, "card_target_missing");
         };
-        const auto &targetCardId = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
-        CardFacadeService::findCardAccountMasterBaseByCardId(targetCardId, {targetCardInput, sendToAccount},
+        const auto &targetInnerCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
+        CardFacadeService::findCardAccountMasterBaseByCardId(targetInnerCardNo, {targetCardInput, sendToAccount},
                                                              transferred.failureCallback());
     };
-    const auto availableAmount = shownCard.selectedAccount.balance() - shownCard.selectedAccount.freeze;
+    // An overdraft can't be transferred.
+    const auto transferableAmount = shownCard.selectedAccount.balance() - shownCard.selectedAccount.freeze;
     auto *dialog =
         new FormDialog("trans_account_lable", QVariantMap(),
                        {shownCard.createCardDescriptionField(),
                         createTargetCardField(targetCardInput, shownCard),
                         {"amount", "money_colon", amountInput,
-                         requireAtMost(amountInput, availableAmount, "mem_entry_amount", "card_account_not_enough")},
+                         requireAtMost(amountInput, transferableAmount, "mem_entry_amount", "card_account_not_enough")},
                         {"remark", "remark", new QLineEdit}},
                        fetchTargetAccountAndSend);
     dialog->open(done);
@@ -290,16 +290,18 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
     const auto formOpenedAt = createUniqueTimestamp();
     const auto &entry = shownCard.selectedEntry;
     const auto paid = value(entry, "pay").toDouble(), charged = value(entry, "charge").toDouble();
+    // An entry either changes the money or the number of prepaid uses, and only one of both fields is set.
     const auto uses = value(entry, "times_charge").toDouble() + value(entry, "times_pay").toDouble();
-    const Money amount = charged != 0 ? charged : paid;
-    const auto amountText = uses != 0 ? QString::number(uses) : amount.toString();
+    const Money money = charged != 0 ? charged : paid;
+    const auto amountText = uses != 0 ? QString::number(uses) : money.toString();
     const double balanceChange = charged - paid; // the reversal gives back what was charged
     const auto sendReversal = [=](const QVariantMap &formValues, const CompletionHandler &reversed) {
         const auto entryId = valueToText(value(shownCard.selectedEntry, "id"));
+        const QVariantMap identifyingValues{{"entry", entryId}};
         auto request =
-            shownCard.makeBalanceChangeRequest("card_reversal_of", amountText, formOpenedAt, {{"entry", entryId}});
+            shownCard.makeBalanceChangeRequest("card_reversal_of", amountText, formOpenedAt, identifyingValues);
         request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, balanceChange);
-        request.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
+        request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::strikeAccount(cardRecordId(shownCard), accountRecordId(shownCard), unusedText, entryId,
                                              unusedText, formValues["remark"].toString(), done, failed);
         };
@@ -315,6 +317,7 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
     TypeAhead::requireReading(dialog); // a second Enter would reverse the entry before the user has seen the amount
 }
 
+// A payment by phone can't be reversed after a refund to the guest's phone.
 void checkAndOpenEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     checkPaymentNotRefunded(shownCard, {sessionContext(), [=] { openEntryReversalForm(shownCard, done); }},
@@ -330,7 +333,8 @@ const RecordStore<CardAccountMaster> cardAccountStore{
 void openOverdraftLimitForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto limitField = shownCard.selectedAccount.overdraftLimitField(shownCard.card.cardBase);
-    const auto *limitFieldName = limitField == &CardAccountMaster::chargeLimit ? "chargeLimit" : "credit";
+    const bool isSecondaryCard = limitField == &CardAccountMaster::chargeLimit; // limits its use of the main card
+    const auto *limitFieldName = isSecondaryCard ? "chargeLimit" : "credit";
     const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limitInput = new NumericTextinput;
         const auto validateLimit = [limitInput](const QVariant &) {
@@ -356,13 +360,13 @@ bool isOpenMoneyAccount(const ShownCard &shownCard)
 }
 bool isMainAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::BASE; }
 // Whether the account contains money that the hotel has given back to the guest.
-bool isTreatAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::TREAT; }
-bool canTopUpByPhone(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isTreatAccount(shownCard); }
+bool isCashBackAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::TREAT; }
+bool canTopUpByPhone(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isCashBackAccount(shownCard); }
 bool canCloseAccount(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isMainAccount(shownCard); }
 
 QString accountCloseError(const ShownCard &shownCard)
 {
-    return isTreatAccount(shownCard) ? Language::text("card_treat_stays") : QString();
+    return isCashBackAccount(shownCard) ? Language::text("card_treat_stays") : QString();
 }
 
 void closeAccount(const ShownCard &shownCard, const CompletionHandler &done)
@@ -385,11 +389,11 @@ void printSelectedCardEntry(const CardEntryPrintDefinition &definition, const QV
 {
     const bool isCredit = value(entry, definition.creditAmountField).toDouble() != 0,
                isDebit = value(entry, definition.debitAmountField).toDouble() != 0;
-    if (!isCredit && !isDebit) {
-        TheAlert::show(Language::text("choise_a_exp_note"));
+    if (!isCredit && !isDebit) { // for example an entry with a number of prepaid uses
+        TheAlert::show(Language::text("choise_a_exp_note" /* "Select a valid entry." */));
         return;
     }
-    printCardBill(isCredit ? definition.creditBillName : definition.debitBillName, valueToText(value(entry, "id")));
+    printCardBill(isCredit ? definition.creditBillCode : definition.debitBillCode, valueToText(value(entry, "id")));
 }
 
 void printCardEntries(const CardEntryPrintDefinition &definition, const ShownCard &shownCard,
@@ -399,7 +403,7 @@ void printCardEntries(const CardEntryPrintDefinition &definition, const ShownCar
         return printSelectedCardEntry(definition, shownCard.selectedEntry);
     const bool isPeriodLimited = formValues["what"] == entriesOfPeriod;
     ReportUtil::previewReportByCode(
-        definition.report,
+        definition.reportCode,
         {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(shownCard)},
                                  {"BEGIN_DATE", isPeriodLimited ? formValues["begin"] : QVariant()},
                                  {"END_DATE", isPeriodLimited ? formValues["end"] : QVariant()}}});
@@ -440,13 +444,15 @@ FieldRules requireAboveZero(const NumericTextinput *amount, const char *errorIfZ
 }
 FieldRules requireNonZero(const NumericTextinput *amount, const char *errorIfZero)
 {
-    return {.check = errorUnless(errorIfZero, [amount] { return std::abs(amount->value()) > 0; })};
+    const auto isNonZeroNumber = [amount] { return std::abs(amount->value()) > 0; }; // false for NaN
+    return {.check = errorUnless(errorIfZero, isNonZeroNumber)};
 }
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *errorIfNotAboveZero,
                          const char *errorIfTooHigh)
 {
     return {.check = [=](const QVariant &) {
-        if (!(amount->value() > 0))
+        const bool isAboveZero = amount->value() > 0; // false for NaN
+        if (!isAboveZero)
             return errorIfNotAboveZero;
         return Money(amount->value()) > maximum ? errorIfTooHigh : "";
     }};
@@ -513,7 +519,7 @@ FieldRules createTopUpPaymentMethodRules()
 QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
-    constexpr auto noUserRightRequired = "";
+    constexpr auto noUserRightRequired = ""; // only to release an amount, which the window checks
     return {
         addCardPermissionChecks(
             TopUp, "member!allowPay",
@@ -545,7 +551,7 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .isEnabled = isAccountOpen,
                                  .refusalReason = entryReversalError,
                                  .execute = checkAndOpenEntryReversalForm,
-                                 .successMessage = "comm_rush_success"}),
+                                 .successMessage = "comm_rush_success" /* "Reversed." */}),
         addCardPermissionChecks(
             FreezeAmount, noUserRightRequired,
             {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .execute = openFrozenAmountsWindow}),
@@ -553,7 +559,7 @@ QList<Action<ShownCard>> cardMoneyActions()
                                 {.caption = "card_new_accnt",
                                  .icon = "add",
                                  .execute = openNewCardAccountForm,
-                                 .successMessage = "mem_reCharge_success"}),
+                                 .successMessage = "mem_reCharge_success"}), // a new account gets a first payment
         addCardPermissionChecks(ManageAccounts, "member!accountClose",
                                 {.caption = "card_accnt_close",
                                  .icon = "delete",
@@ -568,9 +574,9 @@ QList<Action<ShownCard>> cardMoneyActions()
                                  .execute = openOverdraftLimitForm}),
         createPrintEntriesAction({.creditAmountField = "pay",
                                   .debitAmountField = "charge",
-                                  .creditBillName = "MC_STORED_BILL",
-                                  .debitBillName = "MC_CHARGE_BILL",
-                                  .report = "GREP!ACCOUNT_LIST",
+                                  .creditBillCode = "MC_STORED_BILL",
+                                  .debitBillCode = "MC_CHARGE_BILL",
+                                  .reportCode = "GREP!ACCOUNT_LIST",
                                   .cardReportParameterName = "ACCNT_ID",
                                   .reportedCardId = accountRecordId}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),

@@ -32,10 +32,11 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
     };
     const auto isAmountShown = [amount] { return amount.hasValue(); };
     auto *dialog = new FormDialog(title, QVariantMap(),
-                                  {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
+                                  {{{}, "vip_no_colon" /* "Member no." */, new QLabel(card + "  " + name)},
                                    {{}, "money_colon", new QLabel(amount.toString()), {.isShown = isAmountShown}},
                                    {"secret", caption, secretInput, {.check = required("edit_card_entry_password")}}},
                                   verifySecret);
+    // Instead of the guest's secret, a supervisor can enter a password. The server logs this with the card.
     const CheckUserAuth::AffectedRecords affectedCard{.accounts = QStringList{card}, .guestNames = QStringList{name}};
     dialog->addCloseLink("supervisor_title", [=] { CheckUserAuth::check("member!chargeNoPwd", affectedCard, passed); });
     dialog->open(passed);

@@ -8,6 +8,8 @@
 // displays it.
 void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money amount, const Callback<> &passed);
 
+// The following dialogs always ask. verifyCardHolder() opens one of them only if the hotel requires the check.
+
 // Asks for the card's password.
 namespace CheckCardPwdWnd {
 void open(const MemberWithCardDto &member, Money amount, const Callback<> &passed);

@@ -9,9 +9,10 @@
 
 namespace {
 
+constexpr auto earnedPointsTextKey = "prod_jifen", usedPointsTextKey = "card_point_comsume";
 constexpr auto voidedPointsSource = "IN"; // the value of `src` for points that have become invalid
 
-// Returns the sum of a field of all entries, or only of those with this `source`.
+// Defines the total of a field below the list. It includes all entries, or only those with this `source`.
 ListSummaryDefinition createPointSummaryDefinition(const char *caption, const char *field, const char *source = nullptr)
 {
     return createSumSummary(caption, [=](const QVariant &entry) {
@@ -40,7 +41,7 @@ CardPointClient::CardPointClient()
     const auto createCardCondition = [this] {
         if (!shownCard.isLoaded())
             return QString();
-        const auto innerCardNo = shownCard.card.cardBase.innerCardNo.toLongLong(); // in this list, it is called card_no
+        const auto innerCardNo = shownCard.card.cardBase.innerCardNo.toLongLong(); // the server's list calls it card_no
         return bindSqlValues(u" cp.card_no = ?", {innerCardNo});
     };
     createEntryList({.serverList = "ListCardPoint_f",
@@ -48,13 +49,13 @@ CardPointClient::CardPointClient()
                      .createCardCondition = createCardCondition,
                      .columns = {{"biz_date", "biz_date", 95},
                                  {"descript|descript_en", "descript", 150},
-                                 createAmountColumn("produce", "prod_jifen", 100),
-                                 createAmountColumn("apply", "card_point_comsume", 100),
+                                 createAmountColumn("produce", earnedPointsTextKey, 100),
+                                 createAmountColumn("apply", usedPointsTextKey, 100),
                                  {"exchange_no", "card_exchange_no", 100},
                                  {"remark", "remark", 200},
                                  {"create_user", "user", 80}},
-                     .summaries = {createPointSummaryDefinition("prod_jifen", "produce"),
-                                   createPointSummaryDefinition("card_point_comsume", "apply"),
+                     .summaries = {createPointSummaryDefinition(earnedPointsTextKey, "produce"),
+                                   createPointSummaryDefinition(usedPointsTextKey, "apply"),
                                    createPointSummaryDefinition("card_points_invalid", "apply", voidedPointsSource)}});
     connect(entryListView->grid, &Grid::rowActivated, this, confirmAndPrintExchange);
     Column{header, new ActionBar(actions), {entryListView, 1}}.attachTo(this);

@@ -14,33 +14,35 @@
 
 namespace {
 
-// `operation` is AddPoints or AdjustPoints.
-void sendPointsInput(CardOperation operation, const ShownCard &shownCard, const CardFormInput &input,
-                     const CompletionHandler &entered)
+constexpr auto transferPointsTextKey = "jifen_move", redeemPointsTextKey = "jifeng_exchange";
+
+constexpr auto addedPoints = "INPUT", correctedPoints = "ADJUST"; // kinds of changes on the server
+
+void sendPointsChange(const char *kind, const ShownCard &shownCard, const CardFormInput &input,
+                      const CompletionHandler &changed)
 {
     const auto amountText = Money(input.amount).toString(), reason = input.values["reason"].toString();
-    const auto kind = operation == CardOperation::AdjustPoints ? "ADJUST" : "INPUT";
     auto request = shownCard.makeBalanceChangeRequest("card_points_of", amountText, input.formOpenedAt, input.values);
+    // If the reply gets lost, this query finds out whether the server has booked the change.
     request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, input.amount);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         CardFacadeService::adjustPoint(shownCard.card.cardBase.innerCardNo, amountText, kind, reason,
                                        DateUtils::bizDate, done, failed);
     };
-    sendBalanceChange(request, entered);
+    sendBalanceChange(request, changed);
 }
 
 void openAddPointsForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const auto formOpenedAt = createUniqueTimestamp();
+    const auto formOpenedAt = createUniqueTimestamp(); // identifies the request, so that a retry isn't booked twice
     auto *pointsInput = new NumericTextinput;
     auto *dialog = new FormDialog(
         "card_points_enter", QVariantMap(),
         {shownCard.createCardDescriptionField(),
          {"points", "mem_point_amount", pointsInput, requireAboveZero(pointsInput, "mem_point_entry_amount")},
          {"reason", "remark", new QLineEdit}},
-        [=](const QVariantMap &formValues, const CompletionHandler &entered) {
-            sendPointsInput(CardOperation::AddPoints, shownCard, {formOpenedAt, pointsInput->value(), formValues},
-                            entered);
+        [=](const QVariantMap &formValues, const CompletionHandler &changed) {
+            sendPointsChange(addedPoints, shownCard, {formOpenedAt, pointsInput->value(), formValues}, changed);
         });
     dialog->open(done);
 }
@@ -54,9 +56,8 @@ void openAdjustPointsForm(const ShownCard &shownCard, const CompletionHandler &d
         {shownCard.createCardDescriptionField(),
          {"points", "mem_point_amount", pointsInput, requireNonZero(pointsInput, "adjust_point_entry")},
          {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
-        [=](const QVariantMap &formValues, const CompletionHandler &entered) {
-            sendPointsInput(CardOperation::AdjustPoints, shownCard, {formOpenedAt, pointsInput->value(), formValues},
-                            entered);
+        [=](const QVariantMap &formValues, const CompletionHandler &changed) {
+            sendPointsChange(correctedPoints, shownCard, {formOpenedAt, pointsInput->value(), formValues}, changed);
         });
     dialog->open(done);
 }
@@ -79,9 +80,9 @@ void openPointTransferForm(const ShownCard &shownCard, const CompletionHandler &
     const auto formOpenedAt = createUniqueTimestamp();
     auto *pointsInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
-    targetCardInput->purpose = MemberSearchPurpose::PayWithPoints;
+    targetCardInput->purpose = MemberSearchPurpose::PayWithPoints; // finds all cards
     auto *dialog =
-        new FormDialog("jifen_move", QVariantMap(),
+        new FormDialog(transferPointsTextKey, QVariantMap(),
                        {shownCard.createCardDescriptionField(),
                         createTargetCardField(targetCardInput, shownCard),
                         {"points", "trans_point_amount_label", pointsInput,
@@ -110,13 +111,13 @@ void sendPointExchange(const ShownCard &shownCard, const QVariant &article, int 
     exchange.channel = formValues["channel"].toString();
     exchange.addr = formValues["addr"].toString();
     exchange.remark = formValues["remark"].toString();
-    exchange.disHotel = ""; // always empty, but not null
+    exchange.disHotel = ""; // not used, but the server expects a text
     auto request =
         shownCard.makeBalanceChangeRequest("card_points_of", requiredPoints.toString(), formOpenedAt, formValues);
     request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, -requiredPoints);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        constexpr auto scene = "front";
-        CardFacadeService::pointExchange(exchange, scene, done, failed);
+        constexpr auto atFrontDesk = "front";
+        CardFacadeService::pointExchange(exchange, atFrontDesk, done, failed);
     };
     sendBalanceChange(request, exchanged);
 }
@@ -134,7 +135,7 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
     const auto showRequiredPoints = [=] { requiredPointsLabel->setText(calculateRequiredPoints().toString()); };
     QObject::connect(articleInput, &SuggestDataInput::selectedItemChanged, requiredPointsLabel, [=] {
         countInput->setValue(1);
-        showRequiredPoints();
+        showRequiredPoints(); // if the count was already 1, it hasn't changed
     });
     QObject::connect(countInput, &NumericTextinput::valueChanged, requiredPointsLabel, showRequiredPoints);
     const auto validateCount = [=, balance = shownCard.card.cardBase.points()](const QVariant &) {
@@ -144,7 +145,7 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
         return calculateRequiredPoints() > balance ? "card_point_not_enough" : "";
     };
     auto *dialog = new FormDialog(
-        "jifeng_exchange", QVariantMap{{"count", 1}},
+        redeemPointsTextKey, QVariantMap{{"count", 1}},
         {shownCard.createCardDescriptionField(),
          {"article", "exchange_article_label", articleInput,
           FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
@@ -170,20 +171,20 @@ QList<Action<ShownCard>> cardPointActions()
         addCardPermissionChecks(AddPoints, "member!pointinput",
                                 {.caption = "card_points_enter", .icon = "add", .execute = openAddPointsForm}),
         addCardPermissionChecks(TransferPoints, "member!pointtrans",
-                                {.caption = "jifen_move", .icon = "move", .execute = openPointTransferForm}),
+                                {.caption = transferPointsTextKey, .icon = "move", .execute = openPointTransferForm}),
         addCardPermissionChecks(AdjustPoints, "member!pointAdjust",
                                 {.caption = "card_points_adjust", .icon = "edit", .execute = openAdjustPointsForm}),
         addCardPermissionChecks(ExchangePoints, "member!pointchange",
-                                {.caption = "jifeng_exchange",
+                                {.caption = redeemPointsTextKey,
                                  .icon = "gift",
                                  .execute = openPointExchangeForm,
                                  .successMessage = "exchange_success"}),
         createPrintEntriesAction(
             {.creditAmountField = "produce",
              .debitAmountField = "apply",
-             .creditBillName = "MC_POINT_PRODUCE",
-             .debitBillName = "MC_POINT_APPLY",
-             .report = "GREP!POINT_LIST",
+             .creditBillCode = "MC_POINT_PRODUCE",
+             .debitBillCode = "MC_POINT_APPLY",
+             .reportCode = "GREP!POINT_LIST",
              .cardReportParameterName = "CARD_NO",
              .reportedCardId = [](const ShownCard &shownCard) { return shownCard.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),

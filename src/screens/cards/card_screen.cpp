@@ -50,7 +50,11 @@ QString ShownCard::cardDescription() const
     return QStringList{card.cardBase.cardNo, card.cardBase.cardName, selectedAccount.name}.join("  ").trimmed();
 }
 
-FormField ShownCard::createCardDescriptionField() const { return {{}, "card_no", new QLabel(cardDescription())}; }
+FormField ShownCard::createCardDescriptionField() const
+{
+    const QByteArray noFieldName; // the label isn't part of the form's values
+    return {noFieldName, "card_no", new QLabel(cardDescription())};
+}
 
 CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *descriptionKey, const QString &amount,
                                                              const QDateTime &formOpenedAt,
@@ -70,12 +74,14 @@ void sendBalanceChange(const CardBalanceChangeRequest &request, const Completion
 Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *right, Action<ShownCard> action)
 {
     action.permission = right;
-    action.isEnabled = [isActionEnabled = action.isEnabled](const ShownCard &shownCard) {
-        return shownCard.isLoaded() && (!isActionEnabled || isActionEnabled(shownCard));
+    action.isEnabled = [ownCondition = action.isEnabled](const ShownCard &shownCard) {
+        if (!shownCard.isLoaded())
+            return false;
+        return !ownCondition || ownCondition(shownCard);
     };
     action.refusalReason = [=, ownRefusalReason = action.refusalReason](const ShownCard &shownCard) {
-        const auto groupRefusalReason = MemberCardRules::cardOperationError(shownCard.card.cardType, operation);
-        return groupRefusalReason.isEmpty() ? ownRefusalReason(shownCard) : groupRefusalReason;
+        const auto refusalReasonOfHotelGroup = MemberCardRules::cardOperationError(shownCard.card.cardType, operation);
+        return refusalReasonOfHotelGroup.isEmpty() ? ownRefusalReason(shownCard) : refusalReasonOfHotelGroup;
     };
     return action;
 }
@@ -107,7 +113,7 @@ void CardScreen::createHeaderLayout()
     constexpr int fieldsPerRow = 5, columnsPerField = 3; // the caption, the text, and a column that only takes space
     for (int i = 0; i < headerFieldDefinitions.size(); ++i) {
         auto *captionLabel = new ElidedLabel;
-        setText(captionLabel, headerFieldDefinitions[i].caption);
+        setText(captionLabel, headerFieldDefinitions[i].captionKey);
         setStyleClass(captionLabel, "muted");
         auto *textLabel = new ElidedLabel;
         headerFieldLabels << textLabel;
@@ -127,6 +133,7 @@ void CardScreen::dealWithData(const QVariant &row)
 
 void CardScreen::opened()
 {
+    // Sent after an earlier request without a reply was clarified, because it may have changed this card.
     EventLocator::listen(EventTypes::CARD_REFRESH, contextWhileOpen(), [this] { refresh(); });
     refresh();
 }
@@ -142,6 +149,7 @@ void CardScreen::closed()
 
 void CardScreen::refresh()
 {
+    // Guests know the card number. The server identifies the card by its inner number, which some lists don't contain.
     const auto innerCardNo = valueToText(value(shownCard.cardListRow, "inner_card_no")),
                cardNo = value(shownCard.cardListRow, "card_no").toString();
     const auto showCard =
@@ -152,6 +160,7 @@ void CardScreen::refresh()
         CardFacadeService::findCardInfoDtoByCardNo(cardNo, {contextWhileOpen(), showCard});
 }
 
+// Without a type and a level, it is unknown which actions the card allows. The screen stays empty then.
 void CardScreen::showCardIfComplete(const std::optional<CardInfoDto> &card)
 {
     const bool isComplete = card && card->hasNumberTypeAndLevel();
@@ -182,13 +191,13 @@ void CardScreen::createEntryList(const EntryListDefinition &definition)
             SysOptionUtil::getStringSysOptionByCatalogAndItem("member", "account_point_hotel_filtrate") == "1";
         return showsOnlyOwnHotel ? QVariant(UserManager::getHotelId().toString()) : QVariant();
     };
-    const auto isEntryOfDay = [](const QVariant &row, const QVariant &day) {
+    const auto isEntryOfDay = [](const QVariant &row, const QVariant &day) { // filters the entries that are loaded
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
     const SearchFieldDefinition hotelFilter{
         .caption = "hotel_gridColumn",
         .field = new SuggestDataInput(hotelSuggestionListDefinition, createServerListSource("hotelGroupHelp")),
-        .conditionTemplate = QStringLiteral("FIND_IN_SET(%1, ?)").arg(definition.hotelField),
+        .conditionTemplate = QStringLiteral("FIND_IN_SET(%1, ?)").arg(definition.hotelField), // accepts several hotels
         .initialValue = defaultHotel,
         .searchesOnEdit = true};
     const SearchFieldDefinition dayFilter{.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay};

@@ -8,21 +8,23 @@
 
 class ElidedLabel;
 
-// The card that a screen displays, and the account and entry that the user has selected. The actions of the screen
-// receive this record.
+// The card that a screen displays, and what the user has selected there. The screen's actions receive this record. A
+// card has points and one or more accounts, each for money or for prepaid uses. Entries are the changes of an account
+// or of the points.
 struct ShownCard
 {
     CardInfoDto card;
-    CardAccountMaster selectedAccount; // the selected account; unset in the screen for points
-    QVariant selectedEntry;            // the selected row of the entry list
-    QVariant cardListRow;              // the row of the list from which the card was opened
+    CardAccountMaster selectedAccount; // isNew() if none is selected; the screen for points has no accounts
+    QVariant selectedEntry;            // the selected row of the entry list, or an invalid value
+    QVariant cardListRow; // the row from which the screen was opened; its card number is used to fetch `card`
 
     bool isLoaded() const { return card.hasNumberTypeAndLevel(); }
     QString cardDescription() const;
     QStringList names() const { return {cardDescription()}; } // for the questions of actions
     FormField createCardDescriptionField() const;
-    // Returns the request for a change that the user entered in a form. `descriptionKey` is the key of a text with
-    // placeholders for the amount and the card number.
+    // Prepares the request for a change that the user entered in a form. The caller adds `send` and
+    // `resultingEntryQuery`. `descriptionKey` is the key of a text with placeholders for the amount and the card
+    // number.
     CardBalanceChangeRequest makeBalanceChangeRequest(const char *descriptionKey, const QString &amount,
                                                       const QDateTime &formOpenedAt,
                                                       const QVariantMap &formValues = {}) const;
@@ -32,9 +34,10 @@ struct ShownCard
 struct CardFormInput
 {
     QDateTime formOpenedAt; // identifies the form, so that a repeated request isn't booked twice
-    double amount;          // money, points or prepaid uses
+    double amount;          // money, points or prepaid uses; negative if a correction reduces the balance
     QVariantMap values;     // the values of all fields
 };
+// Sends the request and passes its result to `done`, also if it fails.
 void sendBalanceChange(const CardBalanceChangeRequest &request, const CompletionHandler &done);
 
 // For arguments of remote methods that have no name, because they are always empty.
@@ -60,7 +63,7 @@ public:
 protected:
     struct HeaderField
     {
-        const char *caption;
+        const char *captionKey;
         QString (*text)(const CardInfoDto &card);
     };
     CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &actionDefinitions);
@@ -76,7 +79,7 @@ protected:
         QList<GridColumn> columns;
         QList<ListSummaryDefinition> summaries{};
     };
-    // Creates the list of the card's entries, which the user can filter by hotel and day.
+    // Creates `entryListView`, which the user can filter by hotel and day. Every screen calls this in its constructor.
     void createEntryList(const EntryListDefinition &definition);
 
     ShownCard shownCard;

@@ -23,7 +23,8 @@
 
 namespace {
 
-// Returns the amount that a guest has to pay when an account of this type is opened.
+// Returns the amount that a guest has to pay when an account of this type is opened. It is set by the type, not by the
+// user.
 Money openingAmount(const QVariant &accountType)
 {
     const double uses = value(accountType, "times_allow").toDouble(),
@@ -37,6 +38,7 @@ void sendFirstPayment(const ShownCard &shownCard, const CardAccountMaster &accou
     const auto amountText = Money(input.amount).toString(), code = input.values["code"].toString(),
                remark = input.values["remark"].toString();
     auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, input.formOpenedAt, input.values);
+    // If the reply gets lost, this query finds out whether the server has booked the payment.
     request.resultingEntryQuery = CardEntryQuery::forAccount(account);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto cardId = account.cardId.toString(), accountId = account.id.toString();
@@ -73,12 +75,14 @@ QString frozenAmountReleaseError(const QVariant &frozenAmount)
     return Language::text(isFrozenHere ? "card_auth_cur" : "card_auth_other");
 }
 
-// Checks that the guest is the card's holder, if the hotel requires this.
+// Checks that the guest is the card's holder, if the hotel requires this. Unlike verifyCardHolder(), which is for
+// payments, this also applies the rules of the card's level.
 void verifyHolderIfRequired(const ShownCard &shownCard, Money amount, const Callback<> &passed)
 {
-    const bool isSecretRequired = MemberCardRules::requiresPasswordOrPaymentCode(
-        shownCard.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
-        isOptionOn("member", "password_empty"));
+    const auto readCardOption = SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control");
+    const bool acceptsEmptyPassword = isOptionOn("member", "password_empty");
+    const bool isSecretRequired =
+        MemberCardRules::requiresPasswordOrPaymentCode(shownCard.card, readCardOption, acceptsEmptyPassword);
     if (!isSecretRequired)
         return passed();
     const auto promptHolderSecret = [=](const std::optional<MemberWithCardDto> &member) {
@@ -86,7 +90,8 @@ void verifyHolderIfRequired(const ShownCard &shownCard, Money amount, const Call
             TheAlert::show(Language::text("card_unavailable"));
             return;
         }
-        if (isOptionOn("member", "use_pay_code_validate"))
+        const bool isPayCodeUsed = isOptionOn("member", "use_pay_code_validate");
+        if (isPayCodeUsed)
             EditVerifyCardPayCodeWnd::open(*member, amount, passed);
         else
             CheckCardPwdWnd::open(*member, amount, passed);
@@ -113,7 +118,7 @@ void sendAmountFreeze(const ShownCard &shownCard, const CardFormInput &input, co
 
 void openAmountFreezeForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
-    const auto formOpenedAt = createUniqueTimestamp();
+    const auto formOpenedAt = createUniqueTimestamp(); // identifies the request, so that a retry isn't booked twice
     constexpr int defaultDays = 30;
     auto *amountInput = new NumericTextinput;
     const auto verifyHolderAndFreeze = [=](const QVariantMap &formValues, const CompletionHandler &frozen) {
@@ -127,7 +132,7 @@ void openAmountFreezeForm(const ShownCard &shownCard, const CompletionHandler &d
          {"amount", "money_colon", amountInput,
           FieldRules{.check = errorUnless("card_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
          {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
-         {"billNo", "ta_no_gridColumn", new QLineEdit},
+         {"billNo", "ta_no_gridColumn" /* "Voucher no." */, new QLineEdit},
          {"remark", "remark", new QLineEdit}},
         verifyHolderAndFreeze);
     dialog->open(done);
@@ -146,9 +151,9 @@ void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler 
         const auto accountType = accountTypeInput->selectedItem();
         if (selectedCode.toString().isEmpty())
             return "card_type_missing";
-        const bool isForReturnedMoney = value(accountType, "tag") == CardAccountTag::TREAT;
-        if (isForReturnedMoney)
-            return "card_treat_new";
+        const bool isForCashBack = value(accountType, "tag") == CardAccountTag::TREAT;
+        if (isForCashBack)
+            return "card_treat_new" /* "A cash-back account can't be opened here." */;
         return openingAmount(accountType) == Money(0) ? "mem_entry_amont_not_allow" : "";
     };
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
@@ -158,8 +163,9 @@ void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler 
         const CardFormInput input{formOpenedAt, openingAmount(accountTypeInput->selectedItem()).toDouble(), formValues};
         const auto payIntoAccount = [=](const CardAccountMaster &account) {
             *createdAccount = account;
-            setLocked(accountTypeInput, "created");
-            setLocked(accountNameInput, "created");
+            const QByteArray lockReason("created");
+            setLocked(accountTypeInput, lockReason);
+            setLocked(accountNameInput, lockReason);
             sendFirstPayment(shownCard, account, input, opened);
         };
         if (*createdAccount)

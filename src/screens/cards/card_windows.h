@@ -8,5 +8,5 @@ void openListWindowForCard(const char *title, const ShownCard &shownCard, ListVi
 
 // Creates a new account on the card, and posts the guest's first payment into it.
 void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler &done);
-// Lists the amounts on the card that can't be spent before a certain date.
+// Lists the frozen amounts, which the guest can't spend before a certain date. The user can freeze and release amounts.
 void openFrozenAmountsWindow(const ShownCard &shownCard, const CompletionHandler &done);

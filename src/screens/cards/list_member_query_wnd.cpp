@@ -27,9 +27,11 @@ struct MemberSearchWnd : AbstractWnd
 
     void addScreenActions()
     {
+        // The caller gets no card, because the action opens the card's screen instead.
         const auto closeWindow = [this] { closeWithResult(ListMemberQueryWnd::closedWithoutCard); };
+        constexpr auto actionOnEnter = "list_mem_account_label"; // opens the accounts for stored value
         auto *actions =
-            new SelectedRowActions<>(memberList, createActionsToOpenCardScreens(closeWindow), "list_mem_account_label");
+            new SelectedRowActions<>(memberList, createActionsToOpenCardScreens(closeWindow), actionOnEnter);
         Column{memberList, Row{noMargin, {new ActionBar(actions), 1}, createCancelButton()}}.attachTo(content());
     }
 

@@ -21,7 +21,7 @@ const MemberWithCardDto &MemberCardInput::member() const
 
 void MemberCardInput::clear()
 {
-    latestCardSearch.discardPending();
+    latestMemberRequest.discardPending();
     selectedMember = {};
     QLineEdit::clear();
 }
@@ -46,9 +46,9 @@ void MemberCardInput::openCardSearch()
 
 void MemberCardInput::loadCardIfUsable(const QVariant &card)
 {
-    const bool isUsable =
-        purpose == MemberSearchPurpose::UseCoupon || MivoUtil::isCardStatusActive(value(card, "sta").toString());
-    if (!isUsable) {
+    const bool isActive = MivoUtil::isCardStatusActive(value(card, "sta").toString());
+    const bool areInactiveCardsAccepted = purpose == MemberSearchPurpose::UseCoupon; // the coupons remain valid
+    if (!isActive && !areInactiveCardsAccepted) {
         clear();
         TheAlert::showThen(Language::text("card_unavailable"),
                            {this, [this](TheAlert::Button) { setFocus(Qt::TabFocusReason); }});
@@ -57,11 +57,11 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
     const auto number = value(card, "card_no").toString();
     selectedMember = {};
     setText(number);
-    const auto storeMember = latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
+    const auto storeMember = latestMemberRequest([this](const std::optional<MemberWithCardDto> &found) {
         selectedMember = found.value_or(MemberWithCardDto());
     });
     const Callback<Fault> noFailureCallback;
-    // The form waits until the member has loaded.
+    // If the user submits the form now, it waits until the member has loaded.
     const ActionCallScope delaySubmit(noFailureCallback, createSubmitDelayToken(this));
     CardFacadeService::fetchCardAndHolder(number, {this, storeMember});
 }

@@ -16,13 +16,14 @@ public:
     // Returns the selected card and its holder. Empty if no card is selected, or if the number was edited afterwards.
     const MemberWithCardDto &member() const;
     void clear();
-    QString purpose = MemberSearchPurpose::SelectCard;
-    // `card` is a row of the member search, with `card_no` and `sta`.
+    QString purpose = MemberSearchPurpose::SelectCard; // one of MemberSearchPurpose; the form can set another one
+    // Shows a card that was found in the member search, and fetches its holder. `card` is a row with `card_no` and
+    // `sta`.
     void loadCardIfUsable(const QVariant &card);
 
 private:
     void openCardSearch();
 
     MemberWithCardDto selectedMember;
-    StaleReplyFilter latestCardSearch;
+    StaleReplyFilter latestMemberRequest;
 };

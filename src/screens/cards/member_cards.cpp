@@ -26,6 +26,7 @@ QString memberCardStateText(const QVariant &card)
 
 QVariant maskedIdNo(const QVariant &card) { return maskCardAndIdNumbers(value(card, "id_no").toString()); }
 
+// Some cards only collect points and have no account for money.
 QString cardWithoutAccountError(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
@@ -38,7 +39,7 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
     return {{"card_no", card.cardNo},
             {"inner_card_no", card.innerCardNo},
             {"sta", card.sta},
-            {"isAccount", "T"}, // otherwise, the user couldn't open the screen with the card's accounts
+            {"isAccount", "T"}, // unknown here; the user may look for the accounts
             {"memberId", member.memberBase.id.toId()},
             {"date_end", card.dateEnd},
             {"name", member.memberBase.name},
@@ -51,24 +52,25 @@ void fetchCardRows(const QStringList &cardNumbers, const ListCallback &answer, c
 {
     const auto pendingReplyCount = std::make_shared<qsizetype>(cardNumbers.size());
     const auto cards = std::make_shared<QVariantList>();
-    const auto addFoundCard = [=](const std::optional<MemberWithCardDto> &found) {
+    const auto handleReply = [=](const std::optional<MemberWithCardDto> &found) {
         if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
             *cards << toCardListRow(*found);
         --*pendingReplyCount;
-        if (*pendingReplyCount > 0)
+        const bool isLastReply = *pendingReplyCount == 0;
+        if (!isLastReply)
             return;
         if (cards->isEmpty())
             MivoUtil::showFaultMessage(originalFault);
         else
             answer(*cards);
     };
-    const Callback<Fault> skipCard{answer.owner(), [addFoundCard](const Fault &) { addFoundCard(std::nullopt); }};
+    const Callback<Fault> skipCard{answer.owner(), [handleReply](const Fault &) { handleReply(std::nullopt); }};
     for (const auto &number : cardNumbers)
-        CardFacadeService::fetchCardAndHolder(number, {answer.owner(), addFoundCard}, skipCard);
+        CardFacadeService::fetchCardAndHolder(number, {answer.owner(), handleReply}, skipCard);
 }
 
-// Called if the normal search fails, for example because the server's list of member cards has other columns. Finds
-// members by the number of their identity document or card.
+// A second way to search, for servers that can't execute the normal search. Finds members only by the number of their
+// identity document or card.
 void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
 {
     const auto fetchCardsOfMembers = [=](const QList<VipGuestInfoDto> &members) {
@@ -86,16 +88,18 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
 
 void askForMemberOrCardLog(const QString &memberId, const QVariant &card)
 {
+    constexpr auto memberButton = TheAlert::YES, cardButton = TheAlert::NO;
     const auto openSelectedLog = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
+        if (pressed == memberButton)
             ChangeLog::open(StaticConst::MEMBER_LOG, memberId);
-        else if (pressed == TheAlert::NO)
+        else if (pressed == cardButton)
             ChangeLog::open(StaticConst::CARD_LOG, valueToText(value(card, "inner_card_no")));
     };
+    QWidget *const noParent = nullptr;
     TheAlert::show(Language::text("member_log_whose"), Language::text("log"),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
+                   memberButton | cardButton | TheAlert::CANCEL, noParent,
                    {UserManager::sessionContext(), openSelectedLog},
-                   {.defaultButtonFlag = TheAlert::YES,
+                   {.defaultButtonFlag = memberButton,
                     .yesLabel = Language::text("mem_gridColumn"),
                     .noLabel = value(card, "card_no").toString()});
 }
@@ -118,7 +122,8 @@ ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
 {
     const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
-            if (fault.kind == Fault::UnexpectedServerError && !searchText.isEmpty())
+            const bool hasServerFailedToSearch = fault.kind == Fault::UnexpectedServerError;
+            if (hasServerFailedToSearch && !searchText.isEmpty())
                 return fetchCardsByIdentityOrCardNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
@@ -128,14 +133,14 @@ ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
             .columns = {{"card_no", "card_no_gridColumn", 120},
                         {"name", "name", 110},
                         {.title = "id_card_no", .width = 110, .text = maskedIdNo},
-                        {"mobile", "mobile_gridColumn_vy_list_mem_title", 110},
+                        {"mobile", "mobile_gridColumn_vy_list_mem_title" /* "Mobile" */, 110},
                         {"level_descript|level_descript_en", "card_level_gridColumn", 90},
                         {.title = "cardSta", .width = 80, .text = memberCardStateText}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
                         "c.card_no = ? OR m.id_no = ? OR " + phoneConditionWithPlaceholder("m.mobile") +
                             " OR m.name LIKE ?% OR m.name2 LIKE ?%"}},
-            .requiresCondition = true,
+            .requiresCondition = true, // without a condition, the server would return all members
             .emptyText = "member_notfind"};
 }
 
@@ -163,10 +168,12 @@ QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void(
 HistroyClient *createCardListScreen()
 {
     auto table = memberCardSearchTableDefinition(new QLineEdit);
-    table.requiresCondition = false;
+    table.requiresCondition = false; // lists all cards, divided into pages
     table.pageSize = 50;
-    auto *cards = new ListScreen<>(table, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(),
-                                   "list_mem_account_label");
+    constexpr auto actionOnEnter = "list_mem_account_label"; // opens the accounts for stored value
+    auto *cards =
+        new ListScreen<>(table, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(), actionOnEnter);
+    // The menu above the list lets the user open the next screen directly.
     constexpr int top = 0;
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(top, new MivoMenuBar);
     return cards;

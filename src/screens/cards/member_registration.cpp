@@ -37,26 +37,27 @@ QString validateEmail(const QVariant &typed)
     return address.isEmpty() || StringUtils::isEmailAddress(address) ? "" : "edit_vip_email_error";
 }
 
-FieldRules createRequiredCodeInputRules(const char *missingCodeError, const char *unknownCode)
+FieldRules createRequiredCodeInputRules(const char *missingCodeError, const char *unknownCodeError)
 {
-    return {.check = required(missingCodeError), .unknownCodeError = unknownCode};
+    return {.check = required(missingCodeError), .unknownCodeError = unknownCodeError};
 }
 
-// Registers the member, after fetching the Latin name if it is missing. `idNo` is the field that shows an error if the
-// ID number already belongs to another member.
-void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<QString> &registered,
+// Registers the member, after fetching the Latin name if it is missing. `idNoInput` shows an error if the ID number
+// already belongs to another member.
+void sendRegistration(const NewMember &member, QLineEdit *idNoInput, const Callback<QString> &registered,
                       const CompletionHandler &done)
 {
     const auto returnCardNumber = [registered](const CardBase &card) { registered(card.cardNo); };
-    const auto showDuplicateIdNo = [idNo] { rejectField(idNo, "edit_vip_has_same_idno"); };
+    const auto showDuplicateIdNo = [idNoInput] { rejectField(idNoInput, "edit_vip_has_same_idno"); };
     const auto sendWithLatinName = [=](const QString &latinName) {
         auto memberWithLatinName = member;
         memberWithLatinName.person.name2 = latinName;
-        memberWithLatinName.registerMember(done.withReplyHandler(returnCardNumber), {idNo, showDuplicateIdNo}, done);
+        memberWithLatinName.registerMember(done.withReplyHandler(returnCardNumber), {idNoInput, showDuplicateIdNo},
+                                           done);
     };
     const auto &person = member.person;
     if (person.name2.isEmpty())
-        NameSplitUtil::fetchLatinName(person.name, {idNo, sendWithLatinName});
+        NameSplitUtil::fetchLatinName(person.name, {idNoInput, sendWithLatinName});
     else
         sendWithLatinName(person.name2);
 }
@@ -68,12 +69,14 @@ void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Cal
     const Callback<> sendConfirmedRegistration{idNoInput,
                                                [=] { sendRegistration(member, idNoInput, registered, done); }};
     // Without a type of document, no number is required, for example for companies.
-    const bool isNumberMissing = member.person.idNo.isEmpty() && !member.person.idCode.isEmpty();
+    const bool hasDocumentType = !member.person.idCode.isEmpty();
+    const bool isNumberMissing = hasDocumentType && member.person.idNo.isEmpty();
     if (!isNumberMissing)
         return sendConfirmedRegistration();
     idNoInput->setFocus();
     auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
         Language::text("member_without_document", member.person.name), sendConfirmedRegistration);
+    // Instead of answering, the user can enter the number, and save again.
     QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
 }
 
@@ -81,19 +84,20 @@ void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Cal
 // `prefilledValues`, the values that the form contains without the user's edits.
 void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, const ScannedGuest &document)
 {
-    auto knownPerson = toRecord<MasterGuest>(prefilledValues);
+    auto personInForm = toRecord<MasterGuest>(prefilledValues);
     const auto enteredName = fields->text("name");
-    if (enteredName != knownPerson.name) {
-        knownPerson = {}; // the other data belongs to the previous name
-        knownPerson.name = enteredName;
+    if (enteredName != personInForm.name) {
+        personInForm = {}; // the other data belongs to the previous name
+        personInForm.name = enteredName;
     }
-    if (fields->text("idNo") != knownPerson.idNo)
-        knownPerson.idNo.clear(); // the user has removed or corrected a wrong number
+    if (fields->text("idNo") != personInForm.idNo)
+        personInForm.idNo.clear(); // the user has removed or corrected a wrong number
     const auto documentRow = GuestMatching::scannedGuestToRow(document);
     const auto documentHolder = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
-    const bool isOtherPerson = !GuestMatching::isSameName(knownPerson, documentHolder) ||
-                               GuestMatching::areDifferentPeople(knownPerson, documentHolder);
-    if (!knownPerson.name.isEmpty() && isOtherPerson)
+    // Two people with the same name can differ in the birthdays that their ID numbers contain.
+    const bool isOtherPerson = !GuestMatching::isSameName(personInForm, documentHolder) ||
+                               GuestMatching::areDifferentPeople(personInForm, documentHolder);
+    if (!personInForm.name.isEmpty() && isOtherPerson)
         return;
     // Also replaces what the user has typed, such as a wrong ID number.
     const auto documentValues = GuestMatching::factsFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
@@ -113,7 +117,8 @@ QVariantMap createInitialValues(const MasterGuest &person, const QString &salesm
     constexpr auto unknownSex = "0";
     if (person.sex.isEmpty())
         values["sex"] = unknownSex;
-    if (person.name == StaticConst::NoName)
+    const bool isPlaceholder = person.name == StaticConst::NoName;
+    if (isPlaceholder)
         values["name"] = "";
     values.insert({{"cardType", optionValue("member", "register_card_type_f")},
                    {"cardLevel", optionValue("member", "register_card_level_f")},
@@ -151,7 +156,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     };
     auto prefilledValues = createInitialValues(person, salesman);
     auto *dialog = new FormDialog(
-        "dev_vip", prefilledValues,
+        "dev_vip" /* "Register as member" */, prefilledValues,
         {createMemberDataField("name", new QLineEdit, {.check = required("edit_vip_name")}),
          createMemberDataField("sex", createSexField()),
          createMemberDataField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
@@ -160,7 +165,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
          createMemberDataField("street", new QLineEdit),
          createMemberDataField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
          createMemberDataField("email", makeLatinLineEdit(), {.check = validateEmail}),
-         {"cardType", "vip_plan_colon", cardTypeInput, typeRules},
+         {"cardType", "vip_plan_colon" /* "Card type" */, cardTypeInput, typeRules},
          {"cardLevel", "VIP_grade_colom", cardLevelInput,
           createRequiredCodeInputRules("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
          {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
@@ -169,8 +174,10 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
         registerEnteredMember, TwoFieldsPerLine);
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
+        const QByteArray noFieldPrefix("");
+        auto *formWithAddress = fields;
         if (edited == "idNo")
-            fillFieldsFromIdNo(fields, "", fields);
+            fillFieldsFromIdNo(fields, noFieldPrefix, formWithAddress);
     });
     // The lambda keeps its own copy of the values, which each scanned document updates.
     auto fillInDocument = [=](const ScannedGuest &document) mutable {

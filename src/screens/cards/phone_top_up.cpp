@@ -39,12 +39,15 @@ QString payCodeOfProvider(const QString &providerCode)
 QString phonePaymentsToCardCondition(const ShownCard &shownCard, const QString &provider = {})
 {
     QVariantList payCodes;
-    for (const auto &candidate : ScanPayUtils::providers)
-        if (provider.isEmpty() || provider == QLatin1String(candidate.code))
-            for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate))
-                payCodes << code;
-    const auto cardId = shownCard.card.cardBase.innerCardNo.toLongLong();
-    return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)", {cardId, QVariant(payCodes)});
+    for (const auto &candidate : ScanPayUtils::providers) {
+        const bool isIncluded = provider.isEmpty() || provider == QLatin1String(candidate.code);
+        if (!isIncluded)
+            continue;
+        for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate))
+            payCodes << code;
+    }
+    const auto innerCardNo = shownCard.card.cardBase.innerCardNo.toLongLong(); // the server's list calls it card_id
+    return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)", {innerCardNo, QVariant(payCodes)});
 }
 
 // The reply consists of a status, a comma and a text. If the guest still has to confirm the payment on the phone, its
@@ -69,16 +72,17 @@ QString phonePaymentNumber(const QVariant &payment) { return value(payment, "ta_
 void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Money refundableAmount,
                          const CompletionHandler &done)
 {
-    const auto formOpenedAt = createUniqueTimestamp();
+    const auto formOpenedAt = createUniqueTimestamp(); // identifies the request, so that a retry isn't booked twice
     auto *amountInput = new NumericTextinput;
     const auto sendRefund = [=](const QVariantMap &, const CompletionHandler &refunded) {
         const auto amountText = Money(amountInput->value()).toString();
         auto request = shownCard.makeBalanceChangeRequest("card_refund_of", amountText, formOpenedAt);
+        // If the reply gets lost, this query finds out whether the server has booked the refund.
         request.resultingEntryQuery = {.listCode = "listScanPayForCard",
                                        .listCondition = phonePaymentsToCardCondition(shownCard),
                                        .expectedValues = {{"pay", -amountInput->value()}}};
-        request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-            CardFacadeService::saveReturnScanPay(valueToText(value(payment, "id")), amountText, done, failed);
+        request.send = [=](const Callback<> &sent, const Callback<Fault> &failed) {
+            CardFacadeService::saveReturnScanPay(valueToText(value(payment, "id")), amountText, sent, failed);
         };
         sendBalanceChange(request, refunded);
     };
@@ -148,11 +152,11 @@ CardAccount createPhonePaymentEntry(const CardBase &card, const CodeTransaction 
     return entry;
 }
 
-// Sends a payment to a provider, which charges the guest. `guestCode` is the code on the guest's phone.
-void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const QString &guestCode, double amount,
+// Sends a payment to a provider, which charges the guest. `scannedCode` was scanned from the guest's phone.
+void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const QString &scannedCode, double amount,
                       const QDateTime &formOpenedAt, const CompletionHandler &paid)
 {
-    // The form has checked that the code exists.
+    // validateProvider() has checked that the code exists.
     const auto payCode = *LocalDBUtil::getCodeTransactionScanpayByCode(payCodeOfProvider(provider));
     const auto entry = createPhonePaymentEntry(shownCard.card.cardBase, payCode, amount, formOpenedAt);
     const auto amountText = Money(amount).toString();
@@ -160,13 +164,13 @@ void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const
     const auto paymentDescription =
         QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
     auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, formOpenedAt);
-    request.isPhonePayment = true;
+    request.isPhonePayment = true; // the guest may still pay after the reply
     request.resultingEntryQuery = {.listCode = "listScanPayForCard",
                                    .listCondition = phonePaymentsToCardCondition(shownCard, provider),
                                    .expectedValues = {{"pay", amount}}};
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto handleReply = [=](const QString &reply) { handlePhonePaymentReply(reply, done, failed); };
-        CardFacadeService::saveScanAccountForCard(entry, provider, guestCode, paymentDescription, unusedText,
+        CardFacadeService::saveScanAccountForCard(entry, provider, scannedCode, paymentDescription, unusedText,
                                                   entry.cardId, amountText,
                                                   {UserManager::sessionContext(), handleReply}, failed);
     };
@@ -177,30 +181,30 @@ void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const
     request({UserManager::sessionContext(), showPaymentSuccess}, paid.failureCallback());
 }
 
-void openPhonePaymentToMemberCardForm(const ShownCard &shownCard, const CompletionHandler &done)
+void openPhonePaymentForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto formOpenedAt = createUniqueTimestamp();
     auto *providerBox = new ChoiceBox(ScanPayUtils::providerChoices(&ScanPayUtils::Provider::nameTextKey));
     auto *amountInput = new NumericTextinput;
-    auto *guestCodeInput = new QLineEdit;
-    guestCodeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
-    guestCodeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
-    TypeAhead::registerScannedCodeField(guestCodeInput);
+    auto *scannedCodeInput = new QLineEdit;
+    scannedCodeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
+    scannedCodeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
+    TypeAhead::registerScannedCodeField(scannedCodeInput); // receives scans also while the amount has the focus
     const auto pay = [=](const QVariantMap &formValues, const CompletionHandler &paid) {
-        const auto guestCode = guestCodeInput->text().trimmed();
-        guestCodeInput->clear(); // each code is valid for one payment only
-        guestCodeInput->setFocus();
-        sendPhonePayment(shownCard, formValues["way"].toString(), guestCode, amountInput->value(), formOpenedAt, paid);
+        const auto scannedCode = scannedCodeInput->text().trimmed();
+        scannedCodeInput->clear();    // each code is valid for one payment only
+        scannedCodeInput->setFocus(); // if the payment fails, the user scans another code
+        sendPhonePayment(shownCard, formValues["way"].toString(), scannedCode, amountInput->value(), formOpenedAt,
+                         paid);
     };
-    const auto isGuestCodeEntered = [guestCodeInput] { return !guestCodeInput->text().trimmed().isEmpty(); };
+    const auto isCodeEntered = [scannedCodeInput] { return !scannedCodeInput->text().trimmed().isEmpty(); };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", ScanPayUtils::providers[0].code}},
         {shownCard.createCardDescriptionField(),
          {"way", "payment_colon", providerBox, FieldRules{.check = validateProvider}},
          {"amount", "money_colon", amountInput,
           FieldRules{.check = errorUnless("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
-         {"", "card_phone_code", guestCodeInput,
-          FieldRules{.check = errorUnless("card_phone_scan", isGuestCodeEntered)}}},
+         {"", "card_phone_code", scannedCodeInput, FieldRules{.check = errorUnless("card_phone_scan", isCodeEntered)}}},
         pay);
     dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(shownCard, done); });
     dialog->open(done);
@@ -212,12 +216,12 @@ void openPhonePaymentToMemberCardForm(const ShownCard &shownCard, const Completi
 }
 
 // The money always goes to the card's main account, even if the user has selected another account.
-void openPhonePaymentToMainAccount(const ShownCard &shownCard, const CompletionHandler &done)
+void fetchMainAccountAndOpenPaymentForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto openForm = [=](const std::optional<CardAccountMaster> &mainAccount) {
-        auto cardWithMainAccount = shownCard;
+        auto cardWithMainAccount = shownCard; // the screen still shows the account that the user has selected
         cardWithMainAccount.selectedAccount = mainAccount.value_or(shownCard.selectedAccount);
-        openPhonePaymentToMemberCardForm(cardWithMainAccount, done);
+        openPhonePaymentForm(cardWithMainAccount, done);
     };
     CardFacadeService::findCardAccountMasterBaseByCardId(
         shownCard.card.cardBase.innerCardNo, {UserManager::sessionContext(), openForm}, done.failureCallback());
@@ -242,14 +246,15 @@ void checkPhonePaymentNotRefunded(const QVariant &payment, const Callback<> &not
 void openCardTopUpByPhonePayment(const ShownCard &shownCard, const CompletionHandler &done)
 {
     auto *session = UserManager::sessionContext();
-    const auto openNewPayment = [=] { openPhonePaymentToMainAccount(shownCard, done); };
-    const auto showPaymentArrived = [done] {
+    // First looks for an earlier payment whose outcome is unknown, so that the guest doesn't pay twice.
+    const auto openNewPayment = [=] { fetchMainAccountAndOpenPaymentForm(shownCard, done); };
+    const auto showEarlierPaymentArrived = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
     CardBalanceChangeRequest::resolveEarlierPhonePayment(shownCard.card.cardBase.innerCardNo,
                                                          {.notPending = {session, openNewPayment},
-                                                          .paymentFound = {session, showPaymentArrived},
+                                                          .paymentFound = {session, showEarlierPaymentArrived},
                                                           .stillPending = createFaultMessageCallback(session)});
 }
 

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr QLatin1String allRows{"1=1"}; // an SQL condition that is always true
+constexpr QLatin1String allRows{"1=1"}; // an SQL condition that is always true, for lists that require a condition
 
 QString rowFieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
@@ -69,6 +69,7 @@ struct CouponBuyerFields
                  FieldRules{.check = validateMobileOrEmail, .isShown = areContactFieldsShown}},
                 {"email", "email", email, FieldRules{.check = validateEmail, .isShown = areContactFieldsShown}}};
     }
+    // Values that don't apply to the buyer are empty instead of null, as the server expects.
     CardBase cardBase() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString enteredEmailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
@@ -89,7 +90,7 @@ struct CouponBuyerFields
                                                    const QVariantMap &expectedValues = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
-        // The prefix separates coupons from changes of the card's balance.
+        // Like a change of a card's balance, a sale must not be booked twice. The prefix separates both.
         return {.cardNumber = "coupon " + buyerName,
                 .description = Language::text("coupon_sale_of", item, buyerName),
                 .formOpenedAt = formOpenedAt,
@@ -115,7 +116,7 @@ void openCouponOrPackageSaleForm(
 
 void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)
 {
-    const auto formOpenedAt = createUniqueTimestamp();
+    const auto formOpenedAt = createUniqueTimestamp(); // identifies the request, so that a retry isn't booked twice
     const CouponBuyerFields buyer;
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     const auto sendCouponSale = [=](const QVariantMap &formValues, const CompletionHandler &sold) {
@@ -156,11 +157,11 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
     const auto formOpenedAt = createUniqueTimestamp();
     const CouponBuyerFields buyer;
     auto *priceInput = new NumericTextinput;
-    const bool isPriceEntered = hasVariablePrice(couponsInPackage);
+    const bool isPriceVariable = hasVariablePrice(couponsInPackage);
     const auto sendPackageSale = [=](const QVariantMap &formValues, const CompletionHandler &sold) {
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         QVariant price;
-        if (isPriceEntered && !priceInput->text().isEmpty())
+        if (isPriceVariable && !priceInput->text().isEmpty())
             price = *priceInput->formattedAmount();
         auto request = buyer.makeCouponSaleRequest(pack.code, formOpenedAt, formValues);
         request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
@@ -175,9 +176,9 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
     };
     const auto isPriceValid = [priceInput] { return priceInput->value() > 0; };
     openCouponOrPackageSaleForm(QVariant::fromValue(pack), "coupon_package", buyer,
-                                {"base", "coupon_base", priceInput,
+                                {"base", "coupon_base" /* "Price base" */, priceInput,
                                  FieldRules{.check = errorUnless("coupon_no_base", isPriceValid),
-                                            .isShown = [isPriceEntered] { return isPriceEntered; }}},
+                                            .isShown = [isPriceVariable] { return isPriceVariable; }}},
                                 sendPackageSale, done);
 }
 
@@ -200,9 +201,9 @@ struct CouponSaleScreen : ListScreen<>
                       .columns = {{"code", "code", 110},
                                   {"descript|descript_en", "descript", 260},
                                   {.field = "coupon_type",
-                                   .title = "clazz",
+                                   .title = "clazz" /* "Type" */,
                                    .width = 120,
-                                   .text = [this](const QVariant &type) { return couponKindText(type); }},
+                                   .text = [this](const QVariant &type) { return couponCategoryText(type); }},
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
                      createCouponSaleActions(openSaleForm), "coupon_sell")
     {
@@ -232,14 +233,14 @@ struct CouponSaleScreen : ListScreen<>
         soldCouponListView->clear();
     }
 
-    // Fetches the kinds of coupons first, because the list shows their names.
+    // First fetches the categories of coupons, because the list shows their names.
     void fetchCouponTypes(const ListCallback &answer)
     {
-        const auto storeKindsAndFetchTypes = [this, answer](const QVariantList &kinds) {
-            couponKinds = kinds;
+        const auto storeCategoriesAndFetchTypes = [this, answer](const QVariantList &categories) {
+            couponCategories = categories;
             FCommonFacadeService::listBySyslistMeta("couponList", allRows, answer);
         };
-        FCommonFacadeService::listBySyslistMeta("couponConfig", "", {answer, storeKindsAndFetchTypes});
+        FCommonFacadeService::listBySyslistMeta("couponConfig", "", {answer, storeCategoriesAndFetchTypes});
     }
 
     void fetchSoldCoupons(const ListQuery &query, const ListCallback &answer) const
@@ -253,31 +254,31 @@ struct CouponSaleScreen : ListScreen<>
         FCommonFacadeService::listBySyslistMeta("couponDetailList", typeCondition + " and " + query.condition, answer);
     }
 
-    QString couponKindText(const QVariant &type) const
+    QString couponCategoryText(const QVariant &type) const
     {
         const auto code = rowFieldText(type, "coupon_type");
-        for (const auto &kind : couponKinds)
-            if (rowFieldText(kind, "code") == code)
-                return localizedValue(kind, "descript|descriptEn").toString();
+        for (const auto &category : couponCategories)
+            if (rowFieldText(category, "code") == code)
+                return localizedValue(category, "descript|descriptEn").toString();
         return code;
     }
 
     static void openSaleForm(const QVariant &type, const CompletionHandler &done)
     {
-        const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &type) {
-            const bool isOnSale = type && type->coupon.isHalt != u'T';
+        const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &found) {
+            const bool isOnSale = found && found->coupon.isHalt != u'T';
             if (!isOnSale) {
                 TheAlert::show(Language::text("coupon_halted"));
                 return;
             }
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
-                openCouponSaleForm(type->coupon, done);
+                openCouponSaleForm(found->coupon, done);
         };
         CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"),
                                                          {UserManager::sessionContext(), openSaleIfValid});
     }
 
-    QVariantList couponKinds;
+    QVariantList couponCategories;
     ListView *soldCouponListView;
 };
 
@@ -312,11 +313,12 @@ struct CouponPackageSaleScreen : ListScreen<>
 
     static void openSaleForm(const QVariant &row, const CompletionHandler &done)
     {
-        const auto openSale = [done](const std::optional<CouponPacks> &pack) {
+        const auto continueWithPackage = [done](const std::optional<CouponPacks> &pack) {
             if (pack)
                 fetchCouponsAndOpenSale(*pack, done);
         };
-        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), openSale});
+        CouponFacadeService::findCouponPacksById(value(row, "id"),
+                                                 {UserManager::sessionContext(), continueWithPackage});
     }
 
     static void fetchCouponsAndOpenSale(const CouponPacks &pack, const CompletionHandler &done)
@@ -351,7 +353,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         : CouponRedemptionScreen(new MemberCardInput)
     {}
 
-    // `card` is the search field for the buyer's card.
+    // `card` is the search field for the buyer's card. Several functions of the base class use it.
     explicit CouponRedemptionScreen(MemberCardInput *card)
         : ListScreen({.source = [card](const ListQuery &query,
                                        const ListCallback &answer) { fetchCoupons(query, card, answer); },
@@ -381,6 +383,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                        .refusalReason = redemptionCancelError,
                        .execute = openRedemptionCancelForm,
                        .successMessage = "coupon_back_done"},
+                      // Unlocks the other search fields: see `limitedToNumber`.
                       {.caption = "coupon_all_fields",
                        .icon = "search",
                        .isShown = [card](const QVariantList &) { return isLocked(card); },
@@ -468,7 +471,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         QStringList couponNumbers;
         for (const auto &coupon : coupons)
             couponNumbers << rowFieldText(coupon, "no");
-        const auto &firstCoupon = coupons.first();
+        const auto &firstCoupon = coupons.first(); // redemptionError() refuses coupons of different types
         const bool isRoomCoupon = rowFieldText(firstCoupon, "suit_cashier_point") == u"RM";
         const auto areRoomFieldsShown = [isRoomCoupon] { return isRoomCoupon; };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
@@ -502,6 +505,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
     static QString redemptionCancelError(const QVariantList &coupons)
     {
         const bool isHotelLogin = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
+        // Users of the hotel group can cancel redemptions in all hotels.
         return CouponRules::couponUseCancellationError(
             coupons, {.hotelCode = isHotelLogin ? UserManager::getHotelCode() : QString(),
                       .now = DateUtils::serverTime(),

@@ -42,7 +42,7 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
         const auto ownerId = isForAllCards ? memberId : innerCardNo;
         constexpr int ofMember = 1, ofCard = 2;
         const int ownerKind = isForAllCards ? ofMember : ofCard;
-        const int page = std::max(1, query.page);
+        const int page = std::max(1, query.page); // it is 0 in the first request
         CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), ownerId, ownerKind, tab,
                                                            StringUtils::nullToEmpty(query.fields["sta"].toString()),
                                                            StringUtils::nullToEmpty(query.fields["code"].toString()),
@@ -57,7 +57,7 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
                      createChoiceTextColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100}},
-         // These are names of the query's fields instead of SQL conditions.
+         // "card", "code" and "sta" aren't SQL conditions, but names in `query.fields`: see fetchCoupons.
          .search =
              {{.caption = "card_no", .field = cardFilterInput, .conditionTemplate = "card", .searchesOnEdit = true},
               {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponCodeHotelList")),
