@@ -96,8 +96,8 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
         "download");
     auto reportChangedCount = [=, lastCount = std::optional<int>()]() mutable {
         const int count = int(fileList->fetchedRows().size());
-        const bool isFirstCount = !lastCount;
-        const bool isChanged = !isFirstCount && *lastCount != count;
+        const bool isFirstLoad = !lastCount; // not a change
+        const bool isChanged = !isFirstLoad && *lastCount != count;
         lastCount = count;
         if (isChanged)
             countChanged(count);

@@ -2,12 +2,14 @@
 
 #include "ui/forms/field_table.h"
 
-// Files that users have attached to a stay, a company or another record. `kind` is the record's type, such as "MASTER".
+// Files that users have attached to a stay, a company or another record. `kind` is the record's type, such as "MASTER"
+// for a stay, and `id` the record's id.
 namespace AttachedFiles {
 
 void list(const QString &kind, Num id, const Callback<QVariantList> &files);
 // Creates the field in which the user selects a local file for add().
 FormField createFilePathField();
+// `added` receives the id of the file.
 void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added);
 void remove(const QVariant &file, const Callback<> &removed);
 void download(const QVariant &file);

@@ -52,9 +52,10 @@ const CodeListDefinition &CompanyInput::listDefinition()
         .searchedFields = {"name", "descriptEn"},
         .columns = {{{"id", "record_no", 80},
                      {"name|descriptEn", "descript_name_gridColumn", 200},
-                     {"sys_cat", "clazz", 130,
+                     {"sys_cat", "clazz" /* "Type" */, 130,
                       [](const QVariant &company) -> QVariant { return kindTextOfCompany(company); }}}},
-        .acceptsNamesWithoutNameColumn = true, // the user can type Chinese names
+        // The user can type names. Without this setting, that would need a column with the field "name".
+        .acceptsNamesWithoutNameColumn = true,
         .isServerSearch = true,
         .inputHidesCode = true,
         .fetchDescriptionOfUnlistedCode = MivoUtil::companyName,
@@ -72,13 +73,14 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isFo
     , rateKindOfStay(std::move(rateKind))
     , isForNewBookings(isForNewBookings)
 {
-    acceptsSingleMatch = true;
-    preOpenWndFunction = [this] {
+    acceptsSingleMatch = true; // if only one company has the typed name, the user needn't select it
+    const auto prepareDropDown = [this] {
         showDetailsWhenRowIsHighlighted();
         showFilterCheckBoxesForRateKind();
     };
+    preOpenWndFunction = prepareDropDown;
     connect(this, &DropField::dropDownOpened, this, &CompanyInput::showHighlightedCompany);
-    connect(this, &DropField::dropDownClosed, this, &CompanyInput::clearFilterCheckBoxes);
+    connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetDropDown);
 }
 
 CompanyInput::~CompanyInput() { delete companyDetailsLabel; }
@@ -86,8 +88,9 @@ CompanyInput::~CompanyInput() { delete companyDetailsLabel; }
 QVariant CompanyInput::selectedCompany() const
 {
     const auto selectedCompany = selectedItem();
-    const bool isOnlyNumberKnown = !selectedCompany.isValid() && value() > 0;
-    return isOnlyNumberKnown ? QVariantMap{{"id", value()}} : selectedCompany;
+    const auto enteredId = value();
+    const bool isOnlyIdKnown = !selectedCompany.isValid() && enteredId > 0;
+    return isOnlyIdKnown ? QVariantMap{{"id", enteredId}} : selectedCompany;
 }
 
 QWidget *CompanyInput::createFilterCheckBoxes()
@@ -95,7 +98,7 @@ QWidget *CompanyInput::createFilterCheckBoxes()
     Row row{noMargin};
     const auto addCheckBox = [&](const char *textKey) {
         auto *box = new QCheckBox;
-        ::setText(box, textKey);
+        ::setText(box, textKey); // translates the key, unlike the member function of this field
         connect(box, &QCheckBox::toggled, this, [this] { fetchRows(); });
         row->addWidget(box);
         return box;
@@ -118,13 +121,14 @@ void CompanyInput::showDetailsWhenRowIsHighlighted()
 
 void CompanyInput::showFilterCheckBoxesForRateKind()
 {
+    // One letter for each type of profile.
     const QLatin1String searchableTypes(rateKindOfStay().otherSearchableProfileTypes);
     for (const auto &[profileType, box] : std::as_const(profileTypeCheckBoxes))
         box->setVisible(searchableTypes.contains(profileType));
 }
 
-// Clears the check boxes, so that the next search starts with the default type of profile.
-void CompanyInput::clearFilterCheckBoxes()
+// Removes the details, and clears the check boxes, so that the next search starts with the default type of profile.
+void CompanyInput::resetDropDown()
 {
     delete companyDetailsLabel; // a QPointer, so it becomes null
     const auto clear = [](QCheckBox *box) {
@@ -185,7 +189,8 @@ void CompanyInput::createDetailsLabel()
     companyDetailsLabel->resize(Theme::size(270), Theme::size(220));
 }
 
-// Moves the details beside the drop-down list, to the first position where they fit and don't cover the field.
+// Moves the details beside the drop-down list, to the first position where they fit and don't cover the field. If there
+// is none, uses the last position.
 void CompanyInput::moveDetailsBesideList()
 {
     const auto *dropDown = panel()->parentWidget();

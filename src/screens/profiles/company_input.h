@@ -14,12 +14,12 @@ class CompanyInput : public SuggestDataInputNumber
     Q_OBJECT
 
 public:
-    // If `isForNewBookings` is false, the field also finds companies whose contract has ended.
+    // `rateKind` returns the current rate kind of the stay, which determines the type of profile to search. If
+    // `isForNewBookings` is false, the field also finds companies whose contract has ended.
     explicit CompanyInput(std::function<const RateKind &()> rateKind, bool isForNewBookings = true);
     ~CompanyInput() override;
 
-    // Returns the selected company. If the company couldn't be fetched, the result contains only the number that the
-    // user entered.
+    // Returns the selected company. If it couldn't be fetched, the result contains only the id that the user entered.
     QVariant selectedCompany() const;
 
 protected:
@@ -31,7 +31,7 @@ private:
     QWidget *createFilterCheckBoxes();
     void showDetailsWhenRowIsHighlighted();
     void showFilterCheckBoxesForRateKind();
-    void clearFilterCheckBoxes();
+    void resetDropDown();
     void searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer);
     void showHighlightedCompany();
     void createDetailsLabel();

@@ -31,6 +31,7 @@ const ChoiceBox::Choices knownCompanyKinds{{CompanyType::Company, "company"},
                                            {CompanyType::TravelAgent, "travel"}};
 const ChoiceBox::Choices unknownCompanyKind{{"N", "no_know_type"}};
 
+// The language file can define other kinds of companies. Otherwise, these are the known ones.
 ChoiceBox::Choices companyKinds()
 {
     constexpr auto companyKindsTextKey = "cc_den_2243_arr";
@@ -53,7 +54,7 @@ QString validateCompanyNameFormat(const QVariant &value)
     if (name.isEmpty())
         return "treaty_un_name_not_null";
     const bool isNumber = std::ranges::all_of(name, [](QChar letter) { return letter.isDigit(); });
-    return isNumber ? "name_not_abc" : "";
+    return isNumber ? "name_not_abc" : ""; // "The name can't consist of digits only."
 }
 
 QString validateMobile(const QVariant &value)
@@ -80,21 +81,24 @@ QString companyKindText(const QVariant &kind)
 ProfileFieldDefinition createCodedCompanyField(const char *name, const char *caption, const QString &catalogue,
                                                FieldRules rules = {})
 {
-    rules.unknownCodeError = "input_illage";
+    rules.unknownCodeError = "input_illage" /* "Invalid input." */;
     return createCodedProfileField(name, caption, catalogue, rules);
 }
 
 bool isCommissionFieldShown(const FieldTable &form)
 {
-    const bool isHiddenForCompanies = isOptionOn("profile", "hideCmscode");
-    return !isHiddenForCompanies || form.text("companyType.sysCat") != CompanyType::Company;
+    const bool isHidden =
+        isOptionOn("profile", "hideCmscode") && form.text("companyType.sysCat") == CompanyType::Company;
+    return !isHidden;
 }
 
 enum class CompanyForm { Short, Full };
 
-// Returns the fields of a company's profile. `selectedKind` returns the kind of company that is selected in the form.
-// The offered rate codes and market codes depend on it. The short form rejects empty fields that the hotel requires.
-// The full profile accepts them, so that, for example, a remark can be added to an incomplete profile.
+constexpr auto numberSetByHotel = "number"; // the reason for which the field for the company's number is locked
+
+// Returns the fields of a company's profile. The short form is beside the list, and rejects empty fields that the hotel
+// requires. The full form accepts them, so that a remark can be added to an incomplete profile.
+// `selectedKind` returns the kind of company in the form, which determines the offered rate codes and market codes.
 ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &selectedKind, CompanyForm form)
 {
     const bool isShortForm = form == CompanyForm::Short;
@@ -129,16 +133,19 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
     };
     const QList<ProfileFieldDefinition> fields{
         {"companyType.sysCat",
-         "guest_info1_type",
+         "guest_info1_type" /* "Category" */,
          createKindField,
-         {.possibleLockReasons = {"saved"}},
+         {.possibleLockReasons = {"saved"}}, // only a new company can get another kind
          companyKindText},
         {"companyBase.name",
          "cmp_name_colon",
          createTextField,
          {.check = isShortForm ? ValueCheck(validateCompanyNameFormat) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
-        {"companyType.manualNo", "hand_no_colon", createTextField, {.possibleLockReasons = {"number"}}},
+        {"companyType.manualNo",
+         "hand_no_colon" /* "Manual no." */,
+         createTextField,
+         {.possibleLockReasons = {numberSetByHotel}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
         {"companyType.validEnd",
          "profile_valid_until",
@@ -150,7 +157,7 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
          {.check = requiredInShortForm, .unknownCodeError = "choise_correct_houseprice_code"},
          createListNameLookup("rate_code")},
         {"companyType.code3",
-         "brokerage_money",
+         "brokerage_money" /* "Commission" */,
          createCommissionField,
          {.unknownCodeError = "choise_correct_brokerage_code", .isShown = isCommissionFieldShown}},
         {"companyBase.linkman1", "link_man", createTextField, {.check = requiredInShortForm}},
@@ -169,13 +176,14 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
          createMarketField,
          {.check = requiredInShortForm, .unknownCodeError = "input_illage"},
          createCatalogueNameLookup(MARKET)},
-        createCodedCompanyField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredInShortForm}),
+        createCodedCompanyField("companyType.channel", "ditch_colon" /* "Channel" */, "crpChannel",
+                                {.check = requiredInShortForm}),
         {"companyBase.bankAccount", "invoice_bank_account", createTextField},
         {"companyBase.registerNo", "reg_no_colon", createTextField},
-        {"companyBase.bankName", "khh_colon", createTextField},
+        {"companyBase.bankName", "khh_colon" /* "Bank" */, createTextField},
         {"companyBase.taxNo", "invoice_tax_number", createTextField},
-        {"companyBase.representative", "fa_per_colon", createTextField},
-        {"companyType.membershipNo", "vip_no_colon", createTextField},
+        {"companyBase.representative", "fa_per_colon" /* "Legal rep." */, createTextField},
+        {"companyType.membershipNo", "vip_no_colon" /* "Member no." */, createTextField},
         {"companyBase.phone", "phone_colon", createTextField},
         {"companyBase.email", "email_colon", createTextField},
         {"companyBase.fax", "fax_colon", createTextField},
@@ -250,21 +258,25 @@ private:
 
 CompanyClient::CompanyClient()
 {
-    setUpListAndForm(createListDefinition(), createFormDefinition(), {{"b.name like %?%", "companyBase.name"}});
-    connectLatinNameCompletion(form->fields, "company", [this] {
-        return form->shownRecord().isNew() && !isOptionOn("profile", "companyManualNoAutoCreate");
-    });
+    const QList<LookupCondition> conditionsToFindSavedCompany{{"b.name like %?%", "companyBase.name"}};
+    setUpListAndForm(createListDefinition(), createFormDefinition(), conditionsToFindSavedCompany);
+    const auto needsNumberFromName = [this] {
+        const bool areNumbersAutomatic = isOptionOn("profile", "companyManualNoAutoCreate");
+        return form->shownRecord().isNew() && !areNumbersAutomatic;
+    };
+    connectLatinNameCompletion(form->fields, "company", needsNumberFromName);
     connect(form->fields, &FieldTable::edited, this, &CompanyClient::handleFieldEdited);
+    // The signal is also emitted when the form shows another company.
     connect(form, &ActionList::statesUpdated, this, &CompanyClient::limitContractBegin);
     const bool isNumberLocked =
         SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F";
-    form->fields->lock("number", isNumberLocked);
+    form->fields->lock(numberSetByHotel, isNumberLocked);
 }
 
 void CompanyClient::handleFieldEdited(const QByteArray &field)
 {
     if (field == "companyBase.name") {
-        switchBackToNewProfile(); // if the previous name was that of an existing company
+        switchBackToNewProfile(); // if the form shows an existing company because of the previous name
         if (form->shownRecord().isNew())
             checkForExistingCompany(form->fields->text(field));
     } else if (field == "companyType.sysCat") {
@@ -294,10 +306,11 @@ ListView::Table CompanyClient::createListDefinition()
 {
     const auto hotelId = HotelIds().hotel.toString();
     auto condition = "a.hotel_id = " + hotelId;
-    // In `strict`, "." and an id mean that only this hotel may see the company.
+    // If only one hotel may see a company, `strict` contains "." and the hotel's id.
     const bool isLimitedToOwnCompanies = isOptionOn("profile", "search_limited");
     if (isLimitedToOwnCompanies)
         condition += bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId});
+    // Also identifies the search field with this condition.
     constexpr auto createdFromCondition = "date(a.create_datetime) >= date(?)";
     return {.source = {"list_company_all_f", condition},
             .columns = {{"name", "cmp_name", 137},
@@ -327,7 +340,7 @@ ListView::Table CompanyClient::createListDefinition()
                                {"profile_created_until",
                                 new DateField,
                                 "date(a.create_datetime) <= date(?)",
-                                {.rangeStartField = {createdFromCondition}}}}, // the field with this condition
+                                {.rangeStartField = {createdFromCondition}}}},
             .loadsWhenOpened = true,
             .pageSize = 20};
 }
@@ -335,6 +348,7 @@ ListView::Table CompanyClient::createListDefinition()
 CompanyClient::Form::Table CompanyClient::createFormDefinition()
 {
     auto store = companyRecordStore;
+    // Checks the contract and the user's rights before it saves the company.
     store.add = [this](const CompanyProfileDto &company, const auto &saved) { saveNewCompany(company, saved); };
     return {.fields = createCompanyFields([this] { return companyKindInForm(); }, CompanyForm::Short)
                           .createFormFields({"companyBase.name", "companyBase.name2", "companyType.sysCat",
@@ -345,13 +359,14 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                                              "companyType.comments"}),
             .createRecord =
                 [this] {
-                    fetchNextNumber();
+                    fetchNextNumber(); // the reply fills in the number later
                     return CompanyProfileRules::createDefaultCompany();
                 },
             .addPermission = "company!a",
             .editPermission = "company!m",
             .additionalActions =
                 {{.caption = "detail", .icon = "company", .isEnabled = isSavedCompany, .execute = openCompanyProfile},
+                 // Only one of the next two actions is shown at a time, so they share a shortcut.
                  {.caption = "delete_label",
                   .icon = "delete",
                   .shortcut = 'D',
@@ -369,7 +384,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                   .execute = restoreCompany},
                  createReturnToHomeScreenAction<CompanyProfileDto>()},
             .recordStore = store,
-            .changeInfoRecordName = "companyBase"};
+            .changeInfoRecordName = "companyBase"}; // contains the users who created and changed the profile
 }
 
 void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const CompanySaveCallback &saved)
@@ -378,12 +393,13 @@ void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const Compa
         rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon");
         return;
     }
-    if (company.companyType.sysCat == CompanyType::BookingCentre && !UserManager::checkAuthAndAlert("company!addS"))
+    const bool isBookingCentre = company.companyType.sysCat == CompanyType::BookingCentre;
+    if (isBookingCentre && !UserManager::checkAuthAndAlert("company!addS"))
         return;
     const auto handleSaved = [saved] {
         saved();
         if (isOptionOn("profile", "success_alerted"))
-            TheAlert::show(Language::text("save_success_later_query"));
+            TheAlert::show(Language::text("save_success_later_query")); // "You can search for it in a moment."
     };
     CompanyProfileFacadeService::saveCompanyProfile(company, {UserManager::sessionContext(), handleSaved});
 }
@@ -427,6 +443,7 @@ void CompanyClient::copyCompanyFromGroup(const QString &companyId)
     CompanyProfileFacadeService::copyGroupToHotel(companyId, {this, selectCopiedCompany});
 }
 
+// Fetches the complete account, of which the list of accounts contains only a part.
 void fetchAndOpenReceivableAccount(const QString &accountId)
 {
     const auto openAccount = [](const QList<ArAccountDto> &found) {
@@ -480,7 +497,7 @@ public:
     }
 
 private:
-    // Without a kind, all rate codes are offered.
+    // The full profile offers the rate codes for all kinds of companies.
     static QString anyKind() { return {}; }
 
     static QList<StepDefinition> createStepDefinitions()
@@ -499,7 +516,7 @@ private:
                  {"companyType.market", "companyType.src", "companyType.channel", "companyType.code1",
                   "companyType.saleman", "companyBase.isSave", "companyType.validBegin", "companyType.validEnd",
                   "companyType.class1"}},
-                {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
+                {COMPANY_INFO_STEP4, "guest_info4_title" /* "Preferences" */, preferenceFieldNames("company")},
                 {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}};
     }
 
@@ -514,7 +531,7 @@ private:
             {.caption = "attachment",
              .icon = "copy",
              .execute = [screen](const CompanyProfileDto &company) { screen->openCompanyAttachments(company); }},
-            {.caption = "guest_info1_develop",
+            {.caption = "guest_info1_develop" /* "Register as member" */,
              .icon = "member",
              .isShown = canCompanyBecomeMember,
              .isEnabled = isCompanyEditable,
@@ -531,10 +548,11 @@ private:
 
     void openCompanyAttachments(const CompanyProfileDto &company)
     {
-        const auto storeFileCount = [type = company.companyType.id](int fileCount) {
-            constexpr auto fileCountPosition = "1";
-            CompanyProfileFacadeService::updateExtraFlag(type.toString(), fileCountPosition, QString::number(fileCount),
-                                                         HotelIds().group, HotelIds().hotel);
+        const auto storeFileCount = [companyTypeId = company.companyType.id](int fileCount) {
+            constexpr auto positionOfFileCount = "1"; // in the extra flags of the company
+            CompanyProfileFacadeService::updateExtraFlag(companyTypeId.toString(), positionOfFileCount,
+                                                         QString::number(fileCount), HotelIds().group,
+                                                         HotelIds().hotel);
         };
         AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, storeFileCount});
     }

@@ -9,6 +9,7 @@
 
 namespace {
 
+// A Contact is an entry of the telephone directory for people and companies outside the hotel.
 void fetchContact(const Contact &contact, const Callback<std::optional<Contact>> &found)
 {
     auto query = createRecordWithHotelIds<Contact>();
@@ -22,7 +23,7 @@ const RecordStore<Contact> phoneDirectoryRecordStore{
 void openPhoneDirectoryEntryForm(const Contact &contact, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog("common_phone_edit", contact,
-                                  {{"catalog", "ss_sort", new QLineEdit},
+                                  {{"catalog", "ss_sort" /* "Category" */, new QLineEdit},
                                    {"code", "code", new QLineEdit, FieldRules{.check = required("input_code")}},
                                    {"descript", "descript", new QLineEdit},
                                    {"content", "phone_no", new QLineEdit, FieldRules{.check = required("not_is_null")}},
@@ -35,6 +36,8 @@ void deleteContact(const QVariant &row, const CompletionHandler &done)
 {
     CommonFacadeService::deleteData(toRecord<Contact>(row), done);
 }
+
+constexpr auto contactActionOnEnter = "modify_label";
 
 struct RoomPhoneListScreen : ListScreen<>
 {
@@ -82,7 +85,7 @@ struct ExternalContactPhoneListScreen : ListScreen<>
                        .question = "sure_delete",
                        .execute = deleteContact},
                       createReturnToHomeScreenAction()},
-                     "modify_label")
+                     contactActionOnEnter)
     {}
 };
 

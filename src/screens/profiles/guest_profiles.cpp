@@ -25,9 +25,10 @@ namespace {
 
 constexpr CodeListDefinition countryListDefinition;
 
-const ChoiceBox::Choices guestProfileCategoryChoices{{GuestCategory::REGULAR, "guest_info1_general"},
-                                                     {GuestCategory::PROSPECTIVE, "guest_info1_latent"},
-                                                     {GuestCategory::BLACKLISTED, "guest_info1_black"}};
+const ChoiceBox::Choices guestProfileCategoryChoices{
+    {GuestCategory::REGULAR, "guest_info1_general"},
+    {GuestCategory::PROSPECTIVE, "guest_info1_latent" /* "Prospective" */},
+    {GuestCategory::BLACKLISTED, "guest_info1_black"}};
 
 QWidget *createLineEdit() { return new QLineEdit; }
 
@@ -62,24 +63,24 @@ const ProfileFieldDefinitions &guestFields()
 {
     static const QList<ProfileFieldDefinition> fields{
         {"guestType.sysCat",
-         "guest_info1_type",
+         "guest_info1_type" /* "Category" */,
          [] { return new ChoiceBox(guestProfileCategoryChoices); },
          {},
          MivoUtil::guestProfileCategoryText},
         createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = isRegularGuest}),
         createCodedGuestField("guestType.latency", "potential_type", "latency", {.isShown = isProspectiveGuest}),
-        createCodedGuestField("guestBlack.blackType", "guest_info1_children_type", "black_class",
+        createCodedGuestField("guestBlack.blackType", "guest_info1_children_type" /* "Subcategory" */, "black_class",
                               {.isShown = isBlacklistedGuest}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
-        {"guestType.manualNo", "hand_no_colon", createLineEdit},
+        {"guestType.manualNo", "hand_no_colon" /* "Manual no." */, createLineEdit},
         {"guestBase.sex", "sex_colon", createSexField, {}, createCatalogueNameLookup("sex")},
-        createCodedGuestField("guestBase.idCode", "card_no_type_colon", "idcode"),
+        createCodedGuestField("guestBase.idCode", "card_no_type_colon" /* "ID type" */, "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
         {"guestBase.nation", "nationality_colon", createCountryField, {.unknownCodeError = "wrong_type"}, countryName},
-        createCodedGuestField("guestBase.race", "nation_colon", "race"),
-        {"guestType.membershipNo", "vip_no_colon", createLineEdit},
+        createCodedGuestField("guestBase.race", "nation_colon" /* "Ethnicity" */, "race"),
+        {"guestType.membershipNo", "vip_no_colon" /* "Member no." */, createLineEdit},
         {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
         {"guestLinkBase.email", "email_colon", createLineEdit},
         createCodedGuestField("guestBase.language", "lang_colon", "language"),
@@ -104,6 +105,7 @@ const ProfileFieldDefinitions &guestFields()
     return fieldsWithPreferences;
 }
 
+// The server's profile is a GuestInfoDto. GuestFile adds fields that only the forms need.
 void fetchGuestProfile(const GuestFile &record, const Callback<std::optional<GuestFile>> &found)
 {
     const auto convertToGuestFile = [found](const std::optional<GuestInfoDto> &profile) {
@@ -162,13 +164,13 @@ GuestFile createRegularGuest()
 void fetchGuestProfileRows(ListQuery query, const ListCallback &answer)
 {
     const auto birth = query.fields.take("birth").toDateTime();
-    const bool isYearCompared = query.fields.contains("withYear");
+    const bool isYearCompared = query.fields.contains("withYear"); // an unticked check box isn't part of the query
     if (birth.isValid() && isYearCompared)
         addCondition(query, "date(b.birth) = ?", birth.toString("yyyy-MM-dd"));
     else if (birth.isValid())
         addCondition(query, "DATE_FORMAT(b.birth, '%m-%d') = ?", birth.toString("MM-dd"));
-    const ListSource guestList("list_guest_f");
-    guestList(query, answer);
+    const ListSource fetchGuests("list_guest_f");
+    fetchGuests(query, answer);
 }
 
 class GuestClient : public ProfileListScreen<GuestFile>
@@ -185,17 +187,20 @@ private:
 
 GuestClient::GuestClient()
 {
-    setUpListAndForm(createListDefinition(), createFormDefinition(),
-                     {{"b.name like ?%", "guestBase.name"},
-                      {phoneConditionWithPlaceholder("c.mobile").toUtf8(), "guestLinkBase.mobile"},
-                      {"b.id_no = ?", "guestBase.idNo"}});
-    connectLatinNameCompletion(form->fields, "guest", [this] { return form->shownRecord().isNew(); });
+    const QList<LookupCondition> conditionsToFindSavedGuest{
+        {"b.name like ?%", "guestBase.name"},
+        {phoneConditionWithPlaceholder("c.mobile").toUtf8(), "guestLinkBase.mobile"},
+        {"b.id_no = ?", "guestBase.idNo"}};
+    setUpListAndForm(createListDefinition(), createFormDefinition(), conditionsToFindSavedGuest);
+    const auto needsNumberFromName = [this] { return form->shownRecord().isNew(); };
+    connectLatinNameCompletion(form->fields, "guest", needsNumberFromName);
     searchMemberCardWhenEdited(form->fields, "guest", [this] { return form->shownRecord().guestType.membershipNo; });
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
-        switchBackToNewProfile(); // if the previous number was that of an existing guest
-        fillFieldsFromIdNo(form->fields, "guestBase.", form->fields);
+        switchBackToNewProfile(); // if the form shows an existing guest because of the previous number
+        auto *formWithAddress = form->fields;
+        fillFieldsFromIdNo(form->fields, "guestBase.", formWithAddress);
         if (form->shownRecord().isNew())
             checkForExistingGuest(form->fields->text(field));
     });
@@ -221,6 +226,7 @@ ListView::Table GuestClient::createListDefinition()
             .advancedSearch = {{"hand_no_colon", new QLineEdit, "a.manual_no = ?"},
                                {"file_no_colon", new QLineEdit, "b.id = ?"},
                                {"profile_stays_over", new CusNumericStepper, "d.times_in > ?"},
+                               // "birth" and "withYear" aren't SQL conditions: see fetchGuestProfileRows().
                                {"birthday_colon", new DateField, "birth"},
                                {"include_year", new CheckBoxX, "withYear"},
                                {"salesman_colon", createSalespersonField(), "a.saleman = ?"},
@@ -245,6 +251,7 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
             .editPermission = "profile!edit",
             .additionalActions =
                 {{.caption = "detail", .icon = "guest", .isEnabled = isProfileSaved, .execute = openGuestProfile},
+                 // Only one of the next two actions is shown at a time, so they share a shortcut.
                  {.caption = "delete_label",
                   .icon = "delete",
                   .shortcut = 'D',
@@ -257,12 +264,12 @@ GuestClient::Form::Table GuestClient::createFormDefinition()
                   .icon = "undo",
                   .shortcut = 'D',
                   .isShown = isProfileInactive,
-                  .permission = "profile!del",
+                  .permission = "profile!del", // includes restoring
                   .question = "profile_restore",
                   .execute = restoreGuestProfile},
                  createReturnToHomeScreenAction<GuestFile>()},
             .recordStore = guestProfileRecordStore,
-            .changeInfoRecordName = "guestBase"};
+            .changeInfoRecordName = "guestBase"}; // contains the users who created and changed the profile
 }
 
 void GuestClient::checkForExistingGuest(const QString &idNo)
@@ -323,8 +330,8 @@ public:
                                .actionsForProfile = createActions(this)})
     {
         auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
-        connectLatinNameCompletion(personForm, "guest",
-                                   [personForm] { return personForm->text("guestType.manualNo").isEmpty(); });
+        const auto needsNumberFromName = [personForm] { return personForm->text("guestType.manualNo").isEmpty(); };
+        connectLatinNameCompletion(personForm, "guest", needsNumberFromName);
         searchMemberCardWhenEdited(personForm, "guest", [this] { return loadedProfile().guestType.membershipNo; });
         connect(personForm, &FieldTable::edited, this, [=](const QByteArray &field) {
             if (field == "guestBase.idNo")
@@ -355,7 +362,7 @@ private:
                 {GUEST_INFO_STEP3,
                  "profile_sales",
                  {"guestType.market", "guestType.src", "guestType.saleman", "guestType.code1", "guestBase.isSave"}},
-                {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
+                {GUEST_INFO_STEP4, "guest_info4_title" /* "Preferences" */, preferenceFieldNames("guest")},
                 {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}};
     }
 
@@ -372,7 +379,7 @@ private:
                  .prepare = confirmLeave,
                  .execute = [screen](const CompletionHandler &done) { screen->mergeProfile(done); }},
                 {.caption = "guest_info1_see_mem", .icon = "member", .isShown = isMember, .execute = openMemberCards},
-                {.caption = "guest_info1_develop",
+                {.caption = "guest_info1_develop" /* "Register as member" */,
                  .icon = "member",
                  .isShown = canGuestBecomeMember,
                  .isEnabled = isProfileActive,

@@ -24,7 +24,7 @@ constexpr CodeListDefinition mergeCandidateListDefinition{
     .columns = {{{"name", "name", 130},
                  {"id_no", "id_no_gridColumn", 160},
                  {"mobile", "cellphone", 110},
-                 {"sys_cat", "guest_info1_type", 75, guestProfileCategoryTextOfRow},
+                 {"sys_cat", "guest_info1_type" /* "Category" */, 75, guestProfileCategoryTextOfRow},
                  {"times_in", "check_in_times", 60}}},
     .isServerSearch = true,
     .inputHidesCode = true};
@@ -42,9 +42,8 @@ QString profileSummaryText(const QVariant &row)
     return parts.join(QStringLiteral(" · "));
 }
 
-// Returns a warning if the merge would lose a blacklist entry. The merge deletes the duplicate profile and its ID
-// number. If the duplicate is blacklisted under another number than that of the kept profile, the program will no
-// longer recognize this number.
+// The merge deletes the ID number of the duplicate profile if the kept profile has another one. If the duplicate is
+// blacklisted, the hotel would no longer recognise a guest with this number. Returns a warning in this case.
 QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &keptIdNo)
 {
     const auto idNo = value(duplicate, "id_no").toString();
@@ -55,6 +54,7 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &kept
     return {};
 }
 
+// Finds other active profiles by their name, phone number or ID number.
 void fetchMergeCandidates(Num keptId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
@@ -100,15 +100,16 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
         TheAlert::confirm(
             Language::text("profile_merge_question", profileSummaryText(keptRow), profileSummaryText(duplicateRow)) +
                 blacklistEntryLossWarning(duplicateRow, kept.guestBase.idNo),
-            {duplicateProfileInput, bindToCallContext(mergeProfiles)}); // so that the form also handles failures
+            // Without this context, the form wouldn't handle a failure of the merge.
+            {duplicateProfileInput, bindToCallContext(mergeProfiles)});
     };
     auto *dialog = new FormDialog(
         "merge_files", QVariantMap{{"kept", profileSummaryText(keptRow)}, {"duplicate", QString()}},
         {{"duplicate",
-          "profile_that_goes",
+          "profile_that_goes" /* "Merge and delete" */,
           duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-         {"kept", "profile_that_stays", new QLabel}}, // below the list of duplicates, which opens upwards
+         {"kept", "profile_that_stays", new QLabel}}, // the last field, because the list of duplicates opens upwards
         confirmMerge);
     dialog->open(done);
 }

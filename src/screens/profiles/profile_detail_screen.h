@@ -26,7 +26,7 @@ public:
         const char *title;
         QList<QByteArray> fields;
     };
-    struct Table
+    struct Table // defines the screen, either for guests or for companies
     {
         ProfileFieldDefinitions fields;
         QList<StepDefinition> stepDefinitions;
@@ -37,8 +37,8 @@ public:
         RecordStore<T> profileRecordStore;
         QList<Action<T>> actionsForProfile{};
     };
-    explicit ProfileDetailScreen(const Table &table)
-        : table(table)
+    explicit ProfileDetailScreen(const Table &definition)
+        : table(definition)
         , steps(new StepContainer)
         , staysWidget(new ProfileStaysWidget(table.staysFromDateCondition, table.staysUntilDateCondition))
         , saveOrCloseActions(new ContextActionList<T>(
@@ -55,6 +55,7 @@ public:
     {
         setRefreshButtonEnabled(true);
         createStepsAndLayout();
+        // Called if the user leaves the screen and chooses to save the edits first. `next` then leaves the screen.
         const auto saveThenRun = [this](const Callback<> &next) {
             runAfterSave = next;
             saveOrCloseActions->run("save");
@@ -66,7 +67,8 @@ public:
         connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
                 [this] { reloadProfile(KeepEdits); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
-            steps->showStepAndRun(this->table.stepDefinitions.last().step, [this] { profileActions->run("log"); });
+            const auto stepWithActions = table.stepDefinitions.last().step;
+            steps->showStepAndRun(stepWithActions, [this] { profileActions->run("log"); });
         });
     }
 
@@ -78,7 +80,7 @@ public:
     void opened() override
     {
         showStepWithActions();
-        stepForms.last()->focusFirstField(); // StepContainer moves the focus only if another step was selected
+        stepForms.last()->focusFirstField(); // if this step was already selected, the focus hasn't moved there
         if (!profile.isNew())
             reloadProfile(KeepEdits); // the user may have edited the profile on another screen
     }
@@ -102,11 +104,12 @@ protected:
                 form->showChangesMadeOutsideForm(profile);
             else
                 form->show(profile);
-            form->lockAllFields("read", !table.isProfileEditable(profile));
-            form->lock("saved", !profile.isNew());
+            constexpr auto readOnlyProfile = "read", savedProfile = "saved"; // reasons to lock fields
+            form->lockAllFields(readOnlyProfile, !table.isProfileEditable(profile));
+            form->lock(savedProfile, !profile.isNew());
         }
         showSummaries();
-        staysWidget->setSqlCondition(table.staysCondition(profile));
+        staysWidget->setStaysCondition(table.staysCondition(profile));
         saveOrCloseActions->refresh();
         profileActions->refresh();
     }
@@ -119,22 +122,26 @@ protected:
                 stepSummaries[i].setText(line, table.fields.displayText(fieldNames[line], record));
         }
     }
+    // Returns null if no step contains the field.
     FieldTable *findFormWithField(QByteArrayView field) const
     {
         const auto found =
             std::ranges::find_if(stepForms, [&](const FieldTable *form) { return form->control(field); });
         return found == stepForms.end() ? nullptr : *found;
     }
+    // Calls `done` even if the profile was deleted meanwhile.
     void reloadProfile(UnsavedEdits edits, const Callback<> &done = {})
     {
         const auto showReloadedProfile = [=, this](const std::optional<T> &reloadedProfile) {
             if (reloadedProfile) {
                 showProfile(*reloadedProfile, edits);
+                // The user may already work on another step, which must stay open.
                 const bool hasUserContinued = !UserActionId::current().isLatest() || TypeAhead::queuesNewInput();
-                if (edits == DiscardEdits && !hasUserContinued) // the user may already work on another step
+                if (edits == DiscardEdits && !hasUserContinued)
                     showStepWithActions();
             } else {
-                TheAlert::show(Language::text("find_fault_data_exists"));
+                TheAlert::show(
+                    Language::text("find_fault_data_exists" /* "Record not found. It may have been deleted." */));
             }
             done();
         };
@@ -154,7 +161,7 @@ private:
             stepWidgets << createFormStep(definition, isLastStep);
             auto *summaryPanel = new StepPanel(definition.step, definition.title);
             stepSummaries << SummaryPanelRows(summaryPanel->content(), table.fields.captions(definition.fields));
-            const bool isOnLeft = i == 0 || i == 2;
+            const bool isOnLeft = i == 0 || i == 2; // gives both columns about the same height
             const auto &summaryColumn = isOnLeft ? leftSummaries : rightSummaries;
             summaryColumn->addWidget(summaryPanel);
             steps->addSummaryPanel(summaryPanel);
@@ -186,13 +193,14 @@ private:
     }
     void confirmAndCloseScreen()
     {
-        UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
+        const auto showPreviousScreen = [this] { container()->pop(); };
+        UnsavedChanges::confirmLeave(this, {this, showPreviousScreen});
     }
     void saveProfile(const CompletionHandler &done)
     {
         auto store = table.profileRecordStore;
-        store.unchangedMessage = "not_find_modify";
-        const auto next = std::exchange(runAfterSave, {});
+        store.unchangedMessage = "not_find_modify" /* "Nothing was changed." */;
+        const auto next = std::exchange(runAfterSave, {}); // applies only to this save, even if it fails
         const auto reloadAfterSave = [=, this](const T &) {
             done();
             reloadProfile(DiscardEdits, next);
@@ -204,7 +212,7 @@ private:
     StepContainer *const steps;
     ProfileStaysWidget *const staysWidget;
     QList<FieldTable *> stepForms;
-    QList<SummaryPanelRows> stepSummaries;
+    QList<SummaryPanelRows> stepSummaries; // in the order of `table.stepDefinitions`
     ContextActionList<T> *const saveOrCloseActions, *const profileActions;
     T profile;
     Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen

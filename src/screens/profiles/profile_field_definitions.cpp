@@ -52,7 +52,7 @@ QString ProfileFieldDefinitions::displayText(const QByteArray &name, const QVari
     if (toSummaryText)
         return toSummaryText(fieldValue);
     if (fieldValue.typeId() == QMetaType::QDateTime)
-        return DateUtils::format(fieldValue.toDateTime(), "YYYY-MM-DD");
+        return DateUtils::format(fieldValue.toDateTime(), "YYYY-MM-DD"); // in the notation of DateUtils, not of Qt
     return valueToText(fieldValue);
 }
 
@@ -62,9 +62,10 @@ std::function<QString(const QVariant &)> createCatalogueNameLookup(const QString
         [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
 }
 
-std::function<QString(const QVariant &)> createListNameLookup(const QString &names)
+std::function<QString(const QVariant &)> createListNameLookup(const QString &table)
 {
-    return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
+    // Despite its name, this function translates to the language of the program.
+    return [table](const QVariant &codes) { return MivoUtil::translateToCNMul(table, codes.toString()); };
 }
 
 ProfileFieldDefinition createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
@@ -93,7 +94,7 @@ QWidget *createSexField()
 ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name)
 {
     return {name,
-            "guest_forver",
+            "guest_forver" /* "Permanent profile" */,
             [] { return new CheckBoxX; },
             {},
             [](const QVariant &isProtected) {
@@ -104,11 +105,12 @@ ProfileFieldDefinition createDeletionProtectionField(const QByteArray &name)
 QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &profileKind, const char *unknownCodeError)
 {
     const auto createCodeListField = [&](const char *name, const char *caption, const SuggestSource &source,
-                                         const auto &toSummaryText,
+                                         const std::function<QString(const QVariant &)> &toSummaryText,
                                          const CodeListDefinition &list = SuggestMultCodeDescript) {
         const auto createControl = [source, list] { return new SuggestDataInput(list, source); };
+        const auto fieldName = profileKind + name; // for example "guestPrefer.amenity"
         return ProfileFieldDefinition{
-            profileKind + name, caption, createControl, {.unknownCodeError = unknownCodeError}, toSummaryText};
+            fieldName, caption, createControl, {.unknownCodeError = unknownCodeError}, toSummaryText};
     };
     const auto createCatalogueField = [&](const char *name, const char *caption, const char *catalogue) {
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
@@ -121,7 +123,7 @@ QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &profileKi
         .searchedFields = {"descript_en", "descript"},
         .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
         .acceptsMultipleCodes = true};
-    return {createCatalogueField("Prefer.amenity", "guest_house_fix_colon", "amenities"),
+    return {createCatalogueField("Prefer.amenity", "guest_house_fix_colon" /* "Room setup" */, "amenities"),
             createCatalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
             createCatalogueField("Prefer.interest", "guest_info4_interest", "interest"),
             createCodeListField("Prefer.specials", "guest_info4_special",
@@ -129,7 +131,7 @@ QList<ProfileFieldDefinition> createPreferenceFields(const QByteArray &profileKi
                                 createListNameLookup("code_rsv_special"), specialRequestList),
             {profileKind + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {profileKind + "Prefer.preferFront", "guest_info4_front", createNoteField},
-            {profileKind + "Prefer.preferFb", "guest_info4_pos", createNoteField},
+            {profileKind + "Prefer.preferFb", "guest_info4_pos" /* "Food preferences" */, createNoteField},
             {profileKind + "Prefer.preferOther", "profile_other_wishes", createNoteField}};
 }
 
@@ -146,11 +148,11 @@ static void fillInLatinName(FieldTable *fields, const QByteArray &profileKind, S
 {
     const auto nameField = profileKind + "Base.name", latinField = profileKind + "Base.name2";
     const auto enteredName = fields->text(nameField), previousLatinName = fields->text(latinField);
-    const auto setLatinName = [=](const TextInputEvent &split) {
+    const auto setLatinName = [=](const TextInputEvent &nameParts) {
         const bool hasUserEditedNames =
             fields->text(nameField) != enteredName || fields->text(latinField) != previousLatinName;
         if (!hasUserEditedNames)
-            fields->set(latinField, split.latinName());
+            fields->set(latinField, nameParts.latinName());
     };
     NameSplitUtil::splitName(enteredName, {fields, latestSplit(setLatinName)});
 }
@@ -159,9 +161,9 @@ static void fillInNumberFromName(FieldTable *fields, const QByteArray &profileKi
 {
     const auto nameField = profileKind + "Base.name", numberField = profileKind + "Type.manualNo";
     const auto enteredName = fields->text(nameField);
-    const auto setNumber = [=](const QVariantMap &split) {
+    const auto setNumber = [=](const QVariantMap &nameParts) {
         if (fields->text(numberField).isEmpty() && fields->text(nameField) == enteredName)
-            fields->set(numberField, split["shortCut"]);
+            fields->set(numberField, nameParts["shortCut"]); // such as "ZM" for Zhou Min
     };
     constexpr bool asPinyin = true;
     CodePinYinFacadeService::splitName(enteredName, asPinyin, {fields, setNumber});
@@ -187,11 +189,13 @@ static void fillInBirthdaySexAndAddress(FieldTable *fields, const QByteArray &fi
                                         const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"}) {
+        // The user may have edited the field during the request.
         const bool hasUserEditedField = fields->value(fieldPrefix + field) != valuesBeforeRequest[field];
         if (!holder[field].toString().isEmpty() && !hasUserEditedField)
             fields->set(fieldPrefix + field, holder[field]);
     }
-    const auto street = holder["address"].toString().isEmpty() ? holder["divisionDescript"] : holder["address"];
+    const auto &region = holder["divisionDescript"]; // the ID number contains its code
+    const auto street = holder["address"].toString().isEmpty() ? region : holder["address"];
     if (addressForm && addressForm->text("street").isEmpty() && !street.toString().isEmpty())
         addressForm->set("street", street);
 }

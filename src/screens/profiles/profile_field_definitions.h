@@ -25,7 +25,7 @@ public:
     {}
     QList<FormField> createFormFields(const QList<QByteArray> &names) const;
 
-    // Return the captions and the value of a field, as displayed in the summaries of a profile.
+    // Return the captions of several fields, and the value of one field, as they appear in the summaries of a profile.
     QList<const char *> captions(const QList<QByteArray> &names) const;
     QString displayText(const QByteArray &name, const QVariant &profile) const;
 
@@ -37,10 +37,10 @@ private:
 inline const ChoiceBox::Choices profileStates{
     {"I", "valid"}, {"O", "stop_use"}, {"X", "delete_gridColumn"}, {"N", "no_know_type"}};
 
-// Return functions that convert the codes in a record to their names, for display in a summary. The names come from a
-// catalogue of the hotel or from the list `names`.
+// Return functions that convert the codes in a record to their names, for display in a summary. The codes are either in
+// a catalogue, such as "sex", or in a table of their own, such as "sales_man".
 std::function<QString(const QVariant &codes)> createCatalogueNameLookup(const QString &catalogue);
-std::function<QString(const QVariant &codes)> createListNameLookup(const QString &names);
+std::function<QString(const QVariant &codes)> createListNameLookup(const QString &table);
 ProfileFieldDefinition createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
                                                const FieldRules &rules);
 QWidget *createSalespersonField();
@@ -68,9 +68,9 @@ void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &profileKin
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &profileKind,
                       const MasterGuest &person, const CompletionHandler &done);
 
-// When the user enters an ID card number, fills in the birthday and the sex that it contains, and the address if that
-// is empty. Doesn't overwrite values that the user has edited during the request. `fieldPrefix` is "guestBase." or
-// empty. `addressForm` is the form with the address, which may be another one.
+// When the user enters an ID card number, fills in the birthday and the sex that it contains, and an empty address.
+// The names of the fields begin with `fieldPrefix`, such as "guestBase.". `addressForm` is the form with the address.
+// It can be the same as `fields`.
 void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
 bool isEligibleNonMember(const QString &membershipNo);

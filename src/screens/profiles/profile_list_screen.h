@@ -15,7 +15,7 @@ public:
     {
         const bool isUnchangedSinceLastVisit = form->isEditing() && !form->fields->isModified();
         if (isUnchangedSinceLastVisit)
-            form->discardEdits();
+            form->discardEdits(); // there are none, but this also ends the editing
         if (form->isEditing())
             form->fields->focusFirstField();
         else
@@ -29,7 +29,8 @@ protected:
         QByteArray condition, fieldName;
     };
 
-    // `conditions` find the profile that the form shows. The first one must compare its name.
+    // `conditions` find the profile that the form shows. The first one must compare its name, because the name then
+    // selects one of the profiles that were found.
     void setUpListAndForm(const ListView::Table &listDefinition, const typename Form::Table &formDefinition,
                           const QList<LookupCondition> &conditions)
     {
@@ -42,11 +43,12 @@ protected:
         this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] { updateSearchBar(); });
         this->connect(form, &ActionList::finishedWithUnknownOutcome, this, [this] { searchForUnconfirmedProfile(); });
         this->connect(form, &ActionList::actionFinished, this, [this](const QString &action) {
-            if (action == u"save" && !form->isEditing())
+            const bool isSaved = action == u"save" && !form->isEditing(); // after a failure, the editing continues
+            if (isSaved)
                 selectSavedProfileAfterReload();
         });
-        constexpr int pairsPerRow = 3;
-        Column{{list, 1}, form->page(pairsPerRow)}.attachTo(this);
+        constexpr int fieldsPerRow = 3;
+        Column{{list, 1}, form->page(fieldsPerRow)}.attachTo(this);
     }
 
     // Selects the profile in the list. If the list doesn't contain the profile, searches for it first. The server
@@ -80,25 +82,25 @@ protected:
         return {this, [=, this](const QVariantMap &found) { handleExistingProfile(found, enteredValue, handling); }};
     }
 
-    // If the user entered a wrong ID number, the form has switched to the existing profile with that number. When the
-    // user corrects the number, the form returns to the new profile.
+    // If the user has entered a wrong ID number or name for a new profile, the form may show an existing profile with
+    // this value now. When the user corrects the value, the form returns to the new profile.
     void switchBackToNewProfile()
     {
-        const auto replaced = newProfileReplacedByExisting;
-        const bool isExistingProfileShown = replaced && form->isEditing() &&
-                                            value(QVariant::fromValue(form->shownRecord()), idFieldName) ==
-                                                value(replaced->existingProfile, idFieldName);
+        const auto replacement = newProfileReplacedByExisting;
+        const auto shownId = value(QVariant::fromValue(form->shownRecord()), idFieldName);
+        const bool isExistingProfileShown =
+            replacement && form->isEditing() && shownId == value(replacement->existingProfile, idFieldName);
         if (!isExistingProfileShown) {
             newProfileReplacedByExisting.reset();
             return;
         }
-        const auto enteredValue = form->fields->value(replaced->field);
-        const bool isValueCorrected = enteredValue != value(replaced->existingProfile, replaced->field);
+        const auto enteredValue = form->fields->value(replacement->field);
+        const bool isValueCorrected = enteredValue != value(replacement->existingProfile, replacement->field);
         if (!isValueCorrected)
             return;
         newProfileReplacedByExisting.reset();
-        auto newProfile = QVariant::fromValue(replaced->newProfile);
-        setValue(newProfile, replaced->field, enteredValue);
+        auto newProfile = QVariant::fromValue(replacement->newProfile);
+        setValue(newProfile, replacement->field, enteredValue);
         const QPointer<QWidget> focusedWidget = QApplication::focusWidget(); // edit() moves the focus
         form->edit(newProfile.template value<T>());
         if (focusedWidget)
@@ -109,7 +111,8 @@ protected:
     using ListWithFormScreen<T>::list, ListWithFormScreen<T>::form;
 
 private:
-    // Hides the search bar while the user edits a profile, to make room for the list.
+    // Hides the search bar while the user edits a profile, to make room for the list. If the list is empty after a
+    // search for a profile, lists all profiles again when the editing ends.
     void updateSearchBar()
     {
         list->searchBar->setHidden(form->isEditing());
@@ -156,7 +159,7 @@ private:
                                          form->fields->text(handling.matchedFieldName) == enteredValue;
         if (!isValueStillEntered)
             return;
-        const auto location = found["location"].toString();
+        const auto location = found["location"].toString(); // where the other profile is, if there is one
         if (location == u"HOTEL") {
             const T existingProfile = handling.toProfile(found);
             if (UserManager::hasRights(handling.editPermission))
@@ -210,7 +213,7 @@ private:
             for (const auto &row : rows)
                 if (value(row, "name") == name && value(row, "id").toDouble() > value(newestMatch, "id").toDouble())
                     newestMatch = row;
-        list->grid->select(newestMatch);
+        list->grid->select(newestMatch); // an invalid value selects nothing
         wasProfileNotFound = rows.isEmpty();
     }
 

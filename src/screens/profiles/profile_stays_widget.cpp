@@ -32,6 +32,7 @@ void openFoundStay(const QVariantList &found)
     openStay(Num(value(stay, "masterId").toDouble()), screen, folioStep);
 }
 
+// Fetches the stay first, because the list doesn't say whether it is archived.
 void openStayOfRow(const QVariant &row)
 {
     const auto stayId = value(row, "accnt");
@@ -45,7 +46,7 @@ void openStayOfRow(const QVariant &row)
 ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *untilCondition)
     : list(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &answer) { fetchStays(query, answer); },
-           .columns = {{"rmno", "rmno_gridColumn_vy_now_inlive", 55},
+           .columns = {{"rmno", "rmno_gridColumn_vy_now_inlive" /* "Room" */, 55},
                        {"name", "name", 82},
                        {"arr", "arriving", 90},
                        {"dep", "leaving", 90},
@@ -82,7 +83,7 @@ void ProfileStaysWidget::fetchStays(const ListQuery &query, const ListCallback &
     FCommonFacadeService::listBySyslistMeta("ListStatisticDetail", staysCondition + searchCondition, answer);
 }
 
-void ProfileStaysWidget::setSqlCondition(const QString &condition)
+void ProfileStaysWidget::setStaysCondition(const QString &condition)
 {
     if (staysCondition == condition)
         return;

@@ -12,7 +12,7 @@ public:
     // "a.biz_date <= ?".
     ProfileStaysWidget(const char *fromCondition, const char *untilCondition);
     // Sets the SQL condition that finds the profile's stays. If it is empty, the list is empty, too.
-    void setSqlCondition(const QString &condition);
+    void setStaysCondition(const QString &condition);
     void reload();
     // Clears the search fields, so that all stays are listed when the user returns to the screen.
     void clearSearchAndList();
