@@ -114,7 +114,7 @@ void GuestDoorCardReader::handleRoomOfLock(const std::optional<DoorcardMap> &loc
 {
     const QString unknownStay;
     reportGuestOrRejectCard(lock ? lock->rmno : QString(), unknownStay);
-    // After the first card, this option replaces the interval until reading stops.
+    // The interval that the user has chosen only applies until the first card. Then the hotel's option replaces it.
     const std::chrono::seconds nextInterval(optionValue("package", "auto_read_card_delay_set").toInt());
     if (lock && nextInterval.count() > 0 && isReadingContinuously())
         continuousReadingTimer.setInterval(nextInterval);
@@ -128,7 +128,7 @@ void GuestDoorCardReader::reportGuestOrRejectCard(const QString &rmno, const QSt
     }
     const bool isNewRoom = cardChangeDetector.isNewRoom(rmno);
     // In some hotels, a second card of the same room counts as the same guest.
-    const bool countsEveryCard = !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1";
-    if (isNewRoom || countsEveryCard)
+    const bool countsOnlyNewRooms = isReadingContinuously() && optionValue("package", "auto_read_card_model") == u"1";
+    if (isNewRoom || !countsOnlyNewRooms)
         Q_EMIT guestIdentified(rmno, accnt);
 }

@@ -17,6 +17,7 @@ public:
     // Doesn't read the next card while `isBusy` returns true.
     GuestDoorCardReader(QObject *parent, std::function<bool()> isBusy);
 
+    // The connection ends when `callbackOwner` is destroyed.
     void connectEncoder(QObject *callbackOwner);
     void readCard();
     void startContinuousReading(std::chrono::milliseconds interval);

@@ -38,7 +38,7 @@ ListView::Table entitledMealsTableDefinition(const ListSource &source)
                         {"name", "guest_name", 130},
                         createNumberColumn("quantity", "meal_granted", 80),
                         createNumberColumn("quantityUsed", "vuz_hasbeen_used", 80),
-                        createNumberColumn("quantityleft", "vuz_surplus", 80),
+                        createNumberColumn("quantityleft", "vuz_surplus" /* "Left" */, 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
             .summaries = {createMealSummaryDefinition("vuz_total", "quantity"),
@@ -78,7 +78,7 @@ QWidget *createAllRoomsMealsPage()
     return new ListView(table);
 }
 
-QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled)
+QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &mealCancelled)
 {
     const auto cancelMeal = [](const QVariant &meal, const CompletionHandler &done) {
         breakFastCancel(toRecord<PosBfCost>(meal), done);
@@ -89,7 +89,7 @@ QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> 
                                                    .isEnabled = &QVariant::isValid,
                                                    .question = "meal_take_back_question",
                                                    .execute = cancelMeal}});
-    QObject::connect(actions, &ActionList::actionFinished, list, [cancelled] { cancelled(); });
+    QObject::connect(actions, &ActionList::actionFinished, list, [mealCancelled] { mealCancelled(); });
     auto *page = new OCContainer;
     Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
     return page;

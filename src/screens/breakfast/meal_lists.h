@@ -3,7 +3,8 @@
 #include "hotel/housekeeping/breakfast.h"
 #include "ui/lists/list_view.h"
 
-// Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows.
+// Describes a list of the breakfasts that guests are entitled to, with totals. toMealRows() creates its rows, with the
+// number of portions that are left.
 ListView::Table entitledMealsTableDefinition(const ListSource &source);
 QVariantList toMealRows(QList<PackageBfDetail> meals);
 
@@ -13,4 +14,4 @@ ListView::Table todaysConsumedMealsTableDefinition(const QString &sta = PosBfCos
 
 QWidget *createAllRoomsMealsPage();
 // Creates a page with the list of consumed breakfasts, and a button that cancels the selected one.
-QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &cancelled);
+QWidget *createConsumedMealsPage(const ListView::Table &table, const Callback<> &mealCancelled);

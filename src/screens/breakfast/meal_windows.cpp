@@ -14,8 +14,8 @@
 
 namespace {
 
-// If a request fails and the user then closes the dialog, `closedAfterFailure` is called, too. The server may have
-// executed the request nevertheless.
+// If the user closes the dialog, calls `cancelled`. If a request of the dialog has failed before, also calls
+// `closedAfterFailure`, because the server may have executed this request nevertheless.
 void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelled,
                                   const Callback<> &closedAfterFailure = {})
 {
@@ -26,7 +26,7 @@ void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelle
     dialog->open(done);
 }
 
-// Reports the settings that the server has stored. The reply to a save may have been lost.
+// For the case that the reply to a save was lost: reports the settings that the server has stored.
 void reportStoredStation(const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
     const auto handleStation = [=](const std::optional<PosBfStation> &storedStation) {
@@ -51,6 +51,16 @@ void checkPointsAndHolder(const std::optional<MemberWithCardDto> &member, Numeri
     verifyCardHolder(*member, PaymentKind::Points, noShownAmount, passed);
 }
 
+// Calls `passed` if the card has enough points and the guest is its holder.
+void fetchAndCheckMember(const MealPayment &payment, NumericTextinput *pointsInput, const Callback<> &passed,
+                         const Callback<Fault> &failed)
+{
+    const auto checkMember = [=](const std::optional<MemberWithCardDto> &member) {
+        checkPointsAndHolder(member, pointsInput, payment.points.toDouble(), passed);
+    };
+    CardFacadeService::fetchCardAndHolder(payment.cardNo, {pointsInput, checkMember}, failed);
+}
+
 } // namespace
 
 void openMealStationSettings(const PosBfStation &station, const Callback<PosBfStation> &saved,
@@ -63,7 +73,7 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         const auto code = chargeCodeInput->selectedItem<CodeTransaction>();
         newStation.taDescript = code.descript;
         newStation.taDescriptEn = code.descriptEn;
-        newStation.mac = UserManager::getWorkStationMac();
+        newStation.mac = UserManager::getWorkStationMac(); // identifies this workstation
         const auto handleSaved = [=](const std::optional<PosBfStation> &savedStation) {
             done();
             saved(savedStation.value_or(newStation));
@@ -71,14 +81,14 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         PosInterfaceQuellanFacadeService::bfStationSave(newStation, {session, handleSaved}, done.failureCallback());
     };
     auto *dialog = new FormDialog(
-        "vuz_change_operatingpoint", station,
+        "vuz_change_operatingpoint" /* "Breakfast station" */, station,
         {{"taCode", "article_fee_code", chargeCodeInput,
           FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
          {"packageCat", "meal_category", new QLineEdit},
          {"descript", "descript", new QLineEdit},
-         {"isSound", "meal_sound",
+         {"isSound", "meal_sound", // how the result of a check is announced
           new ChoiceBox({{PosBfStation::NoSound, "meal_sound_none"},
-                         {PosBfStation::SoundFiles, "meal_sound_file"},
+                         {PosBfStation::SoundFiles, "meal_sound_file"}, // one sound for yes, and one for no
                          {PosBfStation::RoomNumber, "meal_sound_room"}})}},
         saveStation);
     openDialogWithCancelCallback(dialog, cancelled, {session, [=] { reportStoredStation(saved, cancelled); }});
@@ -129,19 +139,17 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
             done();
             pay(payment);
         };
-        const auto checkMember = [=](const std::optional<MemberWithCardDto> &member) {
-            checkPointsAndHolder(member, points, payment.points.toDouble(), {points, closeAndPay});
-        };
-        CardFacadeService::fetchCardAndHolder(payment.cardNo, {points, checkMember}, done.failureCallback());
+        fetchAndCheckMember(payment, points, {points, closeAndPay}, done.failureCallback());
     };
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
         {{"rmno", "room_no", new QLabel},
-         {"points", "edit_resumelost_card_point", points,
+         {"points", "edit_resumelost_card_point" /* "Points" */, points,
           FieldRules{.check = errorUnless("mem_point_entry_amount", [points] { return points->value() > 0; })}},
          {"card", "card_no", new MemberCardNumberInput, FieldRules{.check = validateCard}}},
         checkCardAndPay);
+    const auto closeAndChargeRoom = [pay] { pay({.chargesRoom = true}); };
     if (offersRoom)
-        dialog->addCloseLink("meal_on_room", [pay] { pay({.chargesRoom = true}); });
+        dialog->addCloseLink("meal_on_room", closeAndChargeRoom);
     openDialogWithCancelCallback(dialog, cancelled);
 }

@@ -32,7 +32,7 @@ PackagesBlendClient::PackagesBlendClient()
     : roomNumberInput(new SelectAllInput)
     , packagesSearchMode(new QCheckBox) // whether a check also uses a portion
     , stationBtn(new QPushButton)
-    , timerBt(createPushButton("vuz_cycle_readcard", this,
+    , timerBt(createPushButton("vuz_cycle_readcard" /* "Read every card" */, this,
                                [this] { setContinuousReading(!doorCardReader->isReadingContinuously()); }))
     , timeTi(new CusNumericStepper(1, 60)) // seconds between two cards
     , sign(new QLabel)                     // shows the result to the guest
@@ -58,14 +58,17 @@ PackagesBlendClient::PackagesBlendClient()
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
             openStationSettings(stationSettings.value_or(createRecordWithHotelIds<PosBfStation>()));
     });
-    // After a question, the user types the interrupted room number again. It replaces the digits in the field.
+    // A question can interrupt the user while they type a room number. Afterwards, they type the whole number again,
+    // which must replace the first digits.
     Popup::connectToPopupChanges(this, [this] {
         if (Popup::isCoveredByModalPopup(this))
             roomNumberInput->selectAll();
     });
     serverTimeoutTimer.setSingleShot(true);
-    connect(&serverTimeoutTimer, &QTimer::timeout, this,
-            [this] { finishMealCheck(Unknown, Language::text("meal_slow", currentMealCheck->rmno)); });
+    const auto continueWithoutReply = [this] { // the timer only runs while a guest is being checked
+        finishMealCheck(Unknown, Language::text("meal_slow", currentMealCheck->rmno));
+    };
+    connect(&serverTimeoutTimer, &QTimer::timeout, this, continueWithoutReply);
     connectDoorCardReader();
     createLayout();
 }
@@ -79,10 +82,10 @@ Tabs *PackagesBlendClient::createTabs()
     const auto createCancelledMealsList = [] {
         return new ListView(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(PosBfCost::Cancelled)));
     };
-    return new Tabs({{"vuz_guest_information", [this] { return createSingleRoomMealsPage(); }},
-                     {"vuz_available_andused", createAllRoomsMealsPage},
+    return new Tabs({{"vuz_guest_information" /* "This room" */, [this] { return createSingleRoomMealsPage(); }},
+                     {"vuz_available_andused" /* "All breakfasts" */, createAllRoomsMealsPage},
                      {"vuz_todayused_and_detail", createTodaysConsumedMealsPage},
-                     {"vuz_revocation_details", createCancelledMealsList}});
+                     {"vuz_revocation_details" /* "Undone" */, createCancelledMealsList}});
 }
 
 void PackagesBlendClient::connectDoorCardReader()
@@ -95,14 +98,14 @@ void PackagesBlendClient::connectDoorCardReader()
     connect(
         doorCardReader, &GuestDoorCardReader::guestIdentified, this,
         [this](const QString &rmno, const QString &accnt) { startOrQueueMealCheck({.rmno = rmno, .accnt = accnt}); });
-    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, &PackagesBlendClient::handleUnknownCard);
+    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, &PackagesBlendClient::handleRejectedCard);
 }
 
 void PackagesBlendClient::createLayout()
 {
     auto *searchButton = createPushButton("search_label", this, [this] { checkFirst(); });
     auto *readCardButton = createPushButton("door_card_read", doorCardReader, [this] { doorCardReader->readCard(); });
-    auto *rebuildMealsButton = createPushButton("vuz_generate_data", this, [this] {
+    auto *rebuildMealsButton = createPushButton("vuz_generate_data" /* "Rebuild" */, this, [this] {
         breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
     });
     Column{Row{noMargin, roomNumberInput, searchButton, packagesSearchMode, readCardButton, timeTi, timerBt,
@@ -120,7 +123,8 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
     entitledMealListView = new ListView(
         entitledMealsTableDefinition([this](const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
     connect(entitledMealListView->grid, &Grid::rowActivated, this, [this] {
-        if (!mealCheckSettings.usesPortionWithoutAsking && !currentMealCheck)
+        const bool wouldUsePortionAtOnce = mealCheckSettings.usesPortionWithoutAsking;
+        if (!wouldUsePortionAtOnce && !currentMealCheck)
             startOrQueueMealCheck({.rmno = shownRoom});
     });
     guestListView = new ListView(
@@ -149,7 +153,7 @@ void PackagesBlendClient::opened()
     if (loginSessionOfShownData != UserManager::sessionContext()) {
         loginSessionOfShownData = UserManager::sessionContext();
         stationSettings.reset();
-        stationBtn->setText(Language::text("vuz_change_operatingpoint"));
+        stationBtn->setText(Language::text("vuz_change_operatingpoint" /* "Breakfast station" */));
         roomNumberInput->clear();
         clearShownRoom();
         loadRoomData();
@@ -193,7 +197,7 @@ void PackagesBlendClient::refresh()
     loadRoomData();
     loadDayTotals();
     auto *page = tabs->currentWidget();
-    auto *list = qobject_cast<ListView *>(page); // a page either is a list or contains one
+    auto *list = qobject_cast<ListView *>(page); // null if the page only contains a list
     if (!list)
         list = page->findChild<ListView *>();
     list->reload();
@@ -240,14 +244,16 @@ void PackagesBlendClient::handleNewBusinessDay()
 
 void PackagesBlendClient::checkFirst(bool byCard)
 {
-    // Ignores a second Enter right after the first, because it doesn't mean another guest.
+    // A second Enter right after the first doesn't mean another guest, unless the user has typed another number.
     const bool isSecondEnter = timeSinceLastRoomNumberCheck.isValid() &&
                                timeSinceLastRoomNumberCheck.elapsed() < QApplication::doubleClickInterval();
     timeSinceLastRoomNumberCheck.start();
-    if (isSecondEnter && !roomNumberInput->isModified())
+    const bool isNewNumberTyped = roomNumberInput->isModified();
+    if (isSecondEnter && !isNewNumberTyped)
         return;
     const auto roomNumber = roomNumberInput->text().trimmed();
-    if (roomNumber.isEmpty() && !mealCheckSettings.checksSingleGuest) {
+    const bool isCardRequired = mealCheckSettings.checksSingleGuest; // startOrQueueMealCheck() will ask for the card
+    if (roomNumber.isEmpty() && !isCardRequired) {
         const auto focusRoomNumber = [this](TheAlert::Button) { roomNumberInput->setFocus(); };
         TheAlert::showThen(Language::text("vuz_querycontent_isnotnull"), {contextWhileOpen(), focusRoomNumber});
         return;
@@ -292,6 +298,7 @@ void PackagesBlendClient::findPortionsWithLostReply(const QList<PackageBfDetail>
     const auto handlePortions = [this](int portions) {
         if (portions == 0)
             return continueMealCheck();
+        // The server has already deducted these portions from the remaining ones.
         finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
                                                 currentMealCheck->remainingPortions()));
     };
@@ -305,7 +312,7 @@ void PackagesBlendClient::continueMealCheck()
     const bool asksUser =
         step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay;
     if (asksUser)
-        loadRoomData();
+        loadRoomData(); // the user can read it before answering
     switch (step) {
     case MealCheck::ShowMeals:
         if (currentMealCheck->meals.isEmpty())
@@ -354,6 +361,7 @@ void PackagesBlendClient::choosePortions()
                    {contextWhileOpen(), [this] { showRemainingMeals(); }});
 }
 
+// Only called if a meal is available: see MealCheck::nextStep().
 void PackagesBlendClient::consumeOnePortion() { consumeMeals({{*currentMealCheck->availableMeal(), 1}}); }
 
 // If the reply arrives only after the timeout, `resultText` is shown nevertheless.
@@ -392,7 +400,7 @@ void PackagesBlendClient::offerMealPayment()
     showCheckResult(Refused, mealRefusalText());
     playResultSound(Refused);
     const auto paymentOptions = mealCheckSettings.allowedPayment();
-    const char *offerTextKey = "meal_offer_both";
+    const char *offerTextKey = "meal_offer_both"; // for PointsOrRoom
     if (paymentOptions == MealCheckSettings::Room)
         offerTextKey = "meal_offer_room";
     else if (paymentOptions == MealCheckSettings::Points)
@@ -481,7 +489,7 @@ void PackagesBlendClient::showLateReply(const QString &text, int requestedMealCh
 {
     if (text.isEmpty())
         return;
-    const bool wasGuestServedLast = requestedMealCheckId + 1 == currentMealCheckId;
+    const bool wasGuestServedLast = requestedMealCheckId + 1 == currentMealCheckId; // the id counts the guests
     if (currentMealCheck || !wasGuestServedLast) // the sign already shows another guest
         return showToast(text);
     showCheckResult(Allowed, text);
@@ -489,7 +497,7 @@ void PackagesBlendClient::showLateReply(const QString &text, int requestedMealCh
     loadDayTotals();
 }
 
-void PackagesBlendClient::handleUnknownCard(const QString &reason)
+void PackagesBlendClient::handleRejectedCard(const QString &reason)
 {
     if (currentMealCheck)
         return showToast(reason, ToastKind::Error);
@@ -627,6 +635,7 @@ void PackagesBlendClient::setContinuousReading(bool on)
         doorCardReader->stopReading();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
-    if (openFlag()) // closed() calls this function, too
+    const bool isScreenOpen = openFlag(); // closed() calls this function, too
+    if (isScreenOpen)
         roomNumberInput->setFocus();
 }

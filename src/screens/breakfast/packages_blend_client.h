@@ -67,9 +67,9 @@ private:
     // Shows the result and continues with the next guest.
     void finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound = PlaySound);
 
-    // Starts the timeout for a request about the current guest. Returns a callback for the reply, which runs
-    // `handleReply` if the guest is still being served. After the timeout, the callback only shows `lateText`, because
-    // the server has recorded the breakfast anyway.
+    // Returns a callback for the reply to a request about the current guest, and starts the timeout. A reply in time is
+    // passed to `handleReply`. A late one only shows `lateText`: the server has recorded the breakfast, but the next
+    // guest is being served.
     template <class F>
     auto makeCurrentGuestHandler(F handleReply, const QString &lateText = {})
     {
@@ -89,7 +89,7 @@ private:
     QString mealRefusalText() const;
     void showCheckResult(MealCheckResult result, const QString &text);
     void playResultSound(MealCheckResult result, const QString &rmno = {});
-    void handleUnknownCard(const QString &reason);
+    void handleRejectedCard(const QString &reason);
     void handleConsumedMealCancelled();
     bool isTypingRoomNumber() const;
     void setShownRoom(const QString &rmno, const QString &accnt = {});
@@ -108,7 +108,7 @@ private:
     QElapsedTimer timeSinceLastRoomNumberCheck;
     QTimer serverTimeoutTimer; // runs while a request is pending
     QList<MealCheck> waitingMealChecks;
-    QString shownRoom, shownAccnt;
+    QString shownRoom, shownAccnt; // of the guest who was checked last; `shownAccnt` is the id of the stay, if known
     QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
 
     QLineEdit *const roomNumberInput;
@@ -116,7 +116,7 @@ private:
     QPushButton *const stationBtn, *const timerBt; // open the station's settings, and start continuous reading
     QSpinBox *const timeTi;                        // seconds between two cards
     QLabel *const sign, *const readerStatusLabel, *const totalsLabel;
-    ListView *entitledMealListView, *guestListView, *consumedMealListView;
+    ListView *entitledMealListView, *guestListView, *consumedMealListView; // created when the screen opens first
     Tabs *const tabs;
 
     GuestDoorCardReader *const doorCardReader;
