@@ -78,6 +78,7 @@ User userEntryToUser(const UserEntry &entry)
     return user;
 }
 
+// Fetches the user's current data before a change is saved.
 void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
     const auto findUser = [=](const QList<User> &users) {
@@ -97,8 +98,8 @@ void saveDiscountLimit(const UserEntry &user, const Callback<> &done)
     privilege.userId = user.id;
     if (!user.ratio.isEmpty())
         privilege.ratio = user.ratio.toDouble();
-    UserRatePrivilegeFacadeService::saveOrUpdateByUserId(privilege, done,
-                                                         createFaultThenContinueCallback("users_ratio", done));
+    UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
+        privilege, done, createFaultThenContinueCallback("users_ratio" /* "Discount limit" */, done));
 }
 
 void saveRoles(const UserEntry &user, const AddedAndRemovedRoles &roles, const Callback<> &done)
@@ -146,11 +147,10 @@ void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const Add
     }
 }
 
-QList<UserRole> filterRolesAvailableInHotel(const QVariantList &roles)
+QList<UserRole> rolesOfferedInForm(const QVariantList &roles)
 {
-    return rolesAvailableInHotel(toRecords<UserRole>(roles),
-                                 LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
-                                 UserManager::getHotelBrandCode());
+    const auto codesOfOfferedRoles = LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings");
+    return rolesAvailableInHotel(toRecords<UserRole>(roles), codesOfOfferedRoles, UserManager::getHotelBrandCode());
 }
 
 RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInputs)
@@ -162,7 +162,7 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
         if (department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;
         const auto roles =
-            diffRoles(previousUser.roles, user.roles, filterRolesAvailableInHotel(userInputs.roles->suggestDatas()));
+            diffRoles(previousUser.roles, user.roles, rolesOfferedInForm(userInputs.roles->suggestDatas()));
         saveUserWithRoles(user, previousUser, roles, saved);
     };
     const auto addWithRoles = [saveWithRoles](const UserEntry &input, const UserSavedCallback &saved) {
@@ -191,7 +191,10 @@ Action<UserEntry> createHaltUserAction(const RecordStore<UserEntry> &users)
         .permission = "AUTH!USER!DEL",
         .refusalReason =
             [](const UserEntry &user) { return user.code == UserManager::getUserCode() ? "users_halt_oneself" : ""; },
-        .question = [](const UserEntry &user) { return userStatusQuestion(user, "yest_want_stop"); },
+        .question =
+            [](const UserEntry &user) {
+                return userStatusQuestion(user, "yest_want_stop" /* "Deactivate this user?" */);
+            },
         .execute = haltUser};
 }
 
@@ -221,6 +224,7 @@ UserEntry createDefaultUserRecord(SexButtonBar *sexButtons)
     return user;
 }
 
+// Loads the user of the selected row into the form.
 void loadUser(const QVariant &row, const Callback<std::optional<UserEntry>> &found)
 {
     UserEntry user;
@@ -228,6 +232,7 @@ void loadUser(const QVariant &row, const Callback<std::optional<UserEntry>> &fou
     fetchUserDetails(user, found);
 }
 
+// The limit is the lowest share of the normal price that the user may charge, such as 0.8.
 QString validateDiscountLimit(const QVariant &input)
 {
     const double ratio = input.toString().toDouble();
@@ -264,7 +269,7 @@ SuggestDataInput *createRolesInput()
                                                  .acceptsMultipleCodes = true,
                                                  .inputHidesCode = true};
     auto *roles = new SuggestDataInput(roleList, listUserRole);
-    roles->panel()->setRowFilter([](const QVariant &role) { return !filterRolesAvailableInHotel({role}).isEmpty(); });
+    roles->panel()->setRowFilter([](const QVariant &role) { return !rolesOfferedInForm({role}).isEmpty(); });
     return roles;
 }
 
@@ -312,6 +317,7 @@ Action<UserEntry> createUserRightsAction()
 
 } // namespace
 
+// Creates these inputs first, because the base class needs functions that use them.
 AuthClient::AuthClient()
     : AuthClient({createDepartmentInput(), createRolesInput(), addSexChoices(new SexButtonBar)})
 {}

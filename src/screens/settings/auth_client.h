@@ -12,7 +12,7 @@ class AuthClient : public ListWithFormScreen<UserEntry>
     Q_OBJECT
 
 public:
-    struct UserFormInputs
+    struct UserFormInputs // the inputs that several functions of the screen need
     {
         SuggestDataInput *department, *roles;
         SexButtonBar *sex;
@@ -21,7 +21,7 @@ public:
     void opened() override;
 
 private:
-    explicit AuthClient(const UserFormInputs &fields);
+    explicit AuthClient(const UserFormInputs &userInputs);
     QString userCodeError(const QString &code) const;
 
     const UserFormInputs userFormInputs;

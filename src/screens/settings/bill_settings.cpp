@@ -25,7 +25,8 @@ FieldRules createRulesForMandatoryCodeField(const char *missingCodeError, const 
             .takesWholeRow = true};
 }
 
-// Some fields have other names in the server's list than in the record.
+// A BillPrinter says on which printers the workstation prints a bill. Some fields have other names in the server's list
+// than in this record.
 BillPrinter rowToBillPrinter(const QVariant &row)
 {
     auto bill = toRecord<BillPrinter>(row);
@@ -75,8 +76,9 @@ void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &do
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *descriptionInput = new QLineEdit;
     const auto setDefaultName = [billCodeInput, descriptionInput] {
+        const auto billName = billCodeInput->translate();
         if (descriptionInput->text().isEmpty())
-            descriptionInput->setText(billCodeInput->translate());
+            descriptionInput->setText(billName);
     };
     auto *dialog =
         new FormDialog("settings_printers", bill,
@@ -102,7 +104,8 @@ BillPrinter createBillPrinterRecord()
     return bill;
 }
 
-// Saves which printable bill a screen offers. A new template applies to this bill in all screens.
+// Saves which bill a screen offers for printing. On the server, such a screen is called a "scene". A new template
+// applies to this bill in all screens.
 void saveBillOfferedByScreen(const QVariantMap &input, const QString &oldTemplate,
                              const RecordStore<QVariantMap>::SaveCallback &saved)
 {
@@ -133,7 +136,7 @@ QVariantMap addTemplateOfBill(QVariantMap link, const QVariantList &bills)
     return link;
 }
 
-// The server calls a screen that prints bills a "scene".
+// The records of this store assign a bill to a screen.
 RecordStore<QVariantMap> createBillSceneLinkStore(const QVariantList &bills)
 {
     const auto refetchLink = [bills](const QVariantMap &link, const Callback<std::optional<QVariantMap>> &current) {

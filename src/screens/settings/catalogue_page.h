@@ -18,9 +18,9 @@ FormField createPermissionNote(bool showsGroupNote);
 FieldRules createRulesForCodeField();
 QList<FormField> createCodeAndNameFields(const char *missingDescriptionError = "input_descript");
 QList<FormField> createSortAndHaltFields();
-SuggestDataInput *codeInput(const char *list, const char *condition = nullptr);
+SuggestDataInput *createCodeInput(const char *list, const char *condition = nullptr);
 
-Callback<> createToastCallback(const char *text, const Callback<> &done);
+Callback<> createToastCallback(const char *textKey, const Callback<> &done);
 
 // Returns the action that deletes a record after a question. `nameIfDeletable` returns the name for this question, or
 // an empty text if the record can't be deleted.
@@ -67,6 +67,7 @@ public:
     {
         CodeSource fetchCodes;
         QList<FormField> fields;
+        // `before` is the record without the user's edits; a new one if the user is adding a code.
         std::function<void(const T &input, const T &before, const Callback<> &saved)> save;
         QList<Action<T>> actions;
         std::function<T()> createRecord;
@@ -75,7 +76,7 @@ public:
         const char *identity = "code";
         std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
         bool savesUnchangedRecords = false, allowsMultiSelection = false, showsNoteForGroupCodes = true;
-        const char *changeInfoRecordName = "";
+        const char *changeInfoRecordName = ""; // the nested record with the users who created and changed the code
     };
     // `createConfig` returns the page's configuration. It receives the page, so that functions in the configuration can
     // ask for the displayed record.
@@ -104,7 +105,7 @@ public:
     {
         catalogue = &newCatalogue;
         list->clear();
-        form->show(T());
+        form->show(T()); // empty until a code is selected
         form->fields->updateVisibility();
         list->search();
     }
@@ -117,6 +118,7 @@ public:
 private:
     // Returns "code" for "roomNo.code".
     QByteArray rowFieldOfIdentity() const { return QByteArray(config.identity).split('.').last(); }
+    // The server can't return a single code, so the store searches all codes of the catalogue.
     RecordStore<T> createRecordStore() const
     {
         using Saved = typename RecordStore<T>::SaveCallback;
@@ -128,7 +130,7 @@ private:
                     if (keyOf(code) == key)
                         return current(code);
                 }
-                current(std::nullopt);
+                current(std::nullopt); // deleted meanwhile
             };
             config.fetchCodes(*catalogue, Callback<Container>{this, findRecord});
         };
@@ -142,7 +144,8 @@ private:
                 .savesUnchangedRecords = config.savesUnchangedRecords};
     }
 
-    const CodeCatalogue *catalogue = nullptr; // declared before `config`, whose fields use it
+    // Set by show(), before anything is loaded. Declared before `config`, whose fields use it.
+    const CodeCatalogue *catalogue = nullptr;
     const Config config;
     ListView *const list;
     CodeForm<T> *const form;

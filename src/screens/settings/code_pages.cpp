@@ -24,7 +24,7 @@ const QList<CodeCatalogue> &codeCatalogues()
         {"code_rmtype", "catalogue_room_type", CodeCatalogue::RoomTypes},
         {"room_feature", "catalogue_feature", CodeCatalogue::CodeBases},
         {"code_rmno", "catalogue_room", CodeCatalogue::Rooms},
-        // The arrange codes of payments begin with 9. In the sort order, "9%" comes before all of them.
+        // The `arrange_code` of a payment begins with 9, such as "98". SQL compares texts: "9%" is less than "90".
         {"code_charge", "catalogue_charge", CodeCatalogue::Transactions, "arrange_code < '9%'"},
         {"code_pay", "catalogue_pay", CodeCatalogue::Transactions, "arrange_code > '9%'"},
         {"market_code", "catalogue_market", CodeCatalogue::CodeBases},
@@ -35,7 +35,7 @@ const QList<CodeCatalogue> &codeCatalogues()
         {"code_reason", "catalogue_discount_reason", CodeCatalogue::DiscountReasons},
         {"resrv_cancel", "catalogue_cancel_reason", CodeCatalogue::CodeBases},
         {"phone_grade", "catalogue_phone_grade", CodeCatalogue::CodeBases},
-        {"code_interface_map", "catalogue_interface", CodeCatalogue::Interfaces},
+        {"code_interface_map", "catalogue_interface" /* "Room control" */, CodeCatalogue::Interfaces},
     };
     return catalogues;
 }
@@ -81,15 +81,15 @@ QList<FormField> Catalogue::createSortAndHaltFields()
     return {{"listOrder", "rates_order", new CusNumericStepper}, {"isHalt", noCaption, new CheckBoxX("cm_halt_label")}};
 }
 
-SuggestDataInput *Catalogue::codeInput(const char *list, const char *condition)
+SuggestDataInput *Catalogue::createCodeInput(const char *list, const char *condition)
 {
     return new SuggestDataInput(SuggestCodeDescript, createServerListSource(list, condition));
 }
 
-Callback<> Catalogue::createToastCallback(const char *text, const Callback<> &done)
+Callback<> Catalogue::createToastCallback(const char *textKey, const Callback<> &done)
 {
     return {UserManager::sessionContext(), [=] {
-                showToast(Language::text(text));
+                showToast(Language::text(textKey));
                 done();
             }};
 }
@@ -147,6 +147,7 @@ SuggestedRecords rateCategoryChoices()
     return SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY));
 }
 
+// CodeBase is the record of the general table, which contains the codes of many catalogues.
 QList<FormField> createGeneralCodeTableFields(const Catalogue::Page<CodeBase> *page)
 {
     const auto isMarketPage = [page] { return page->showsCatalogueWithCode("market_code"); };
@@ -175,7 +176,7 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
     const auto isPaymentPage = [page] { return page->showsCatalogueWithCode("code_pay"); };
     const auto isChargePage = [page] { return page->showsCatalogueWithCode("code_charge"); };
     const std::function<bool()> always{};
-    const char *const optional = nullptr;
+    const char *const mayBeEmpty = nullptr;
     const auto createCodeField = [](const QByteArray &name, const char *caption, const char *catalogue,
                                     const char *errorIfEmpty, const std::function<bool()> &isShown) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
@@ -198,8 +199,8 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
                                isChargePage),
                createCodeField("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type",
                                isPaymentPage),
-               createCodeField("catPosting", "internal_code", "payment_flag", optional, isPaymentPage),
-               {"extraCategroy3", "catalogue_refund_code", Catalogue::codeInput("refund_code"),
+               createCodeField("catPosting", "internal_code", "payment_flag", mayBeEmpty, isPaymentPage),
+               {"extraCategroy3", "catalogue_refund_code", Catalogue::createCodeInput("refund_code"),
                 FieldRules{.isShown = isPaymentPage}},
                {"catDept", noCaption, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = isPaymentPage}},
                {"catBal", noCaption, new CheckBoxX("catalogue_at_check_out"), FieldRules{.isShown = isPaymentPage}},
@@ -208,9 +209,9 @@ QList<FormField> createTransactionCodeFields(const Catalogue::Page<CodeTransacti
            Catalogue::createSortAndHaltFields();
 }
 
-// Returns a callback that updates the rules of the hotel's journal and then calls `done`. These rules depend on the
-// charge codes.
-Callback<> createServerJournalRulesUpdater(const CodeTransaction &code, const Callback<> &done)
+// The hotel's daily report has rules that say in which line a charge code is counted. Returns a callback that updates
+// these rules after a code was saved, and then calls `done`.
+Callback<> createDailyReportRulesUpdater(const CodeTransaction &code, const Callback<> &done)
 {
     const bool isPaymentCode = code.arrangeCode.startsWith(u'9');
     if (isPaymentCode)
@@ -229,7 +230,7 @@ void changeTransactionCodeStatus(const CodeTransaction &shown, const char *newHa
     const auto changeHaltState = [=](const QVariantList &current) {
         auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
         code.isHalt = newHaltState;
-        CodeFacadeService::updateCode(QVariant::fromValue(code), createServerJournalRulesUpdater(code, done));
+        CodeFacadeService::updateCode(QVariant::fromValue(code), createDailyReportRulesUpdater(code, done));
     };
     FCommonFacadeService::listBySyslistMeta("transaction_code_yun",
                                             bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
@@ -320,7 +321,7 @@ Catalogue::Page<CodeTransaction>::Config createTransactionCodePageConfig(const C
                 [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
                     if (input.codeTag.isEmpty())
                         input.codeTag = "0000"; // one digit per payment method; 0 means that the code isn't for it
-                    saveCode(input, before, createServerJournalRulesUpdater(input, saved));
+                    saveCode(input, before, createDailyReportRulesUpdater(input, saved));
                 },
             .actions = {createHaltTransactionCodeAction(), createReactivateTransactionCodeAction(),
                         createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},

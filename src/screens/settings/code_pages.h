@@ -5,6 +5,8 @@
 // A list of codes that the hotel defines in its settings, such as its floors or room types.
 struct CodeCatalogue
 {
+    // Determines the fields of a code and how it is saved. Transactions are codes for charges and payments. Interfaces
+    // connect a place in the hotel with the code that another system, such as the room control, uses for it.
     enum Kind { CodeBases, RoomFloors, RoomTypes, Rooms, Transactions, RsvTypes, DiscountReasons, Interfaces };
 
     // Identifies the catalogue. The catalogues of the kind CodeBases share a table on the server. In this table, each

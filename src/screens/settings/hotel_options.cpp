@@ -24,6 +24,7 @@ QLabel *createWrappedLabel()
 // Whether the option is the default password of member cards, which must not be displayed.
 bool isPasswordOption(const QString &item) { return item == u"default_reset_password"; }
 
+// The user can search for the exact name of an option, or for a part of its description.
 bool matchesOptionSearch(const QVariant &option, const QVariant &input)
 {
     const auto text = input.toString();
@@ -69,6 +70,7 @@ QWidget *createOptionEditor(const SysOption &option)
 SysOption rowToHotelOption(const QVariant &row)
 {
     auto option = toRecord<SysOption>(row);
+    // If the row doesn't contain these texts, they must be empty instead of having the initial value of the record.
     option.setValue = value(row, "setValue").toString();
     option.remark = value(row, "remark").toString();
     return option;
@@ -86,7 +88,7 @@ QString optionValueText(const QVariant &row)
 void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallback &saved)
 {
     auto text = option.setValue;
-    while (text.endsWith(u'\n'))
+    while (text.endsWith(u'\n')) // a last Enter isn't part of the value
         text.chop(1);
     const auto showSuccess = [saved] {
         showToast(Language::text("settings_follow"));

@@ -17,7 +17,7 @@ static void saveUserRights(const User &user, const QString &rightCodes, const Co
 {
     auto userRights = createRecordWithHotelIds<UserAuthCacheCustom>();
     userRights.userId = user.id;
-    userRights.authCacheStr = rightCodes;
+    userRights.authCacheStr = rightCodes; // the codes of all rights that the user has
     const auto showSuccess = [saved] {
         showToast(Language::text("users_rights_saved"));
         saved();
@@ -33,7 +33,7 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
     rightsTree->setTreeMode(true);
     rightsTree->setRows(buildRightsTree(rights, categories));
     rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
-    // Returns the codes of all rights. `latestRights` may contain the changes of a colleague.
+    // Applies the user's changes in the tree to `latestRights`, which may contain the changes of a colleague.
     const auto rightCodesToSave = [=](const QList<UserAuthAllowDto> &latestRights) {
         return userRightCodesToSave(rights, rightsTree->rows(), latestRights);
     };
@@ -69,5 +69,6 @@ void openUserRightsDialog(const User &user)
         };
         FUserAuthFacadeService::listUserAuthAllowByUserId(user.id, {owner, showRights});
     };
-    FCommonFacadeService::listBySyslistMeta("auth_code_parent_yun", "is_halt = 'F'", {owner, fetchRights});
+    constexpr auto rightCategoriesList = "auth_code_parent_yun";
+    FCommonFacadeService::listBySyslistMeta(rightCategoriesList, "is_halt = 'F'", {owner, fetchRights});
 }

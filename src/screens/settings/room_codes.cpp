@@ -34,7 +34,7 @@ QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
                {"descriptShort", "descript_short", shortName, FieldRules{.check = required("catalogue_no_short")}},
                {"descriptShortEn", "descript_shortEn", shortNameEn,
                 FieldRules{.check = required("catalogue_no_short_en")}},
-               {"rmclass", "room_class", Catalogue::codeInput("code_room_class", " a.is_halt = 'F' "),
+               {"rmclass", "room_class", Catalogue::createCodeInput("code_room_class", " a.is_halt = 'F' "),
                 FieldRules{.check = required("catalogue_no_class"), .unknownCodeError = "catalogue_not_valid"}},
                {"rate", "price", new NumericTextinput({.isNonNegative = true})}} +
            Catalogue::createSortAndHaltFields();
@@ -48,13 +48,13 @@ void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &don
     type.tag = "K";
     if (type.isGroup.isEmpty())
         type.isGroup = "F";
-    const HotelIds hotel;
+    const HotelIds currentHotel;
     const auto savePrice = [type, done] {
         constexpr auto always1 = "1";
         RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), always1, done,
                                                         createFaultThenContinueCallback("price", done));
     };
-    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, hotel.hotel, hotel.group,
+    RoomFacadeService::saveOrUpdateRoomTypeByPms(type, currentHotel.hotel, currentHotel.group,
                                                  {UserManager::sessionContext(), savePrice});
 }
 
@@ -91,6 +91,7 @@ void saveLockNumber(const RoomNo &room, const QString &lockNo, const Callback<> 
         DoorcardFacadeService::saveOrUpdateDoorCardMapByRmno(lock, done,
                                                              createFaultThenContinueCallback("door_lock_no", done));
     };
+    // Despite its name, this method returns the room's lock.
     DoorcardFacadeService::singalDoorcardRead(room.code, {UserManager::sessionContext(), updateLock},
                                               createFaultThenContinueCallback("door_lock_no", done));
 }
@@ -134,15 +135,16 @@ void deleteRooms(const QVariantList &rows, const Callback<> &done)
 FormField createRequiredCodeField(const QByteArray &name, const char *caption, const char *list,
                                   const char *errorIfEmpty)
 {
-    return {name, caption, Catalogue::codeInput(list),
+    return {name, caption, Catalogue::createCodeInput(list),
             FieldRules{.check = required(errorIfEmpty), .unknownCodeError = "catalogue_not_valid"}};
 }
 
 QList<FormField> createHotelRoomFields()
 {
-    auto *roomTypeInput = Catalogue::codeInput("list_rmtype_f");
+    auto *roomTypeInput = Catalogue::createCodeInput("list_rmtype_f");
     auto *roomClassField = new QLineEdit;
-    setLocked(roomClassField, "type");
+    const QByteArray isSetByRoomType("type"); // the reason for the lock
+    setLocked(roomClassField, isSetByRoomType);
     const auto showRoomClass = [=] {
         roomClassField->setText(value(roomTypeInput->selectedItem(), "rmclass").toString());
     };
@@ -170,7 +172,7 @@ void saveLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto &before, con
     const auto lockNumberAndPlace = [](const RoomNoOthDto &record) {
         return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
     };
-    // The lock of a new room is always saved, because the room has a building and a floor.
+    // A new room always differs, because it has a building and a floor.
     const bool isChanged = lockNumberAndPlace(room) != lockNumberAndPlace(before);
     if (isChanged)
         saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done);
@@ -197,9 +199,9 @@ void saveExtensionsAndLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto
 void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callback<> &done)
 {
     auto room = input;
-    const HotelIds hotel;
-    room.roomNo.hotelGroupId = hotel.group;
-    room.roomNo.hotelId = hotel.hotel;
+    const HotelIds currentHotel;
+    room.roomNo.hotelGroupId = currentHotel.group;
+    room.roomNo.hotelId = currentHotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
     const Callback<> saveExtensionsAndLock{UserManager::sessionContext(),
                                            [=] { saveExtensionsAndLockIfChanged(room, before, done); }};
@@ -294,6 +296,7 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         room.roomNo.rate = "0.00";
         return room;
     };
+    // The page shows one of two buttons for the same action. Their captions differ.
     const auto areSeveralSelected = [page](const RoomNoOthDto &) { return page->selected().size() > 1; };
     auto deleteRoomAction = createDeleteSelectedRoomsAction(page);
     deleteRoomAction.isShown = std::not_fn(areSeveralSelected);
@@ -314,7 +317,7 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
             .identity = "roomNo.code",
             .rowToRecord = rowToRoom,
             .allowsMultiSelection = true,
-            .changeInfoRecordName = "roomNo"};
+            .changeInfoRecordName = "roomNo"}; // contains the users who created and changed the room
 }
 
 Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page<RoomType> *page)
@@ -325,7 +328,7 @@ Catalogue::Page<RoomType>::Config createRoomTypePageConfig(const Catalogue::Page
             .actions = {Catalogue::createDeleteAction<RoomType>(deleteRoomType,
                                                                 [](const RoomType &type) { return type.code; })},
             .createRecord = createRecordWithHotelIds<RoomType>,
-            .savesUnchangedRecords = true,
+            .savesUnchangedRecords = true,    // a save also sends the price to the price list
             .showsNoteForGroupCodes = false}; // room types belong to the hotel, not to the group
 }
 

@@ -15,7 +15,7 @@ SysClient::SysClient()
 
 void SysClient::refresh()
 {
-    if (auto *codes = tabs->page<CodeCatalogueView>())
+    if (auto *codes = tabs->page<CodeCatalogueView>()) // the only tab that TabbedScreen can't refresh
         codes->refresh();
     else
         TabbedScreen::refresh();

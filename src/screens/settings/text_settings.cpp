@@ -16,8 +16,8 @@ constexpr auto screenTextsPermission = "sys_language!all";
 QList<GridColumn> createScreenTextColumns()
 {
     QList<GridColumn> columns{{"name", "ar_client_name", 140},
-                              {"parentValue", "pa_node", 80},
-                              {"type", "rsv_type2_gridColumn", 60},
+                              {"parentValue", "pa_node" /* "Parent" */, 80},
+                              {"type", "rsv_type2_gridColumn" /* "Type" */, 60},
                               {"editable", "yesno_can_edited", 70, GridColumn::CheckBox}};
     for (const auto &language : LanguageUtil::getLocales())
         columns << GridColumn{language.code.toUtf8(), language.label, 160};
@@ -35,7 +35,8 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
     }
     const auto currentTexts = row.toMap();
     const auto saveTexts = [currentTexts](const QVariantMap &editedTexts, const CompletionHandler &completion) {
-        if (ScreenTexts::saveTranslationsToLocaleFiles(editedTexts, currentTexts))
+        const bool isSaved = ScreenTexts::saveTranslationsToLocaleFiles(editedTexts, currentTexts);
+        if (isSaved)
             return completion();
         const auto handleFailure = completion.failureCallback();
         handleFailure(Fault::createLocalBusinessFault(Language::text("settings_text_not_written")));
@@ -72,6 +73,7 @@ void fetchTranslations(const ListQuery &query, const Callback<Container> &show)
     QString condition = "(1=1) "; // always true, in case the user searches for nothing
     if (!query.condition.isEmpty())
         condition += "AND " + query.condition;
+    // The server replaces the name between the # signs.
     const QString fromClause =
         "FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND " + condition;
     const auto fetchPage = [=](const QVariantList &count) {
@@ -148,7 +150,7 @@ QWidget *createNameTranslationsTab()
          .columns = {{"zhCn", "settings_zh_cn", 240}, {"zhTw", "settings_zh_tw", 240}, {"enUs", "settings_en_us", 300}},
          .search = {{.caption = "settings_find_zh",
                      .field = new QLineEdit,
-                     .conditionTemplate = "a.zh_cn LIKE ?",
+                     .conditionTemplate = "a.zh_cn LIKE ?", // the user can type "%" for any text
                      .searchesOnEdit = true}},
          .pageSize = 20},
         {createAddAction([](const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }),

@@ -60,7 +60,7 @@ QWidget *createSettingEditor(const LocalSetting &setting)
 
 void saveAndShareSetting(const LocalSetting &input, const CompletionHandler &saved)
 {
-    LocalSettings::storeIfValid(input.key, input.value);
+    LocalSettings::storeIfValid(input.key, input.value); // the form has already checked the value
     if (input.receivers.isEmpty())
         return saved();
     AsyncMessageUtil::saveAsyncMessage(
@@ -71,21 +71,22 @@ void saveAndShareSetting(const LocalSetting &input, const CompletionHandler &sav
 void openSettingForm(const QVariant &row, const CompletionHandler &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
-    const auto validateSettingValue = [setting](const QVariant &value) {
+    const auto &allowedValuesTextKey = setting.range;
+    const auto validateSettingValue = [setting, allowedValuesTextKey](const QVariant &value) {
         const auto text = value.toString();
         const bool isMissingPrinter =
             setting.key == EncryptedLocalStoreUtil::PRINTER && !PrinterUtil::isPrinterAvailable(text);
         if (isMissingPrinter || !LocalSettings::isValidValue(setting.key, text))
-            return Language::text(setting.range);
+            return Language::text(allowedValuesTextKey);
         return QString();
     };
-    auto *rangeLabel = new QLabel;
-    setStyleClass(rangeLabel, "muted");
-    rangeLabel->setWordWrap(true);
+    auto *allowedValuesLabel = new QLabel;
+    setStyleClass(allowedValuesLabel, "muted");
+    allowedValuesLabel->setWordWrap(true);
     QList<FormField> fields{{"value", "setting_value", createSettingEditor(setting),
                              FieldRules{.check = validateSettingValue, .takesWholeRow = true}}};
-    if (!setting.range.isEmpty())
-        fields << FormField{"range", noCaption, rangeLabel,
+    if (!allowedValuesTextKey.isEmpty())
+        fields << FormField{"range", noCaption, allowedValuesLabel,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
     const bool canBeSentToOtherWorkstations = setting.travels;
     if (canBeSentToOtherWorkstations)
