@@ -163,14 +163,15 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
         QVariant price;
         if (isPriceVariable && !priceInput->text().isEmpty())
             price = *priceInput->formattedAmount();
+        const auto phone = buyer.phone(), email = buyer.enteredEmailAddress();
         auto request = buyer.makeCouponSaleRequest(pack.code, formOpenedAt, formValues);
         request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             const bool isMember = card.isValid();
             constexpr auto alwaysF = "F", scene = "CP_SALE";
             const auto saleName = QStringLiteral("礼包销售"); // "sale of a package"
-            CouponFacadeService::saveSalesCouponPacksPromotion(
-                card, pack.code, buyer.phone(), buyer.enteredEmailAddress(), unusedValue, unusedValue, price, isMember,
-                alwaysF, scene, saleName, unusedText, unusedText, done, failed);
+            CouponFacadeService::saveSalesCouponPacksPromotion(card, pack.code, phone, email, unusedValue, unusedValue,
+                                                               price, isMember, alwaysF, scene, saleName, unusedText,
+                                                               unusedText, done, failed);
         };
         sendBalanceChange(request, sold);
     };
