@@ -101,7 +101,6 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields,
     setRefreshButtonEnabled(true);
     createHeaderLayout();
     connect(actions, &ActionList::actionFinished, this, &CardScreen::refresh);
-    connect(actions, &ActionList::finishedWithUnknownOutcome, this, &CardScreen::refresh);
     callNowAndOnLanguageChange(this, [this] { showCardHeader(); });
 }
 
