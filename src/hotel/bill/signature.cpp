@@ -40,7 +40,7 @@ const ReportPageItem *findSignaturePlaceholder(const ReportDocument &report)
 void saveSignatureRecord(Num picture, const SignaturePlaceholderParameters &placeholder,
                          const SignatureResultCallback &finished)
 {
-    auto bill = createRecordWithHotelIds<MasterBill>();
+    auto bill = createRecordWithHotelIds<MasterBill>(); // its type stays empty for other kinds of bills
     bill.accnt = placeholder["serviceId"];
     if (placeholder.isOnRegistrationForm())
         bill.billType = "register_bill";

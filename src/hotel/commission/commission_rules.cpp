@@ -105,6 +105,7 @@ static double countPaidNightsOrStays(const CodeCmsDetail &rule, const CmsList &r
 {
     const auto nights = countPaidNights(rule, record);
     constexpr double oneStay = 1;
+    // If no night earns a commission, the stay doesn't, either.
     return rule.inhseMode == CommissionRule::CountStays ? std::min(nights, oneStay) : nights;
 }
 

@@ -21,6 +21,7 @@ struct CompanyCategory
 
 const CompanyCategory *findCompanyCategoryByCode(const QString &code)
 {
+    // Beware: "A" is the category of travel agents, but the market flag of booking centres.
     static const QList<CompanyCategory> categories{
         {CompanyType::Company, RateFlag::COMPANY, "C", "a.company_id"},
         {CompanyType::TravelAgent, RateFlag::GROUP, "G", "a.agent_id"},

@@ -224,9 +224,9 @@ void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callbac
 {
     if (card.cardLevel.limitBalance.isEmpty())
         return;
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope backgroundCallScope; // if the requests fail, the user sees no error message
     const auto &cardBase = card.cardBase;
-    const bool isMainCard = cardBase.cardMaster.isEmpty();
+    const bool isMainCard = cardBase.cardMaster.isEmpty(); // otherwise, it is the id of the main card
     if (isMainCard)
         return checkCardBalanceAgainstMinimum(cardBase, card.cardLevel.limitBalance, belowLimit);
     auto *login = UserManager::sessionContext();

@@ -27,5 +27,5 @@ QString PriceChartData::tooltip(const QVariant &row, const QString &series)
     };
     const auto secondName = series + tooltipValueSuffix;
     const auto secondValue = values.contains(secondName) ? '/' + valueText(secondName) : QString();
-    return valueText("date") + series + ':' + valueText(series) + secondValue;
+    return valueText("date") + series + ':' + valueText(series) + secondValue; // "2024-05-01Standard:380/12"
 }

@@ -37,7 +37,7 @@ void PriceSheet::setPrice(int day, int rmtype, Money price)
     const bool wasChanged = editedPrices[index].hasValue();
     editedPrices[index] = price == serverPrices[index] ? Money() : price;
     const bool isChanged = editedPrices[index].hasValue();
-    changedPriceCount += int(isChanged) - int(wasChanged);
+    changedPriceCount += int(isChanged) - int(wasChanged); // adds 1, 0 or -1
 }
 
 // Returns the user's changes for a room type, with one price for each weekday in a period. For example, a single period

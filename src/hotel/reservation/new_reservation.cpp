@@ -18,7 +18,7 @@ namespace {
 QString rateCategoryCodeByFlag(const QString &flag)
 {
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(flag);
-    return category ? category->code : QString();
+    return category ? category->code : QString(); // empty if the hotel has no such category
 }
 
 void assignNonEmptyValue(QString &field, const QString &code)

@@ -89,7 +89,7 @@ static QVariantMap selectedCompanyData(const QVariant &company, const QString &g
             {"rateCode", companyRatecode.isEmpty() ? defaults.ratecode : companyRatecode},
             {"marketCode", companyMarket.isEmpty() ? defaults.market : companyMarket},
             {"src", value(company, "src")},
-            {"salesman", value(company, "saleman")},
+            {"salesman", value(company, "saleman")}, // misspelled on the server
             {"cmscode", commissionCode},
             {idKey, value(company, "id").toString()}};
 }

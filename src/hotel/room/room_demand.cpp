@@ -95,6 +95,7 @@ public:
     // the check continues with the old date.
     void refreshBusinessDate()
     {
+        // Runs when the reply arrives, or before that if the user stops waiting.
         const auto continueOnce = [self = shared_from_this()] {
             if (self->hasContinuedAfterDate)
                 return;
@@ -135,7 +136,7 @@ public:
             const auto ignoreFault = [self](const Fault &) { self->addResult({}); };
             FRoomFacadeService::rateQuery(query, {login, compareWithDemand}, {login, ignoreFault});
         }
-        addResult(roomError);
+        addResult(roomError); // counts as the result for the room, even if the room didn't need to be checked
     }
 
 private:
