@@ -13,7 +13,7 @@
 
 QString EditRoomOverQuanWnd::percent(double overbookedRooms, double existingRooms)
 {
-    // Money writes the number with two decimal places.
+    // Money writes the number with two decimal places. A type without rooms has no percentage.
     return existingRooms > 0 ? Money(overbookedRooms * 100 / existingRooms).toString() + u'%' : QStringLiteral("-");
 }
 
@@ -79,6 +79,7 @@ void EditRoomOverQuanWnd::showLoadedLimits(const std::optional<RmtypeControlNumD
     hotelLimitFields->show(loadedOverbookingLimits);
 }
 
+// Returns 0 for a room type that isn't in the list.
 static int overbookingLimitForRoomType(const QList<RoomType> &types, const QString &code)
 {
     const auto type = std::ranges::find(types, code, &RoomType::code);

@@ -90,12 +90,12 @@ void RoomInfoClient::refresh()
     const auto showAnswer = [this, start = query.startDate.date()](const QVariant &answer) {
         showAvailability(answer.toList(), start);
     };
-    const LookupScope background(this); // the user can continue while the request is pending
+    const LookupScope lookupScope(this); // the user can continue while the request is pending
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(query,
                                                         {contextWhileOpen(), latestAvailabilityRequest(showAnswer)});
 }
 
-void RoomInfoClient::showAvailability(const QVariantList &answer, const QDate &start)
+void RoomInfoClient::showAvailability(const QVariantList &roomsByTypeAndDay, const QDate &start)
 {
     QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
     for (int day = 0; day < Availability::dayCount; ++day) {
@@ -110,7 +110,7 @@ void RoomInfoClient::showAvailability(const QVariantList &answer, const QDate &s
                         .icon = oversoldIcon});
     }
     availabilityGrid->setColumns(columns);
-    availabilityGrid->setRows(Availability::buildRows(answer, start));
+    availabilityGrid->setRows(Availability::buildRows(roomsByTypeAndDay, start));
     if (!availabilityGrid->selectedItem().isValid())
         availabilityGrid->selectRow(0);
 }

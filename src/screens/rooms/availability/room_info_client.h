@@ -21,7 +21,7 @@ public:
 private:
     void shiftStartDateByWeeks(int weeks);
     void setStartDate(const QDate &start);
-    void showAvailability(const QVariantList &answer, const QDate &start);
+    void showAvailability(const QVariantList &roomsByTypeAndDay, const QDate &start);
     void confirmAndRebuildAvailability();
     void rebuildAvailability();
 

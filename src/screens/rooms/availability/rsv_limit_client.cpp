@@ -61,7 +61,7 @@ RsvLimitClient::RsvLimitClient()
 {
     setRefreshButtonEnabled(true);
     auto *weekdayFilterBoxes = new WeekdayCheckBoxes;
-    weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue);
+    weekdayFilterBoxes->setValue(WeekdayCheckBoxes::everyDayValue); // at first, the list contains all weekdays
     const auto fetchLimits = [this](const ListQuery &query, const Callback<Container> &show) {
         auto searchCriteria = query.record<RsvLimitQueryDto>();
         // If nothing is selected, the server expects an empty text instead of null.

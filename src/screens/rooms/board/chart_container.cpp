@@ -89,6 +89,7 @@ void ChartContainer::setFloorNames(const QHash<QString, QString> &names)
     layOutTiles();
 }
 
+// If only the states of the rooms have changed, paints only the changed tiles again.
 void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
 {
     const bool hasSameRooms =

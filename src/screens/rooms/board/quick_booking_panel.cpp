@@ -46,7 +46,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , companyInput(new CompanyInput([this]() -> const RateKind & { return rateKindOfCompanyOrSource(); }))
 {
     const auto fetchRatecodes = [this](const SuggestedRecordsCallback &answer) {
-        const auto &showFailureAtField = BackgroundCallScope::current()->onFailure; // set by the rate code field
+        const auto &showFailureAtField = BackgroundCallScope::current()->onFailure; // this scope belongs to the field
         pricing.fetchRatecodes(answer, showFailureAtField);
     };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);

@@ -222,7 +222,7 @@ RoomCheckClient::RoomCheckClient()
     , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField) // the day whose requests are listed
-    , cbjilu(new QCheckBox)    // lists finished requests instead of open ones
+    , cbjilu(new QCheckBox)    // lists today's finished requests instead of open ones
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , alertLabel(new QLabel)
@@ -306,7 +306,8 @@ void RoomCheckClient::connectListAndFilters()
             startOrStopAlert();
     });
     connect(guestClassButtons, &SingleChoiceButtonBar::changedByUser, requestListView, &ListView::refilterLoadedRows);
-    // Without a selection, no action can apply to the previous room if the user doesn't press Enter after the number.
+    // While the user types a room number, no request is selected. Otherwise, an action could apply to the previous
+    // room.
     connect(rmnoInput, &QLineEdit::textEdited, requestListView->grid, &Grid::clearSelection);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfEnteredRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfEnteredRoom);

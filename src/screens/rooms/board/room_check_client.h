@@ -56,7 +56,7 @@ private:
     SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf; // the day whose requests are listed
-    QCheckBox *cbjilu;    // lists finished requests instead of open ones
+    QCheckBox *cbjilu;    // lists today's finished requests instead of open ones
     QCheckBox *cbRefresh, *cbSound;
     ActionList *requestActions;
     QLabel *alertLabel;

@@ -198,6 +198,7 @@ void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
     show();
 }
 
+// Called when the user presses Enter on the room board.
 void RoomStateChangePanel::continueAfterRoomSelection()
 {
     const bool isReasonMissing = reasonInput->isVisible() && reasonInput->text().isEmpty();

@@ -239,7 +239,7 @@ void RoomStatusView::opened()
     bool isNumber = false;
     const int configuredSeconds = optionValue("house", "rmmap_interval").toDouble(&isNumber);
     const int seconds = std::max(minPollingSeconds, isNumber ? configuredSeconds : defaultPollingSeconds);
-    roomPollingTask.setInterval(seconds + 1); // periodic requests are sent a second later than configured
+    roomPollingTask.setInterval(seconds + 1); // like all periodic requests, a second later than configured
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();
@@ -261,7 +261,7 @@ void RoomStatusView::refresh()
 {
     if (tileStyle)
         loadRooms();
-    else
+    else // the request for it has failed, or is still pending
         loadTileStyleAndRooms();
 }
 
@@ -325,7 +325,7 @@ void RoomStatusView::loadRooms()
         lastUpdateTime = page->updateTime;
         roomBoardWidget->setRooms(page->rtrs);
     };
-    const char *isNewSearch = "1";
+    const char *isNewSearch = "1"; // also for an update, because the search text may have changed
     const auto &columnLayout = tileStyle->isColumn;
     FRoomFacadeService::findRealTimeRoomSta(isNewSearch, lastUpdateTime, activeSearchText, query, columnLayout,
                                             {contextWhileOpen(), latestRoomsRequest(showRooms)});

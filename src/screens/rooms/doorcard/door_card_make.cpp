@@ -411,8 +411,7 @@ void DoorCardMake::showCardsOfCurrentTab()
 
 void DoorCardMake::switchToTab(int index)
 {
-    if (index != currentTabIndex)
-        storeEditsOfCurrentTab();
+    storeEditsOfCurrentTab();
     currentTabIndex = index;
     const auto &tab = availableTabs[currentTabIndex];
     invertChoice->setVisible(tab.promptsForEachCard);
@@ -422,6 +421,7 @@ void DoorCardMake::switchToTab(int index)
                               createValidityStartColumn(),
                               createNightsColumn(),
                               createValidityEndColumn(),
+                              // Checked for a new card, which locks out the earlier ones, and unchecked for a copy.
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (tab.makesOneCardPerPerson)

@@ -66,7 +66,7 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
         return;
     const auto runAction = action.handleGuest; // a copy, because closing the window can delete `action`
     if (action.keepsOpen)
-        setInitialFocus();
+        setInitialFocus(); // back to the list, for the next action
     else
         dismiss();
     runAction(toRecord<DoorcardReadMasterDto>(guest));

@@ -130,6 +130,7 @@ struct RentedItemListScreen : ListScreen<>
                        .execute =
                            [](const QVariant &row) {
                                const auto stay = valueToText(value(row, "accnt"));
+                               // Prints all rentals of the stay, not only this one.
                                BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
                                                 .printedRecordId = stay,
                                                 .parameters = {{"ACCNT", stay}},

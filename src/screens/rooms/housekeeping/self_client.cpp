@@ -38,7 +38,7 @@ Container numberGuestRequests(Container page)
     return page;
 }
 
-// Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
+// Fetches the requests of a day. The check box "pending" only has an effect on the list of the current day.
 void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
