@@ -169,7 +169,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
          .table = guestTableDefinition(findMasterInfoMissing, stayColumns),
          .actions = {createOpenStayAction()},
          .rowActivationAction = openStayCaption},
-        // Cashiers whose shift is still open.
+        // Cashiers whose shift is still open, with the money that they have taken.
         {.stepName = "shifts",
          .table = {.source = "list_open_cashier_f",
                    .columns = {{"userCode", "code", 80},

@@ -131,7 +131,8 @@ QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing
         openForm(recordWithHotelIds(toRecord<T>(row)), done);
     };
     const auto remove = [editing](const QVariant &row, const CompletionHandler &done) {
-        editing.remove(Num(value(row, "id").toDouble()).toString(), done);
+        const Num id = value(row, "id").toDouble();
+        editing.remove(id.toString(), done);
     };
     return {createAddAction(add, voucherEditPermission),
             createModifyAction(modify, voucherEditPermission),
@@ -159,6 +160,7 @@ struct EditBurSarOut : HistroyClient
             voucherEntryListView->clear(); // removes the entries of the previous voucher, in case the request fails
             voucherEntryListView->search();
         });
+        // The second list needs a selected voucher.
         connect(voucherListView, &ListView::displayedRowsChanged, this, [this] {
             const bool isVoucherSelected = voucherListView->grid->selectedItem().isValid();
             const bool isListEmpty = voucherListView->grid->model()->rowCount() == 0;
@@ -189,7 +191,7 @@ private:
              .columns = {{"bizDate", "biz_date", 102},
                          {"remark", "remark", 120},
                          {"kind", "bursar_kind", 55},
-                         {"item", "code", 70},
+                         {"item", "code" /* of the ledger account */, 70},
                          {"descript|descriptEn", "descript", 110},
                          createAmountColumn("charge", "bursar_debit", 85),
                          createAmountColumn("pay", "bursar_credit", 85)},
@@ -285,10 +287,10 @@ struct EditBurSarDefine : HistroyClient
                    },
                .columns =
                    {{"remark", "remark", 110},
-                    {"bsItem", "code", 70},
+                    {"bsItem", "code" /* of the ledger account */, 70},
                     {.field = "dc", .title = "bursar_side", .width = 52, .text = debitOrCreditText},
                     {.field = "dataSrc", .title = "bursar_source", .width = 88, .text = voucherLineAmountSourceText},
-                    {"dataClesses", "bursar_classes", 88},
+                    {"dataClesses", "bursar_classes" /* "Folio codes" */, 88},
                     {"isHalt", "cm_halt_label", 72, GridColumn::CheckBox}},
                .rowNameFields = "bsItem remark"}))
     {
@@ -340,7 +342,7 @@ private:
                                      FieldRules{.check = required("bursar_no_item")}},
                                     {"dc", "bursar_side", new ChoiceBox(debitOrCreditChoices)},
                                     {"dataSrc", "bursar_source", new ChoiceBox(amountSourceChoices)},
-                                    {"dataClesses", "bursar_classes", new QLineEdit}} +
+                                    {"dataClesses", "bursar_classes" /* "Folio codes" */, new QLineEdit}} +
                    createSortOrderAndHaltFields();
         };
         const auto createVoucherLineRecord = [this] {

@@ -158,8 +158,10 @@ void sendApprovalState(const Rows &rows, const QString &newState, const QString 
                        const CompletionHandler &done)
 {
     QStringList ids;
-    for (const auto &row : rows)
-        ids << Num(value(row, "id").toDouble()).toString();
+    for (const auto &row : rows) {
+        const Num id = value(row, "id").toDouble();
+        ids << id.toString();
+    }
     // The server expects the hotel of the first row, even if the user of a hotel group has selected several hotels.
     const HotelIds hotel(value(rows[0], "hotelGroupId").toDouble(), value(rows[0], "hotelId").toDouble());
     AuditFacadeService::updateAccountDealRecord.forHotel(hotel)(ids, newState, userAction, remark, done);

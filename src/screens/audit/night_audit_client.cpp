@@ -1,6 +1,5 @@
 #include "screens/audit/night_audit_client.h"
 
-#include "app/main_window_dependencies.h"
 #include "app/records/action_views.h"
 #include "app/records/selected_row_actions.h"
 #include "app/window/notice_bar.h"
@@ -114,6 +113,7 @@ ActionList *SubNightAuditStep::createDayClosingActions()
           .isEnabled =
               [this](const DayClosingActionContext &state) { return !state.isBusy && canThisWorkstationCloseDay(); },
           .permission = "act!audit",
+          // Goes on with the first process that isn't done on the server.
           .execute = [](const DayClosingActionContext &state) { DayClose::instance()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
@@ -122,7 +122,7 @@ ActionList *SubNightAuditStep::createDayClosingActions()
           .execute =
               [] {
                   constexpr bool letsUserChooseReports = true;
-                  mainWindowDependencies.openReportRebuild(letsUserChooseReports);
+                  NightAuditReBuildReportFlowProcessWnd::open(letsUserChooseReports);
               }},
          createReturnToHomeScreenAction<DayClosingActionContext>()},
         [this] {
@@ -204,7 +204,8 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
     for (const auto &step : steps())
         if (step.countNum > 0) // records that don't prevent the closing
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
-    if (BusinessDay::isNowBeforeNoonOf(day)) // the day has only just begun
+    const bool isUnusuallyEarly = BusinessDay::isNowBeforeNoonOf(day); // most hotels close the day after midnight
+    if (isUnusuallyEarly)
         TheAlert::confirmDefaultNo(text, proceed);
     else
         TheAlert::confirm(text, proceed);
@@ -287,7 +288,8 @@ QWidget *NightAuditView::preparePage(int stepIndex)
 QWidget *NightAuditView::findOrCreateStepPage(const QString &winName)
 {
     if (!stepPages.contains(winName)) {
-        auto *page = createAuditStepPage(winName, {this, [this] { sna->fetchSteps(); }});
+        const auto selectFirstIncompleteStep = [this] { sna->fetchSteps(); };
+        auto *page = createAuditStepPage(winName, {this, selectFirstIncompleteStep});
         stepPages[winName] = page;
         if (page)
             rightContainer->addWidget(page);
@@ -350,7 +352,7 @@ void NightAuditView::offerReportRebuildAfterClosing()
         return; // only users with the right to generate reports are told that reports are missing
     const auto rebuildReports = [] {
         constexpr bool letsUserChooseReports = false;
-        mainWindowDependencies.openReportRebuild(letsUserChooseReports);
+        NightAuditReBuildReportFlowProcessWnd::open(letsUserChooseReports);
     };
     if (openFlag())
         rebuildReports();

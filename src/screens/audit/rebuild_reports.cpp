@@ -85,7 +85,8 @@ QString rebuildProgressText(const ReportRebuild &rebuild)
     if (secondsUntilRetry > 0)
         return Language::text("night_audit_waits", ReportRebuild::formatDuration(secondsUntilRetry), remainingTime);
     const auto &report = rebuild.processes()[rebuild.currentProcessIndex()];
-    return Language::text("handling_colon") + LanguageUtil::localizedName(report.descript, report.descriptEn) + '\n' +
+    return Language::text("handling_colon" /* "Processing" */) +
+           LanguageUtil::localizedName(report.descript, report.descriptEn) + '\n' +
            Language::text("night_audit_remaining", remainingTime);
 }
 

@@ -70,7 +70,7 @@ RepModifyClient::RepModifyClient()
     , changesLabel(new QLabel)
     , dg(new AutoSaveSheet(
           {.source = [this](const QString &day, const ListCallback &show) { fetchRowsAndKeepOriginals(day, show); },
-           .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour", 200}},
+           .fixedColumns = {{"descript|descriptEn", "rep_jour_custom_biz_jour" /* "Item" */, 200}},
            .valueColumns = reportValueColumns,
            .save = saveCorrection,
            .fetchCurrentValue = fetchCurrentCellValue,
@@ -87,9 +87,9 @@ RepModifyClient::RepModifyClient()
     connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showAmountChanges);
     callNowAndOnLanguageChange(this, [this] { showAmountChanges(); });
     Column{Row{noMargin, "biz_date", selectedDate, fixedSpace(Theme::size(3 * Theme::Gap)),
-               "rep_jour_custom_rebuild_day", reDate,
+               "rep_jour_custom_rebuild_day" /* "Reports of" */, reDate,
                createPushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
-               createPushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
+               createPushButton("quit" /* "Close" */, this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            {dg, 1},
            changesLabel}
         .attachTo(this);
@@ -106,7 +106,7 @@ void RepModifyClient::opened()
 void RepModifyClient::refresh()
 {
     originalRows.clear();
-    dg->load(DateUtils::format(selectedDate->selectedDate(), isoDateFormat));
+    dg->load(DateUtils::format(selectedDate->selectedDate(), isoDateFormat)); // the sheets are named after their days
 }
 
 void RepModifyClient::fetchRowsAndKeepOriginals(const QString &day, const ListCallback &show)
@@ -114,7 +114,7 @@ void RepModifyClient::fetchRowsAndKeepOriginals(const QString &day, const ListCa
     const auto keepOriginalRows = [this, show](const Container &answer) {
         for (const auto &row : answer.results) {
             const auto id = valueToText(value(row, "id"));
-            if (!originalRows.contains(id))
+            if (!originalRows.contains(id)) // the sheet may load the rows again after an edit
                 originalRows[id] = row;
         }
         show(answer.results);
@@ -127,7 +127,8 @@ void RepModifyClient::showAmountChanges()
 {
     QStringList changes;
     for (const auto &row : dg->rows()) {
-        const auto originalRow = originalRows.value(Num(value(row, "id").toDouble()).toString());
+        const Num id = value(row, "id").toDouble();
+        const auto originalRow = originalRows.value(id.toString());
         if (!originalRow.isValid())
             continue;
         for (const auto &column : reportValueColumns) {
@@ -149,7 +150,7 @@ void RepModifyClient::rebuildReportsOfDay()
     }
     const auto refreshWithMessage = [this] {
         refresh();
-        TheAlert::show(Language::text("rep_jour_custom_reBuild"));
+        TheAlert::show(Language::text("rep_jour_custom_reBuild" /* "Rebuilt." */));
     };
     const auto sendRebuildRequest = [this, dayToRebuild, refreshWithMessage] {
         updateReBuildReport(dayToRebuild, {contextWhileOpen(), refreshWithMessage});
