@@ -43,6 +43,7 @@ QList<RegisterHotel> otherHotelsOnWorkstation()
 
 } // namespace
 
+// Asks for the cash float at the end of a shift, and offers the reports for the next one.
 SwapShiftPanel::SwapShiftPanel(QWidget *button)
     : CalloutPanel("home_float", button)
     , reserveMoneyTI(new NumericTextinput)
@@ -62,7 +63,7 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
 // Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous one there.
 void SwapShiftPanel::closed()
 {
-    const double enteredFloat = reserveMoneyTI->value();
+    const double enteredFloat = reserveMoneyTI->value(); // NaN if the field is empty
     confirmedFloat = std::isnan(enteredFloat) ? 0 : enteredFloat;
 }
 
@@ -185,7 +186,8 @@ void CashInfo::refresh()
     const IgnoreFailuresScope backgroundCallScope;
     AccountFacadeService::findCashInfo({contextWhileOpen(), [this](const QString &amounts) { showTakings(amounts); }});
     const auto showStatusIfKnown = [this](const QVariant &isOpen) {
-        if (isOpen.isValid() && !isOpen.isNull())
+        const bool isKnown = isOpen.isValid() && !isOpen.isNull();
+        if (isKnown)
             showCashierBooksStatus(isOpen.toBool());
     };
     AccountCashierLogFacadeService::findOpenCashierStatus(UserManager::getUserCode(),
@@ -195,14 +197,14 @@ void CashInfo::refresh()
 void CashInfo::showHotelNameAndLogo()
 {
     const auto &session = UserManager::instance();
-    const bool isGroup = session.loginType == LoginConstant::LOGIN_TYPE_GROUP;
+    const bool isGroupLogin = session.loginType == LoginConstant::LOGIN_TYPE_GROUP;
     QPixmap logo;
-    logo.loadFromData(isGroup ? UserManager::getHotelGroupLogo() : UserManager::getHotelLogo());
+    logo.loadFromData(isGroupLogin ? UserManager::getHotelGroupLogo() : UserManager::getHotelLogo());
     if (logo.isNull())
         logo.load(ResourceUtil::getInstance().getFile("hotel_logo.png"));
     hotel_logo->setIcon(logo.isNull() ? icon("building", Theme::Accent) : QIcon(logo));
     label_infoHotelName->setText(
-        isGroup
+        isGroupLogin
             ? LanguageUtil::localizedName(UserManager::getHotelGroupDescript(), UserManager::getHotelGroupDescriptEn())
             : LanguageUtil::localizedName(UserManager::getHotelDescript(), UserManager::getHotelDescriptEn()));
     showCashierBooksStatus(areCashierBooksOpen); // updates the language of the button
@@ -230,6 +232,7 @@ void CashInfo::showCashierBooksStatus(bool isOpen)
 
 void CashInfo::openOrCloseCashierBooks()
 {
+    // The user has to enter their password first.
     const auto *titleKey = areCashierBooksOpen ? "books_close" : "books_open";
     PwdCheckView::open(titleKey, {this, &CashInfo::sendNewCashierStatus});
 }

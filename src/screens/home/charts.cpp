@@ -196,7 +196,7 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
         if (hasSpaceForNumber) {
             const double angle = (sliceStart + sliceShare / 2) * 2 * M_PI;
             QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
-            const double distanceFromCenter = area.width() * 0.34;
+            const double distanceFromCenter = area.width() * 0.34; // about two thirds of the radius
             textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * distanceFromCenter);
             painter.setPen(Theme::textColourOn(painter.brush().color()));
             painter.drawText(textArea, Qt::AlignCenter, QString::number(slices[i].count));

@@ -21,6 +21,7 @@ namespace {
 
 constexpr int dailyListRefreshInterval = 301; // 300 seconds between two requests, and one for the request
 
+// Creates a column that shows the result of a function. If it shows dates, `field` is the date by which it is sorted.
 template <class Text>
 GridColumn computedColumn(const QString &title, int width, Text (*text)(const QVariant &row),
                           const QByteArray &field = {})
@@ -140,7 +141,7 @@ void MainDataGrid::addDailyListPage(DailyList list, QBoxLayout *tabLayout)
     auto *tab = new CompositeButton("count");
     auto *countLabel =
         addCaptionIconAndCountToTab(tab, dailyListDefinitions[list].title, dailyListDefinitions[list].icon);
-    // A button group would let Tab reach only one of the buttons.
+    // The tabs aren't in a QButtonGroup, because the Tab key would then reach only one of them.
     connect(tab, &QPushButton::clicked, this, [this, list] {
         const bool isOtherListSelected = list != dailyListShownOnHomeScreen;
         selectDailyListTab(list);
@@ -165,8 +166,10 @@ MainDataGrid::MainDataGrid()
     Row tabRow{noMargin};
     for (int list = 0; list < dailyListCount; ++list)
         addDailyListPage(DailyList(list), tabRow.get());
-    connect(allListsScreenButton, &QPushButton::clicked, this,
-            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(dailyListShownOnHomeScreen)); });
+    connect(allListsScreenButton, &QPushButton::clicked, this, [] {
+        const int listToShow = dailyListShownOnHomeScreen;
+        Views::openClient(StaticConst::CLIENT_MASTER_INFO, listToShow);
+    });
     tabRow->addWidget(allListsScreenButton);
 
     connect(lastDayTips, &IncludeYesterdayArrivalsToggle::includesYesterdayChanged, this,
@@ -206,8 +209,8 @@ void MainDataGrid::init()
             return;
         for (int i = 0; i < dailyListCount; ++i) {
             // The tab of the shown list already has the number of its rows.
-            const bool countsOwnRows = i == dailyListShownOnHomeScreen && pages[i].listView->isLoaded();
-            if (!countsOwnRows)
+            const bool showsOwnRowCount = i == dailyListShownOnHomeScreen && pages[i].listView->isLoaded();
+            if (!showsOwnRowCount)
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
         }
     };

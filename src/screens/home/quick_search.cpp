@@ -84,7 +84,8 @@ void QuickSearch::search()
     mustStartSearch = false;
     searchDelay.stop();
     const auto handleReply = [this, searchText = text()](const std::optional<SmartDto> &found) {
-        handleFoundStays(searchText, found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList());
+        const auto rows = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList(); // lm: stays, profiles
+        handleFoundStays(searchText, rows);
     };
     const BackgroundCallScope backgroundScope(Callback<Fault>(this, &QuickSearch::discardQueuedKeysAfterFault));
     SystemFacadeService::findSearchCondition(text(), {this, latestSearch(handleReply)});
@@ -155,7 +156,8 @@ void QuickSearch::showResults(const QVariantList &found)
     }
     resultGrid->setRowColourFunction(
         [anonymousColour = confidentialGuestColour()](const QVariant &row, const QColor &plain) {
-            return anonymousColour && value(row, "isSecret").toString() == u"T" ? *anonymousColour : plain;
+            const bool isAnonymous = value(row, "isSecret").toString() == u"T";
+            return isAnonymous && anonymousColour ? *anonymousColour : plain;
         });
     resultGrid->setRows(found);
     resultGrid->selectRow(0);
@@ -165,7 +167,8 @@ void QuickSearch::showResults(const QVariantList &found)
     resultGrid->setFixedHeight(frameHeight + maxRowsHeight);
     dropDown->open();
     const bool mustUserChoose = found.size() > 1;
-    unreadUntil = mustUserChoose ? QDeadlineTimer(TypeAhead::screenReadingPause) : QDeadlineTimer();
+    const QDeadlineTimer alreadyExpired;
+    unreadUntil = mustUserChoose ? QDeadlineTimer(TypeAhead::screenReadingPause) : alreadyExpired;
     // Only now, the rows have their final height: a row with several names is higher.
     resultGrid->setFixedHeight(frameHeight + std::min(maxRowsHeight, resultGrid->verticalHeader()->length()));
 }
@@ -173,7 +176,7 @@ void QuickSearch::showResults(const QVariantList &found)
 void QuickSearch::openResult(const QVariant &row)
 {
     const bool isStay = value(row, "clas").toString() == u"MASTER";
-    if (!isStay)
+    if (!isStay) // profiles can't be opened here
         return;
     dropDown->close();
     latestSearch.discardPending();

@@ -22,7 +22,7 @@ namespace {
 
 constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBarsPerRate = 10, maxRateCategories = 9,
               maxLegendRows = 5;
-constexpr auto rateCategoryParentCode = "ratecode_categroy";
+constexpr auto rateCategoryParentCode = "ratecode_categroy"; // misspelled by the server
 
 // The hotel's option counts the seconds between two requests, without the second of the request itself.
 constexpr int actualRefreshInterval(int secondsBetweenRequests) { return secondsBetweenRequests + 1; }
@@ -152,7 +152,7 @@ void TwoChart::scheduleChartRequest() { chartRequestTimer.start(0); }
 
 void TwoChart::fetchDisplayedView()
 {
-    if (!openFlag())
+    if (!openFlag()) // the user has left the screen meanwhile
         return;
     // The user isn't waiting for this, so failures are ignored. The next reload tries again.
     const IgnoreFailuresScope backgroundCallScope;

@@ -44,7 +44,7 @@ public:
     {
         setAccessibleName(item.label);
 
-        const auto &stay = item.data;
+        const auto &stay = item.data; // may also be a whole reservation
         const auto createLabel = [](const QString &text) { return new ElidedLabel(text); };
         const auto fieldText = [&](const char *field) { return value(stay, field).toString(); };
         const auto formatDateField = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };

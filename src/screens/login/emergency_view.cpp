@@ -50,7 +50,7 @@ EmergencyView::EmergencyView()
 
 void EmergencyView::opened()
 {
-    hotel = hotelCodeWithoutSuffix(selectedHotelCode());
+    hotel = hotelCodeWithoutSuffix(selectedHotelCode()); // the ":2" of "HOTEL:2" only exists on this workstation
     realOrTrainingDatabaseButtons->setSelectedIndex(Real);
     showDownloadedLists();
     const bool hasFocusedLists = exportableListsGrid->isEnabled(); // see showDownloadedLists()

@@ -92,13 +92,14 @@ LoginForm::LoginForm()
 
 void LoginForm::connectPasswordLogin()
 {
+    // Enter logs in from the password field, although the field for the shift comes after it.
     connect(password, &QLineEdit::returnPressed, this, [this] { doLoginClick(Database::Real); });
     connect(loginButton, &QPushButton::clicked, this, [this] { doLoginClick(Database::Real); });
     connect(trainingButton, &QPushButton::clicked, this, [this] { doLoginClick(Database::Training); });
     for (auto *field : {userCode, password}) // the user is correcting a mistake
         connect(field, &QLineEdit::textEdited, this, &LoginForm::cancelPendingLogin);
     connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
-    shiftUpdateTimer.setObjectName("shiftClock");
+    shiftUpdateTimer.setObjectName("shiftClock"); // for tests
     shiftUpdateTimer.setInterval(5000);
     connect(&shiftUpdateTimer, &QTimer::timeout, this, [this] {
         const bool isShiftListOpen = cashier->view()->isVisible();
@@ -158,6 +159,7 @@ void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callba
     const auto shiftChoices = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班");
     constexpr int morningShift = 1;
     const int initialShift = cashier->currentIndex() < 0 ? morningShift : cashier->currentData().toInt();
+    // A suffix such as ":2" in "HOTEL:2" only exists on this workstation.
     VyFansMainFacadeService::generateQRCode(hotelCodeWithoutSuffix(hotel->code), shiftChoices,
                                             QString::number(initialShift), MachineManager::getIp(), done, failed);
 }
@@ -374,6 +376,7 @@ void LoginForm::startPendingLoginIfReady()
         hasServerAddress && updateChain.isUpdateRequired() && updateChain.phase() == UpdateChain::Idle;
     if (isRequiredUpdateDeclined && shouldOfferUpdateAgain) {
         shouldOfferUpdateAgain = false;
+        // Not directly, because the signal progressChanged() would call this function again before it has returned.
         QTimer::singleShot(0, &updateChain, &UpdateChain::offerPostponedUpdates);
     } else if (isRequiredUpdateDeclined) {
         pendingLogin.reset();
@@ -436,7 +439,7 @@ void LoginForm::retryOrFailLogin(const LoginUtil::Failure &failure)
     lastFailureText = failure.text;
     pendingLogin = LoadConfig::isTrain ? Database::Training : Database::Real; // the same again
     selectFastestServerAddress(AnyAddress);
-    startPendingLoginIfReady();
+    startPendingLoginIfReady(); // tells the user that the login waits for another server
 }
 
 void LoginForm::openCashierShift()
@@ -567,7 +570,7 @@ void LoginForm::handleScanStatus(QrCode::LoginStep step, const std::optional<QRC
 {
     using enum QrCode::LoginStep;
     message->clear();
-    if (step != Wait)
+    if (step != Wait) // this code can't be used for another login
         qrCode->markCachedCodeExpired();
     switch (step) {
     case Wait:
