@@ -271,7 +271,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
 void FrontQueryClient::openAccountChargedForDish(const QVariant &dish)
 {
     const auto accountNumber = fieldText(dish, "accnt");
-    const auto payment = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
+    const auto payment = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code")); // how the dish was paid
     if (accountNumber.isEmpty() || !payment)
         return;
     static const QHash<PaymentKind, QString> accountKindByPayment{

@@ -36,7 +36,8 @@ QString replaceUserAndHotelPlaceholders(QString text)
 
 // A prompt is a parameter that the user enters. Its kind determines the field.
 enum PromptKind { Text, Number, Day, DateTime, Code };
-PromptKind promptKindOfJavaClass(const QString &className)
+// `className` is the Java class of the value, or the class of the input field.
+PromptKind promptKindOfClass(const QString &className)
 {
     static const QHash<QString, PromptKind> kinds{{"java.lang.Integer", Number},    {"java.lang.Byte", Number},
                                                   {"java.lang.Double", Number},     {"java.lang.Long", Number},
@@ -70,29 +71,29 @@ QWidget *createPromptField(PromptKind kind)
 
 bool isDateKind(PromptKind kind) { return kind == Day || kind == DateTime; }
 
-void setPromptValue(FieldTable *fields, const QByteArray &name, PromptKind kind, const QVariant &value)
+void setPromptValue(FieldTable *fields, const QByteArray &key, PromptKind kind, const QVariant &value)
 {
     const bool isDateValue = value.typeId() == QMetaType::QDateTime;
     if (!isDateKind(kind)) {
-        fields->set(name, isDateValue ? formatDateTime(value) : valueToText(value));
+        fields->set(key, isDateValue ? formatDateTime(value) : valueToText(value));
         return;
     }
     const auto date = isDateValue ? value.toDateTime() : DateUtils::parseDateString(value.toString());
-    fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
+    fields->set(key, kind == Day ? DateUtils::cutDateTime(date) : date);
 }
 
 // Sets the value of a field, or fetches it if `valueOrQuery` is an SQL query.
-void setOrFetchPromptValue(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &valueOrQuery)
+void setOrFetchPromptValue(FormDialog *dialog, const QByteArray &key, PromptKind kind, const QString &valueOrQuery)
 {
     const auto completedText = replaceUserAndHotelPlaceholders(valueOrQuery);
     if (!isSqlSelectText(valueOrQuery))
-        return setPromptValue(dialog->fields, name, kind, completedText);
+        return setPromptValue(dialog->fields, key, kind, completedText);
     // The query returns one row with one value.
     const auto setNonEmptyResult = [=](const QVariantList &rows) {
         for (const auto &value : toMap(rows.value(0))) {
             const bool isEmpty = value.toString().isEmpty() || value == QVariant(0);
             if (!isEmpty)
-                setPromptValue(dialog->fields, name, kind, value);
+                setPromptValue(dialog->fields, key, kind, value);
         }
     };
     FCommonFacadeService::listBySql(completedText, {dialog, setNonEmptyResult});
@@ -106,7 +107,7 @@ void fetchPromptCodes(FormDialog *dialog, SuggestDataInput *codeInput, const QSt
 }
 
 // Applies a property of a field, as defined by the report: its value or its list of codes. Ignores all others.
-void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
+void applyPromptProperty(FormDialog *dialog, const QByteArray &key, PromptKind kind, const QString &property,
                          const QString &text)
 {
     if (text.isEmpty())
@@ -114,8 +115,8 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind 
     const auto *valueProperty = isDateKind(kind) ? u"selectedDate" : u"text";
     const bool isValue = property.isEmpty() || property == valueProperty;
     if (isValue)
-        setOrFetchPromptValue(dialog, name, kind, text);
-    auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
+        setOrFetchPromptValue(dialog, key, kind, text);
+    auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(key));
     if (property == u"suggestDatas" && codeInput && isSqlSelectText(text))
         fetchPromptCodes(dialog, codeInput, text);
 }
@@ -130,7 +131,7 @@ void initializePrompts(FormDialog *dialog, const ReportParamDescriptors &data)
         if (!prompt.isPrompt)
             continue;
         const auto key = promptKey(index);
-        const auto kind = promptKindOfJavaClass(prompt.className);
+        const auto kind = promptKindOfClass(prompt.className);
         if (!prompt.defaultValue.isEmpty())
             setOrFetchPromptValue(dialog, key, kind, prompt.defaultValue);
         for (const auto &[property, text] : prompt.properties.asKeyValueRange())
@@ -149,7 +150,7 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
             spec.params << constantParam(key, [value = prompt.defaultValue] { return value; });
             continue;
         }
-        const auto kind = promptKindOfJavaClass(prompt.className);
+        const auto kind = promptKindOfClass(prompt.className);
         auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
         spec.params << ParamField{.key = key,
                                   .createControl = [kind] { return createPromptField(kind); },

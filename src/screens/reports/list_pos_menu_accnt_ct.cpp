@@ -96,7 +96,8 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
 
 void ListPosMenuAccntCT::opened()
 {
-    openMasterBaseBtn->setEnabled(ctType == Folio);
+    const bool canOpenStay = ctType == Folio;
+    openMasterBaseBtn->setEnabled(canOpenStay);
     chargedAccountLineListView->clear();
     chargedAccountLineListView->search();
 }

@@ -214,14 +214,17 @@ enum RoomReportType { ByRoomType, ByFloor, ByBuilding }; // the order of the tex
 // texts in `reportTypes`.
 ParamDialogSpec createPeriodDialogSpec(const char *reportTypes, int initialType)
 {
-    return {.params =
-                {withReplacedRules(dateParam("beginDate", "biz_date_colon", Yesterday),
-                                   {.check = required("card_select_dateBegin")}),
-                 choiceBoxParam(
-                     "_mode", "date_mode_colon",
-                     {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
-                 withReplacedRules(dateParam("endDate", "end_date", Yesterday), showIfFieldEquals("_mode", "interval")),
-                 translatedChoicesParam("repType", "analyze_type_colon", reportTypes, initialType)},
+    return {.params = {withReplacedRules(dateParam("beginDate", "biz_date_colon", Yesterday),
+                                         {.check = required("card_select_dateBegin")}),
+                       choiceBoxParam("_mode", "date_mode_colon",
+                                      {{"day", "day"},
+                                       {"week", "week"},
+                                       {"month", "month"},
+                                       {"year", "year"},
+                                       {"interval", "section" /* "Range" */}}),
+                       withReplacedRules(dateParam("endDate", "end_date", Yesterday),
+                                         showIfFieldEquals("_mode", "interval")),
+                       translatedChoicesParam("repType", "analyze_type_colon", reportTypes, initialType)},
             .completeValues = completeReportPeriod};
 }
 
@@ -300,7 +303,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
     constexpr int weekBeforeBusinessDate = -7, weekAfterBusinessDate = 7;
     const auto dayOrMonth = periodLengths.first(2);
     constexpr auto combinedRoomStateList = "r";
-    const QVariant noReason;
+    const QVariant noReason;                            // null instead of an empty text
     constexpr auto accountStates = "language_type_ary"; // "All", "Suspended" and "Left owing"
     constexpr int suspendedAccounts = 1;                // an index in this list
     static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
@@ -553,14 +556,14 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
                      createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
-         {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-                     choiceBoxParam("type", "report_sign_colon", unusableRoomStateChoices),
-                     createUnusableRoomDateParam("begin", "begin_date"), createUnusableRoomDateParam("end", "end_date"),
-                     createUnusableRoomDateParam("inbegin", "include_begin_date_colon"),
-                     createUnusableRoomDateParam("inend", "include_end_date_colon"),
-                     withFallback(
-                         codeParam("reason", "for_reason_colon", "room_maint_reason", noNameKey, CodesOfAllHotels),
-                         noReason)},
+         {.params =
+              {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section" /* "Range" */}}),
+               choiceBoxParam("type", "report_sign_colon", unusableRoomStateChoices),
+               createUnusableRoomDateParam("begin", "begin_date"), createUnusableRoomDateParam("end", "end_date"),
+               createUnusableRoomDateParam("inbegin", "include_begin_date_colon"),
+               createUnusableRoomDateParam("inend", "include_end_date_colon"),
+               withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", noNameKey, CodesOfAllHotels),
+                            noReason)},
           .completeValues = useBusinessDateForCurrentState}},
         {"EditRoomStatusDialog", {.params = {codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",

@@ -17,6 +17,7 @@ enum { Yesterday = -1, Today = 0, FirstOfMonth = 1000, NoDay };
 ParamField dateParam(const char *key, const char *caption, int initialDay = Today);
 enum InitialTime { StartOfDay, EndOfDay };
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, InitialTime initialTime = StartOfDay);
+// `mask` is "YYYY-MM" or "YYYY".
 ParamField monthOrYearParam(const char *key, const char *caption, const char *mask);
 ParamField textFieldParam(const char *key, const char *caption);
 ParamField numberFieldParam(const char *key, const char *caption);

@@ -102,7 +102,10 @@ RepAuditClient::RepAuditClient()
            {.caption = "run",
             .icon = "chart",
             .isEnabled =
-                [](const QVariantList &rows) { return rows.size() == 1 && value(rows[0], "repId").toDouble() > 0; },
+                [](const QVariantList &rows) {
+                    const auto hasReport = [](const QVariant &entry) { return value(entry, "repId").toDouble() > 0; };
+                    return rows.size() == 1 && hasReport(rows[0]);
+                },
             .execute =
                 [](const QVariantList &rows) {
                     ReportUtil::previewByReportCenterId(value(rows[0], "repId").toDouble());

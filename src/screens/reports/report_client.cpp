@@ -199,6 +199,7 @@ QPlainTextEdit *createReportDefinitionInput()
     auto *input = new QPlainTextEdit;
     input->setMinimumHeight(Theme::size(190));
     input->setTabChangesFocus(true);
+    // Uses the whole width of the form.
     auto policy = input->sizePolicy();
     policy.setHorizontalStretch(1);
     input->setSizePolicy(policy);

@@ -21,9 +21,9 @@ public:
     void opened() override;
 
     static constexpr QLatin1String allAccountTypes{"ALL"};
-    // If this is an AccntType, lists only payments for such accounts, regardless of the user's selection.
+    // The window can be opened for one kind of account, which is an AccntType, or for a single account.
     QString fromType = allAccountTypes;
-    QString selectAccnt; // the number of an account; if set, lists only the payments for it
+    QString selectAccnt; // the number of this account; empty for all
 
 private:
     void fetchUnpostedPayments(const ListQuery &query, const ListCallback &show);
