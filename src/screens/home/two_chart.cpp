@@ -51,9 +51,9 @@ QString roomTypeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 TwoChart::TwoChart()
     : body(new QWidget)
     , viewStack(new QStackedWidget)
-    , tab(new SingleChoiceButtonBar({"home_rooms", "home_rates", "home_house"}))
-    , pie(new DrawPieGraph(maxLegendRows))
-    , ratecodecategory(new DrawPieGraph(maxLegendRows))
+    , tab(new SingleChoiceButtonBar({"home_rooms", "home_rates", "home_house"})) // in the order of View
+    , pie(new DrawPieGraph(maxLegendRows))                                       // the rooms by status
+    , ratecodecategory(new DrawPieGraph(maxLegendRows))                          // the rooms by rate category
     , pand(new BarChart)         // the room types of the status that is selected in `pie`
     , ratecodepand(new BarChart) // the room types of the selected rate category
     , detailView(new Grid({{"descript|descriptEn", "item_gridColumn", 200},

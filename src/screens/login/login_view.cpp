@@ -152,7 +152,7 @@ void LoginView::tryTologin()
     if (form && LoginManager::getInstance().isAuto)
         QTimer::singleShot(0, form, [form] {
             const auto &loginManager = LoginManager::getInstance();
-            if (!loginManager.isAuto) // for example because the hotel isn't registered here
+            if (!loginManager.isAuto) // the form has just switched to the manual login, because the hotel is unknown
                 return;
             form->doLoginClick(loginManager.isTrain ? LoginForm::Database::Training : LoginForm::Database::Real);
         });

@@ -261,7 +261,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
 {
     const Num stayId = value(line, "masterId").toDouble();
     const bool belongsToStay = stayId.orZero() > 0;
-    if (!belongsToStay)
+    if (!belongsToStay) // there is nothing to open
         return;
     const bool isArchived = fieldText(line, "his") == u"T";
     openStay(stayId, isArchived ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic);

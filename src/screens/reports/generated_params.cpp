@@ -223,9 +223,9 @@ static QVariantMap createClosedShiftChoice(const QVariant &row, const QString &c
     const auto hours =
         DateUtils::format(opened, DateUtils::timeMask) + " - " + DateUtils::format(closed, DateUtils::timeMask);
     return {{"code", code},
-            {"opened", formatDateTime(opened)},
+            {"opened", formatDateTime(opened)}, // for the list of shifts
             {"closed", formatDateTime(closed)},
-            {"open_datetime", opened},
+            {"open_datetime", opened}, // for the fields that get the times of the selected shift
             {"close_datetime", closed},
             {"descript", hours},
             {"descriptEn", hours}};

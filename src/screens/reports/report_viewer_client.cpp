@@ -55,7 +55,8 @@ void ReportViewerClient::opened()
 
 void ReportViewerClient::printReport(ReportView::PagesToPrint pages)
 {
-    if (PrinterUtil::isInAppPrint()) {
+    const bool printsWithoutGateway = PrinterUtil::isInAppPrint();
+    if (printsWithoutGateway) {
         const auto showFailure = [](bool isPrinted) {
             if (!isPrinted)
                 TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
