@@ -48,7 +48,7 @@ public:
     CommissionFormController(const CmsList &initial, const CompletionHandler &saved)
         : originalRecord(initial)
         , record(initial)
-        , isAmountManual(initial.amount != initial.codeAmount)
+        , isAmountManual(initial.amount != initial.codeAmount) // `codeAmount` is the calculated amount
         , stayInput(createCommissionStaySearchField())
         , payeeInput(createCommissionPayeeSearchField())
         , calculationLabel(new QLabel)
@@ -94,7 +94,8 @@ private:
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
               FieldRules{.onEdited = refetchRule}},
-             {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
+             {"negoRate", "cms_company_price_label" /* "Contract rate" */, new NumericTextinput,
+              FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = recalculateAmount}},
              // The parts of the room price. A rule can include the service charge and the packages, such as breakfast.
@@ -208,7 +209,7 @@ private:
         earlierCommissionsOfPayee.clear();
         const auto enteredRecord = readForm();
         if (enteredRecord.cmscode.isEmpty()) {
-            updateCalculatedAmount();
+            updateCalculatedAmount(); // without a code, there is no rule
             return;
         }
         const auto applyFetchedRules = [this, enteredRecord](const QList<CodeCmsDetail> &rules) {
@@ -242,7 +243,7 @@ private:
         return enteredRecord;
     }
 
-    // Returns an invalid value if there is no rule.
+    // Returns an invalid value if there is no rule. In a field, it clears the amount.
     QVariant calculateAndShowFormula()
     {
         const auto enteredRecord = readForm();
@@ -314,7 +315,7 @@ private:
         const QDateTime anyTime;
         constexpr int firstRow = 0, maxRows = 100;
         CmsCoodeFacadeService::listCmsListWithBusyMask(criteria, anyTime, anyTime, firstRow, maxRows, {this, sendOrAsk},
-                                                       done);
+                                                       done.failureCallback());
     }
 
     void sendCommission(const CmsList &enteredRecord, const CompletionHandler &done)

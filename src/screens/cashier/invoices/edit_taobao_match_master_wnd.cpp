@@ -57,8 +57,10 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
                         .identity = "accnt",
                         .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    auto *assignFaceScanButton = createPushButton(
-        "face_scan_match", this, [this] { assignFaceScanToStay(reservationListView->selected().value(0)); });
+    auto *assignFaceScanButton = createPushButton("face_scan_match", this, [this] {
+        const auto selectedStay = reservationListView->selected().value(0); // invalid if none is selected
+        assignFaceScanToStay(selectedStay);
+    });
     auto *checkInWithoutReservationButton =
         createPushButton("face_scan_create", this, [this] { confirmCheckInWithoutReservation(); });
     reservationListView->setMinimumSize(Theme::size(760), Theme::size(340));

@@ -164,7 +164,7 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
                        createFaultMessageCallback(contextWhileOpen()));
 }
 
-QVariantMap InvoiceClient::createInvoice() const
+QVariantMap InvoiceClient::createDefaultInvoice() const
 {
     return {{"receipt_type", Receipt::IssuedAtCheckOut},
             {"company_name", stay.masterGuest.name},
@@ -175,7 +175,7 @@ QVariantMap InvoiceClient::createInvoice() const
 void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved)
 {
     const bool isNew = !row.isValid();
-    auto entry = isNew ? createInvoice() : row.toMap();
+    auto entry = isNew ? createDefaultInvoice() : row.toMap();
     entry["rest"] = issuedInvoices.remainingAmount().toDouble(); // what can still be invoiced
     auto *settlementInput = new SuggestDataInput(
         settlementListDefinition,

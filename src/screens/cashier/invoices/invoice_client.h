@@ -29,7 +29,7 @@ private:
     void fetchInvoices(const QString &number, const ListCallback &show);
     // An invalid `row` opens the form for a new invoice.
     void openInvoiceEditForm(const QVariant &row, const CompletionHandler &saved);
-    QVariantMap createInvoice() const;
+    QVariantMap createDefaultInvoice() const;
     // Errors are shown at `amountField`, for example if the amount is higher than the rest that can be invoiced.
     RecordStore<QVariantMap> createInvoiceStore(QWidget *amountField);
     void findCurrentInvoice(const QVariantMap &shownInvoice, const Callback<std::optional<QVariantMap>> &current);

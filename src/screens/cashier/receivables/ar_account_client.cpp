@@ -21,7 +21,7 @@
 namespace {
 
 // Values of the last argument of findArAccountByAccntEffective().
-constexpr bool openEntriesOnly = true, settledEntriesToo = false;
+constexpr bool onlyOpenOnes = true, openAndSettledOnes = false;
 constexpr int shownMonthCount = 12;
 
 GridColumn createReceivableAmountColumn(const char *title, Money (ArAccount::*calculateAmount)() const)
@@ -48,7 +48,7 @@ QVariant entryMonthText(const QVariant &row)
 }
 
 const QList<GridColumn> receivableEntryColumns{
-    {"", "", 34, GridColumn::SelectionCheckBox},
+    {"", "", 34, GridColumn::SelectionCheckBox}, // a column without a field or title
     {"bizDate", "biz_date", 90},
     {"rmno", "room_no", 60},
     {"guestName", "guest_name", 120},
@@ -247,7 +247,7 @@ void ArAccountClient::fetchOpenEntries()
         displayedAccount.areEntriesLoaded = true;
         showOpenEntries(openEntries);
     };
-    ArAccountFacade::findArAccountByAccntEffective(displayedAccount.account.id, openEntriesOnly,
+    ArAccountFacade::findArAccountByAccntEffective(displayedAccount.account.id, onlyOpenOnes,
                                                    {contextWhileOpen(), latestOpenEntriesRequest(showLoadedEntries)});
 }
 
@@ -264,7 +264,7 @@ void ArAccountClient::fetchShownRows(EntryView view)
     else if (view == DetailedEntries)
         ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestShownRowsRequest(showRows)});
     else
-        ArAccountFacade::findArAccountByAccntEffective(id, settledEntriesToo,
+        ArAccountFacade::findArAccountByAccntEffective(id, openAndSettledOnes,
                                                        {contextWhileOpen(), latestShownRowsRequest(showRows)});
 }
 

@@ -358,8 +358,9 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
         hold.accntType = Accredit::ReceivableAccount;
         Deposits::saveHoldOnServer(hold, held, held.failureCallback());
     };
+    const auto defaultPaymentMethod = LocalDBUtil::getCreditWayItem();
     auto *dialog = new FormDialog(
-        "ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
+        "ar_hold", QVariantMap{{"way", defaultPaymentMethod}},
         {{"way", "payment_colon", paymentCodeInput,
           FieldRules{.check = errorUnless("select_pay_type", isPaymentCodeSelected)}},
          {"amount", "money_colon", amountInput, FieldRules{.check = errorUnless("above_zero", isAmountPositive)}},
