@@ -171,6 +171,7 @@ ListView *WechatRmsumClient::createProductListView()
          .columns = {{"productCode", "code", 70},
                      {"productName", "online_product", 110},
                      {"roomDescript", "room_type", 110},
+                     // OTA stands for "online travel agency", a kind of sales channel.
                      {.field = "ota", .title = "online_channel_codes", .width = 95, .text = channelCodes},
                      {.field = "otasText", .title = "saleschannel", .width = 130, .text = channelNames},
                      {.field = "payMethod", .title = "online_pay", .width = 90, .text = paymentMethod},
@@ -179,16 +180,16 @@ ListView *WechatRmsumClient::createProductListView()
          .pageSize = productsPerPage});
 }
 
-// The list shows the codes until the names have arrived.
+// The list shows the codes until the names have arrived. Then refilterLoadedRows() shows the same rows with the names.
 void WechatRmsumClient::fetchPaymentMethodsAndChannels()
 {
     const auto showPaymentMethods = [this](const QList<CodeRuleDto> &found) {
         paymentMethodCodes = found;
-        productListView->refilterLoadedRows(); // only to show the rows again with these names
+        productListView->refilterLoadedRows();
     };
     const auto showChannels = [this](const QList<MetaOtaDto> &found) {
         channels = found;
-        productListView->refilterLoadedRows(); // as above
+        productListView->refilterLoadedRows();
     };
     constexpr auto paymentMethods = "PM", any = "", allChannels = ""; // what the server should return
     payMethodDescript(any, paymentMethods, any, {this, showPaymentMethods});

@@ -113,7 +113,7 @@ void LineChart::drawPriceGrid(QPainter &painter) const
 {
     const auto area = plotRectangle();
     const int textHeight = painter.fontMetrics().height();
-    const double step = gridLineStepForRange(maxPrice - minPrice); // can be larger than the one for the exact prices
+    const double step = gridLineStepForRange(maxPrice - minPrice); // the rounded range can need larger steps
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (double price = minPrice; price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
@@ -265,7 +265,8 @@ void ListRatecodeChart::clearStep()
 {
     startDate->setSelectedDate(DateUtils::cutDateTime(DateUtils::serverTime()));
     endDate->setSelectedDate(DateUtils::addDays(startDate->selectedDate(), 14));
-    typeTI->setFocus(); // the first radio button; a focused date field would open its calendar over the chart
+    auto *firstRadioButton = typeTI;
+    firstRadioButton->setFocus(); // a focused date field would open its calendar over the chart
 }
 
 void ListRatecodeChart::query()

@@ -101,8 +101,8 @@ void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, con
         decidedAdjustment.isAudit = state;
         saveApprovalDecision(decidedAdjustment, done);
     };
-    const auto &mayThisHotelDecide = RatecodeFacadeService::checkRuleHotel;
-    mayThisHotelDecide(adjustment, {contextWhileOpen(), saveIfAllowed});
+    const auto &askWhetherThisHotelMayDecide = RatecodeFacadeService::checkRuleHotel;
+    askWhetherThisHotelMayDecide(adjustment, {contextWhileOpen(), saveIfAllowed});
 }
 
 void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,

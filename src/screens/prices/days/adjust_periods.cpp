@@ -17,8 +17,7 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
     periodGrid->setRows(periods);
     periodGrid->setFixedHeight(Theme::size(150));
     Form periodForm{};
-    FormLayout *periodLayout = periodForm.get();
-    fields->addFieldsToLayout(periodLayout);
+    fields->addFieldsToLayout(periodForm.get());
     Column{periodForm,
            Row{createPushButton("add_label", this, [this] { addPeriod(); }),
                createPushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},

@@ -52,8 +52,8 @@ HourPriceEditor::HourPriceEditor(SelectedRatecodePrices &selection)
     setPlaceholder(fields->control("openTime"), "rates_open_example");
     // Selecting another room type would replace the prices that the user has entered, so it is locked then.
     connect(fields, &FieldTable::edited, this, [this](const QByteArray &field) {
-        const bool isPriceField = field != "rmType";
-        fields->lock("pricesEntered", isPriceField);
+        const bool isOtherFieldEdited = field != "rmType";
+        fields->lock("pricesEntered", isOtherFieldEdited);
     });
     layOutWithButtons(Column{noMargin, fields->form(), stretch},
                       createOkCancelButtons("save", [this] { saveHourPrices(); }));

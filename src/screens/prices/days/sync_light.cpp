@@ -12,7 +12,7 @@ static constexpr int pollingIntervalSeconds = 10;
 SyncLightContent::SyncLightContent(const QString &captionKey, const QString &bizType)
     : bizType(bizType)
     , statusPollingTask(pollingIntervalSeconds, [this] { fetchSyncStatus(); })
-    , ligthLabel(new QLabel(u"●"_qs))
+    , ligthLabel(new QLabel(u"●"_qs)) // its colour shows the phase
     , progressLabel(new QLabel)
     , progressBar(new QProgressBar)
 {
