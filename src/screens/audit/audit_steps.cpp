@@ -67,7 +67,8 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
     if (!guestsWithHeldRoom.isEmpty())
         lines << textWithGuestNames("night_audit_no_show_held", guestsWithHeldRoom);
     if (totalDeposits != Money(0))
-        lines << Language::text("night_audit_no_show_money", totalDeposits);
+        lines << Language::text("night_audit_no_show_money" /* "Their deposits of {0} stay under "Unsettled"." */,
+                                totalDeposits);
     const auto text = lines.join(u'\n');
     if (guestsWithHeldRoom.isEmpty())
         TheAlert::confirm(text, proceed);
@@ -149,7 +150,7 @@ QList<AuditStepDefinition> auditStepDefinitions()
               {.field = "rmtype", .title = "room_type", .width = 100, .text = FrontDesk::roomTypeText},
               {"rmno", "rmno_gridColumn_vy_now_arrive", 60},
               dateTimeColumn("arr", "arriving"),
-              dateTimeColumn("keepTime", "remain_datetime"),
+              dateTimeColumn("keepTime", "remain_datetime" /* "Hold until" */),
               {"mobile", "phone_no", 110},
               balanceColumn}),
          .actions = {createOpenStayAction(),

@@ -81,7 +81,7 @@ struct PosDishDetailWnd : AbstractWnd
         };
         auto *billList = new ListView({.source = fetchBill,
                                        .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
-                                                   {"pos_descript|pos_descript_en", "sale_project", 120},
+                                                   {"pos_descript|pos_descript_en", "sale_project" /* "Outlet" */, 120},
                                                    {"biz_date", "biz_date", 90},
                                                    createAmountColumn("fee", "amount", 80)},
                                        .loadsWhenOpened = true});
@@ -109,7 +109,7 @@ void openReceivableAccount(const HotelIds &hotel, const QString &accountId)
 {
     const auto open = [](const QList<ArAccountDto> &found) {
         if (found.isEmpty())
-            TheAlert::show(Language::text("scan_log_no_receivable"));
+            TheAlert::show(Language::text("scan_log_no_receivable" /* "The AR account doesn't exist." */));
         else
             Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
     };
@@ -207,7 +207,7 @@ void openAccountChangeApprovalDialog(const Rows &rows, const CompletionHandler &
     const ChoiceBox::Choices decisionChoices = approvalStateChoices.mid(1); // without approvalRequested
     const QList<FormField> decisionFields{{"state", "status", new ChoiceBox(decisionChoices)},
                                           {"remark", "remark", new TextAreaCanEnter}};
-    auto *dialog = new FormDialog("shenhe_lable", QVariantMap{{"state", approvalGranted}},
+    auto *dialog = new FormDialog("shenhe_lable" /* "Approve" */, QVariantMap{{"state", approvalGranted}},
                                   createAccountChangeSummaryFields(rows) + decisionFields, sendDecision);
     dialog->open(done);
 }
@@ -270,7 +270,7 @@ AccountDealRecordClient::AccountDealRecordClient()
     constexpr auto openAccountCaption = "account_handle"; // "Open folio"
     accountChangeApprovalActions = new SelectedRowActions<Rows>(
         dg,
-        {{.caption = "shenhe_lable",
+        {{.caption = "shenhe_lable" /* "Approve" */,
           .icon = "ok",
           .isShown = [](const Rows &) { return UserManager::hasRights("act!deal"); },
           .refusalReason = [](const Rows &rows) -> QString {

@@ -64,7 +64,7 @@ SubNightAuditStep::SubNightAuditStep()
     : bizDate(new QLabel)
     , dg(new Grid({createIconColumn(stepStateIcon),
                    {"descript|descriptEn", "night_audit_step", 190},
-                   {"countNum", "night_audit_left", 60}}))
+                   {"countNum", "night_audit_left" /* "Open" */, 60}}))
     , auditMessageLabel(new QLabel)
 {
     setStyleClass(bizDate, "title");
@@ -180,7 +180,7 @@ void SubNightAuditStep::updateMessageLabel()
 QString SubNightAuditStep::stepBlockedReason(int stepIndex) const
 {
     const auto step = firstBlockingStep(steps(), stepIndex);
-    return step ? Language::text("night_audit_held", stepName(*step)) : QString();
+    return step ? Language::text("night_audit_held" /* "Do this first: {0}" */, stepName(*step)) : QString();
 }
 
 // Fetches the steps again before asking for confirmation, because closing the day can't be undone.

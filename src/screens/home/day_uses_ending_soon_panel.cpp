@@ -29,7 +29,7 @@ DayUsesEndingSoonPanel::DayUsesEndingSoonPanel(QWidget *owner)
                   {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
                   {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, DateUtils::timeMask},
                   {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, DateUtils::timeMask},
-                  createAmountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
+                  createAmountColumn("balance", "leav_money_vy_note_hourroom_coming" /* "Balance" */, 90),
                   {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeUntilDepartureText}});
     arrowStyle = "top";
     showTopCloseButton(true);

@@ -49,7 +49,7 @@ const struct
       {"rmno", "rmno_gridColumn_vy_today_no_arrive", 78},
       {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 64},
       computedColumn("arrive_leave", 100, stayPeriodText, "arr"),
-      {"keepTime", "remain_datetime_vy_today_no_arrive", 85, GridColumn::Text, DateUtils::timeMask},
+      {"keepTime", "remain_datetime_vy_today_no_arrive" /* "Hold until" */, 85, GridColumn::Text, DateUtils::timeMask},
       {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
       computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
       {"rsvNo", "res_mark_vy_today_no_arrive", 118},

@@ -534,7 +534,7 @@ void LoginForm::showLoginMethod(LoginMethod method)
     qrCode->setVisible(byPhone);
     scanHint->setVisible(byPhone);
     tabBtn->setIcon(icon(byPhone ? "password" : "phone"));
-    setTip(tabBtn, byPhone ? "login_by_password" : "login_by_mobile_pms");
+    setTip(tabBtn, byPhone ? "login_by_password" : "login_by_mobile_pms" /* "Log in by phone" */);
     // This button gets the focus, so that key presses change neither the language nor a hidden field.
     tabBtn->setFocusPolicy(byPhone ? Qt::StrongFocus : Qt::NoFocus);
     if (byPhone)

@@ -24,7 +24,7 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> lifetimeSeconds, QrCodeCa
     progressBar->setRange(0, 0);
     resLabel->setWordWrap(true);
     resLabel->setAlignment(Qt::AlignCenter);
-    setText(resultImg, "refurbish");
+    setText(resultImg, "refurbish" /* "Refresh" */);
     Column{stretch, resLabel, Row{noMargin, stretch, resultImg, stretch}, stretch}.attachTo(messagePanel);
     Column{noMargin, qrCodeImage, progressBar, messagePanel}.attachTo(this);
     connect(resultImg, &QPushButton::clicked, this, &QrPane::getQRCodeImage);

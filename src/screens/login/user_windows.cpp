@@ -89,7 +89,8 @@ void UserInfoView::open()
     auto *window = new AbstractWnd("user_info");
     window->showCloseButton(true);
     Column{Form{"user", new QLabel(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode())), lineBreak,
-                "part_men_colon", new QLabel(user ? user->deptCode : QString()), lineBreak, "cashier",
+                "part_men_colon" /* "Department" */, new QLabel(user ? user->deptCode : QString()), lineBreak,
+                "cashier" /* "Shift" */,
                 new QLabel(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())))}}
         .attachTo(window->content());
     window->open();

@@ -105,7 +105,7 @@ QWidget *FrontQueryClient::createFolioPage()
                                    {"gen_date", "gen_date_gridColumn_vy_front_query_label", 98, GridColumn::Text,
                                     DateUtils::dayAndTimeMask},
                                    {"create_user", "user_gridColumn_vy_front_query_label", 55},
-                                   {"cashier", "cashier_gridColumn_vy_front_query_label", 45},
+                                   {"cashier", "cashier_gridColumn_vy_front_query_label" /* "Shift" */, 45},
                                    {"ta_no", "ta_code_gridColumn_vy_front_query_label" /* "Voucher no." */, 95},
                                    {.field = "ta_remark",
                                     .title = "taremark_gridColumn_vy_front_query_label",

@@ -467,7 +467,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = createPeriodParams({{.key = "CHANNEL",
                                          .caption = "exchange_channel_colon",
                                          .createControl = [] { return new CodeBaseInput("exchangeChannel"); }}}),
-          .title = "vip_integral_exchange",
+          .title = "vip_integral_exchange" /* "Points redemption" */,
           .completeValues = convertMonthToPeriod}},
 
         // Dialogs for reports about companies, sales people and receivables.
@@ -487,7 +487,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      sendNonEmptyDateWithoutTime(dateParam("DATE_END", "time_end_colon")),
                      omitIfEmpty(
                          sendAllChoiceAsEmptyText(translatedChoicesParam("STA", "record_sta_colon", "sta_ary"))),
-                     omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
+                     omitIfEmpty(translatedChoicesParam("IS_AUTO", "self_motion_or_handwork" /* "Auto/manual" */,
+                                                        "handel_type_ary")),
                      omitIfEmpty(textFieldParam("PAY_USER", "pay_user_colon" /* "Paid by" */)),
                      omitIfEmpty(textFieldParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",

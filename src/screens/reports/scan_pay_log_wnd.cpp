@@ -62,14 +62,15 @@ ScanPayLogWnd::ScanPayLogWnd()
     , dateEnd(new DateField)
     , paymentListView(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchUnpostedPayments(query, show); },
-           .columns = {{.title = "scan_log_channel", .width = 90, .text = ScanLog::paymentChannelText},
-                       {.title = "status", .width = 100, .text = ScanLog::statusText},
-                       {"createDatetime", "datetime", 155, GridColumn::Text, DateUtils::dateAndSecondsMask},
-                       {.title = "scan_log_kind", .width = 170, .text = ScanLog::transactionTypeText},
-                       {.title = "scan_log_account", .width = 90, .text = ScanLog::accountTypeText},
-                       {"accnt", "accounts", 95},
-                       createAmountColumn("totalFee", "amount", 80),
-                       {"hotelOutId", "scan_pay_trade_no" /* "Transaction no." */, 200}},
+           .columns =
+               {{.title = "scan_log_channel", .width = 90, .text = ScanLog::paymentChannelText},
+                {.title = "status", .width = 100, .text = ScanLog::statusText},
+                {"createDatetime", "datetime", 155, GridColumn::Text, DateUtils::dateAndSecondsMask},
+                {.title = "scan_log_kind" /* "What is missing" */, .width = 170, .text = ScanLog::transactionTypeText},
+                {.title = "scan_log_account", .width = 90, .text = ScanLog::accountTypeText},
+                {"accnt", "accounts", 95},
+                createAmountColumn("totalFee", "amount", 80),
+                {"hotelOutId", "scan_pay_trade_no" /* "Transaction no." */, 200}},
            .identity = "hotelOutId",
            .search = {{"status", scanStatus, "status"},
                       {"scan_log_channel", scanChannel, "channel"},
