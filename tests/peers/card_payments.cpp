@@ -141,6 +141,20 @@ private Q_SLOTS:
         QCOMPARE(CardPayments::instance()->pendingCount(), 0);
     }
 
+    // The form is destroyed as soon as the payment has finished, before it gets the result.
+    void resultIsReportedIfFormIsClosed()
+    {
+        auto form = std::make_unique<QObject>();
+        connect(CardPayments::instance(), &CardPayments::paymentFinished, form.get(), [&] { form.reset(); });
+        QSignalSpy resolved(CardPayments::instance(), &CardPayments::pendingPaymentResolved);
+        CardPayments::instance()->executeAndPostPayment(CardPayment::fromUnpostedFolioLine(createPaymentLine(30)),
+                                                        {form.get(), [](const CardPayment &) {}},
+                                                        {form.get(), [](const CardPaymentError &) {}});
+        QTRY_COMPARE_WITH_TIMEOUT(resolved.size(), 1, 20000);
+        QVERIFY(resolved[0][1].toBool());
+        QCOMPARE(paidAmount(), 30.);
+    }
+
     // The card was charged before the connection was lost.
     void lostConnectionPostsPaymentOnce()
     {

@@ -649,7 +649,8 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
         sendSlipSettlementLinks();
     if (pendingCount() > 0 && !retryTimer.isActive())
         retryTimer.start(retryInterval);
-    if (isInBackground)
+    // Asks again instead of using `isInBackground`, because paymentFinished() may have closed the form.
+    if (!caller.done)
         notifyResolved(payment, succeeded);
     else if (succeeded)
         caller.done(payment);
