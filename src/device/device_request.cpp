@@ -2,7 +2,7 @@
 
 bool DeviceRequest::send(QObject *owner) const
 {
-    auto *context = new QObject(owner); // the request ends when it is deleted
+    auto *context = new QObject(owner); // deleting this object ends the request
     const auto isFinished = std::make_shared<bool>(false), isSent = std::make_shared<bool>(false);
     const auto finish = [=] {
         *isFinished = true;

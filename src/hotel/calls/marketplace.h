@@ -3,8 +3,8 @@
 #include "hotel/staff/session.h"
 #include "remote/remote.h"
 
-// Sends a request to the online marketplace. `failed` is also called if the marketplace replies, but refuses the
-// request. Its reply is the request with an added result.
+// Sends a request to the online marketplace, which returns it with an added result. `failed` is also called if this
+// result is a refusal.
 template <class Request>
 void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Request &request, const Callback<> &accepted,
                             const Callback<Fault> &failed)

@@ -131,8 +131,8 @@ public:
                 fault.requestState.createdRecordId = answer;
             failed(fault);
         };
-        const bool isEarlierRequest =
-            earlier.key != request.key; // and not the same one, which the user has entered again
+        // If the keys are equal, the user has entered the same request again.
+        const bool isEarlierRequest = earlier.key != request.key;
         const auto reportUnverified = [=](const Fault &fault) {
             failed(earlier.createOutcomeUnknownFault(fault, isEarlierRequest));
         };

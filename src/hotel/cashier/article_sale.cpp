@@ -28,10 +28,10 @@ constexpr const char *saleRequestSubjectPrefix = "sale ";
 std::optional<QString> findSettlementId(const QList<Account> &folio, const Account &sentCharge)
 {
     for (const auto &line : folio) {
-        const bool hasSameAmount = line.taCode == sentCharge.taCode && line.charge == sentCharge.charge;
+        const bool hasSameCodeAndAmount = line.taCode == sentCharge.taCode && line.charge == sentCharge.charge;
         const bool hasSameStartTime = DateUtils::datetimeCompare(line.genDate, sentCharge.genDate) == 0;
         const bool isSettled = line.closeId.orZero() > 0;
-        if (hasSameAmount && hasSameStartTime && isSettled)
+        if (hasSameCodeAndAmount && hasSameStartTime && isSettled)
             return line.closeId.toString();
     }
     return {};
@@ -294,6 +294,6 @@ void addMemberCardToPayment(Account &payment, PaymentKind kind, const CardBase &
     if (!payment.taRemark.isEmpty())
         payment.taRemark += u',';
     payment.taRemark += Language::text("account_view_card_no") + card.cardNo;
-    payment.cardId = card.innerCardNo.toDouble(); // the server expects the inner number here, not the id
+    payment.cardId = card.innerCardNo.toDouble(); // for a sale, the server expects the internal number here, not the id
     payment.cardNo = card.cardNo;
 }

@@ -39,7 +39,7 @@ struct Account : OperationInfo
     FIELD(QString, taNo, "")     // the voucher number
     FIELD(QString, taRemark, "") // see LineRemark
     FIELD(QString, cardNo)       // the member card that has paid, or see receivableNumberPrefix
-    FIELD(Num, cardId)           // id of the member card
+    FIELD(Num, cardId)           // id of the member card; for an article sale, its internal number
     FIELD(QString, rmno, "")
     FIELD(Num, grpAccnt)           // account of the guest's group
     FIELD(QString, rmpostMode, "") // only set for room charges

@@ -38,7 +38,7 @@ QString cancellationRefusalReason(const FMasterDto &stay)
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)
 {
-    const bool needsExactArrival = stay.isTaobaoface(); // one of the marketplace's two kinds of orders
+    const bool mustNotArriveEarly = stay.isTaobaoface(); // one of the marketplace's two kinds of orders
     const bool isEarly = stay.masterBase.arr.date() > DateUtils::localTime().date();
-    return needsExactArrival && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
+    return mustNotArriveEarly && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
 }

@@ -41,7 +41,7 @@ struct MasterBase : OperationInfo
     Q_CLASSINFO("sale", "rsvClass,ratecodeCategory,ratecode,mktactCode,market,src,rsvType,channel")
     FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
     FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
-    FIELD(QString, groupCode, "") // for the server
+    FIELD(QString, groupCode, "") // code of the group, which the user enters
     FIELD(QString, groupManager, "")
     FIELD(Num, rsvSrcId, 0)      // whose daily rates apply: id of a block, or of the main guest's stay
     FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
@@ -73,7 +73,7 @@ struct MasterBase : OperationInfo
     FIELDS_WITH_DEFAULT(Num, 0, companyId, agentId, sourceId) // profiles: company, travel agent, booking centre
     FIELD(QString, memberType, "")
     SHOWN(QString, memberNo, "", "vip_no_colon")
-    FIELD(Num, innerCardId) // id of the member card on the server
+    FIELD(Num, innerCardId) // internal number of the member card, see CardBase
     FIELD(QString, salesman, "")
     FIELDS_WITH_DEFAULT(QString, "", arno, building) // for the server
     FIELD(QString, src, "")                          // code that tells how the booking came about
@@ -126,10 +126,10 @@ struct MasterBase : OperationInfo
     FIELD(bool, rateChanged)
 
     bool isDayuse() const { return rsvClass == StayClass::DAY_USE; }
-    void setMemberCard(const QString &number, Num idOnServer = {})
+    void setMemberCard(const QString &number, Num internalNumber = {})
     {
         memberNo = number;
-        innerCardId = idOnServer;
+        innerCardId = internalNumber;
     }
     // Copies the fields of the group "guest". Used if a guest from another stay replaces the guest of this one.
     void copyGuestFieldsFrom(const MasterBase &from);

@@ -62,7 +62,7 @@ struct VipGuestInfoDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, name, idCode, idNo, email, mobile, nation)
-    FIELD(QString, innerCardNo) // id of the card on the server
+    FIELD(QString, innerCardNo) // internal number of the card
     FIELDS(QString, cardNo, sex, address, rateCode, market, src)
     FIELD(QDateTime, birth)
     FIELDS(QString, salesman, cardLevel)
