@@ -438,6 +438,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .execute = openReceivableChargeForm},
         {.caption = "hexiao_history_lable", // "Matching history"
          .shortcut = 'Y',
+         // After each change in this window, `done` reloads the entries.
          .execute = [](const ShownReceivable &shown,
                        const CompletionHandler &done) { showEarlierPaymentMatches(shown.account.id, done); }},
         {.caption = "folio_transfer",

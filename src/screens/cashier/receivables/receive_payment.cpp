@@ -152,6 +152,7 @@ void openReceivablePaymentWindow(const ShownReceivable &shown, OfferedPayments o
         const auto selectedAmount = ReceivableTotals::sumOfEntries(shown.selectedEntries).openAmount;
         (new ReceivePaymentWnd(currentAccount, selectedAmount, offeredPayments, done))->open();
     };
+    // Fetches the account again, because the amount owed may have changed since it was shown.
     ArAccountFacade::findArByArid(shown.account.id, ArAccountFacade::noLink,
                                   {UserManager::sessionContext(), openWindow}, done.failureCallback());
 }

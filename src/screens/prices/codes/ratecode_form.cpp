@@ -187,7 +187,7 @@ void RatecodeForm::showSelectedRatecode()
 CodeRatecode RatecodeForm::createDefaultRatecode() const
 {
     CodeRatecode ratecode;
-    ratecode.roundTail = "NORMAL"; // how prices are rounded
+    ratecode.roundTail = "NORMAL"; // these two say how prices are rounded, and are always the same
     ratecode.roundSize = "0.00";
     ratecode.listOrder = 0;
     ratecode.dateBegin = DateUtils::cutDateTime(DateUtils::serverTime());

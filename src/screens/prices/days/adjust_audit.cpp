@@ -22,7 +22,7 @@ QList<GridColumn> createAdjustmentColumns()
 {
     QList<GridColumn> columns{
         {"name", "rates_name", 120},
-        {.field = "isAudit",
+        {.field = "isAudit", // undecided, approved or refused
          .title = "status",
          .width = 110,
          .text = [](const QVariant &row) { return toRecord<Adjustment>(row).approvalText(); }},
@@ -108,7 +108,7 @@ void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, con
 void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjust &adjustment,
                                                    const CompletionHandler &done)
 {
-    const HotelIds hotel(UserManager::getHotelGroupId(), adjustment.hotelId);
+    const HotelIds hotelOfAdjustment(UserManager::getHotelGroupId(), adjustment.hotelId);
     const auto saveWithPeriods = [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
         // Together with the record's id, the time of its last change identifies this decision if it is sent again.
         const auto &startedAt = adjustment.modifyDatetime;
@@ -116,6 +116,7 @@ void ListRatecodeAdjustAudit::saveApprovalDecision(const CodeRatecodeDetailAdjus
         saveRateAdjustment(adjustment, periods, startedAt, {this, &ListRatecodeAdjustAudit::pricesSaved},
                            done.failureCallback());
     };
-    const auto listPeriodsOfAdjustment = RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotel);
+    const auto listPeriodsOfAdjustment =
+        RatecodeFacadeService::listCodeRatecodeDetailAdjustSub.forHotel(hotelOfAdjustment);
     listPeriodsOfAdjustment(adjustment.id, {contextWhileOpen(), saveWithPeriods});
 }
