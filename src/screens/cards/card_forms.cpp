@@ -96,6 +96,7 @@ void sendBalanceDeduction(const ShownCard &shownCard, const CardFormInput &input
             unusedValue, unusedText, unusedValue, unusedValue, input.formOpenedAt, unusedText,
             input.values["remark"].toString(), {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
     };
+    // Unlike sendBalanceChange(), also tells the user that the amount was deducted.
     const auto showChargeSuccess = [=] {
         charged();
         showToast(Language::text("card_charge_success", amountText));

@@ -180,8 +180,8 @@ QList<Action<ShownCard>> cardPointActions()
                                  .execute = openPointExchangeForm,
                                  .successMessage = "exchange_success"}),
         createPrintEntriesAction(
-            {.creditAmountField = "produce",
-             .debitAmountField = "apply",
+            {.creditAmountField = "produce", // earned points
+             .debitAmountField = "apply",    // used points
              .creditBillCode = "MC_POINT_PRODUCE",
              .debitBillCode = "MC_POINT_APPLY",
              .reportCode = "GREP!POINT_LIST",

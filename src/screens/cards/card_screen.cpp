@@ -142,6 +142,7 @@ void CardScreen::closed()
     latestCardRequest.discardPending();
     entryListView->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow}; // the card is loaded again when the screen opens
+    // Without a card, these functions clear the header and the lists.
     showCardHeader();
     reloadOrClearCardLists();
 }

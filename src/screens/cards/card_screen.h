@@ -18,7 +18,7 @@ struct ShownCard
     QVariant selectedEntry;            // the selected row of the entry list, or an invalid value
     QVariant cardListRow; // the row from which the screen was opened; its card number is used to fetch `card`
 
-    bool isLoaded() const { return card.hasNumberTypeAndLevel(); }
+    bool isLoaded() const { return card.hasNumberTypeAndLevel(); } // without them, the screen stays empty
     QString cardDescription() const;
     QStringList names() const { return {cardDescription()}; } // for the questions of actions
     FormField createCardDescriptionField() const;

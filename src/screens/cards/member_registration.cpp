@@ -80,18 +80,26 @@ void confirmAndRegister(const NewMember &member, QLineEdit *idNoInput, const Cal
     QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::closeWithoutAnswer);
 }
 
+// Returns the person whom the form describes. Contains only those prefilled values that still apply after the user's
+// edits.
+MasterGuest personDescribedByForm(const FieldTable *fields, const QVariantMap &prefilledValues)
+{
+    auto person = toRecord<MasterGuest>(prefilledValues);
+    const auto enteredName = fields->text("name");
+    if (enteredName != person.name) {
+        person = {}; // the other data belongs to the previous name
+        person.name = enteredName;
+    }
+    if (fields->text("idNo") != person.idNo)
+        person.idNo.clear(); // the user has removed or corrected a wrong number
+    return person;
+}
+
 // Fills the form with the data of a scanned document, unless it belongs to another person. Also updates
 // `prefilledValues`, the values that the form contains without the user's edits.
 void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, const ScannedGuest &document)
 {
-    auto personInForm = toRecord<MasterGuest>(prefilledValues);
-    const auto enteredName = fields->text("name");
-    if (enteredName != personInForm.name) {
-        personInForm = {}; // the other data belongs to the previous name
-        personInForm.name = enteredName;
-    }
-    if (fields->text("idNo") != personInForm.idNo)
-        personInForm.idNo.clear(); // the user has removed or corrected a wrong number
+    const auto personInForm = personDescribedByForm(fields, prefilledValues);
     const auto documentRow = GuestMatching::scannedGuestToRow(document);
     const auto documentHolder = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
     // Two people with the same name can differ in the birthdays that their ID numbers contain.

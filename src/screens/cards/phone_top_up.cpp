@@ -206,7 +206,8 @@ void openPhonePaymentForm(const ShownCard &shownCard, const CompletionHandler &d
           FieldRules{.check = errorUnless("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
          {"", "card_phone_code", scannedCodeInput, FieldRules{.check = errorUnless("card_phone_scan", isCodeEntered)}}},
         pay);
-    dialog->addCloseLink("card_phone_payments", [=] { openPhonePaymentsWindow(shownCard, done); });
+    const auto closeAndShowPayments = [=] { openPhonePaymentsWindow(shownCard, done); };
+    dialog->addCloseLink("card_phone_payments", closeAndShowPayments);
     dialog->open(done);
     const auto warnIfNotConfigured = [](bool isConfigured) {
         if (!isConfigured)

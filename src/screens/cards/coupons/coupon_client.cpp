@@ -183,10 +183,12 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
                                 sendPackageSale, done);
 }
 
+constexpr auto sellCouponAction = "coupon_sell"; // Enter in the list runs it, too
+
 QList<Action<QVariant>>
 createCouponSaleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &fetchAndOpenSale)
 {
-    return {{.caption = "coupon_sell",
+    return {{.caption = sellCouponAction,
              .icon = "gift",
              .isEnabled = &QVariant::isValid,
              .execute = fetchAndOpenSale,
@@ -206,7 +208,7 @@ struct CouponSaleScreen : ListScreen<>
                                    .width = 120,
                                    .text = [this](const QVariant &type) { return couponCategoryText(type); }},
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     createCouponSaleActions(openSaleForm), "coupon_sell")
+                     createCouponSaleActions(openSaleForm), sellCouponAction)
     {
         soldCouponListView = new ListView(
             {.source = [this](const ListQuery &query, const ListCallback &answer) { fetchSoldCoupons(query, answer); },
@@ -292,7 +294,7 @@ struct CouponPackageSaleScreen : ListScreen<>
                                   {"descript|descript_en", "descript", 240},
                                   createAmountColumn("price", "price", 90),
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     createCouponSaleActions(openSaleForm), "coupon_sell")
+                     createCouponSaleActions(openSaleForm), sellCouponAction)
     {
         list->addDetailsPane(new ListView({.source = "couponPacksDetailList",
                                            .columns = {{"coupon_code", "code", 80},
@@ -448,8 +450,9 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates),
              .conditionTemplate = "a.sta = ?",
              .initialValue = [] { return QVariant(validCouponState); }}};
+        constexpr int afterCouponNumber = 1;
         if (isOptionOn("coupon", "open_paper_coupon"))
-            fields.insert(1, {"coupon_paper_no", new QLineEdit, "a.sno = ?"});
+            fields.insert(afterCouponNumber, {"coupon_paper_no", new QLineEdit, "a.sno = ?"});
         return fields;
     }
 
