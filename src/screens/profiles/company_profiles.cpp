@@ -105,6 +105,7 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
     using ValueCheck = std::function<QString(const QVariant &)>;
     const auto onlyInShortForm = [isShortForm](const ValueCheck &check) { return isShortForm ? check : ValueCheck(); };
     const auto requiredInShortForm = onlyInShortForm(validateHotelRequiredValue);
+    const auto checkName = isShortForm ? ValueCheck(validateCompanyNameFormat) : required("not_is_null");
     const auto checkMobile = [isShortForm](const QVariant &value) {
         const auto error = validateMobile(value);
         return error.isEmpty() && isShortForm ? validateHotelRequiredValue(value) : error;
@@ -128,6 +129,7 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
     const auto createCommissionField = [] {
         return new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'"));
     };
+    const auto createAddressField = isShortForm ? createTextField : createNoteField; // one line or several
     const auto createKindField = [isShortForm] {
         return new ChoiceBox(isShortForm ? companyKinds() : knownCompanyKinds + unknownCompanyKind);
     };
@@ -137,10 +139,7 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
          createKindField,
          {.possibleLockReasons = {"saved"}}, // only a new company can get another kind
          companyKindText},
-        {"companyBase.name",
-         "cmp_name_colon",
-         createTextField,
-         {.check = isShortForm ? ValueCheck(validateCompanyNameFormat) : required("not_is_null")}},
+        {"companyBase.name", "cmp_name_colon", createTextField, {.check = checkName}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"companyType.manualNo",
          "hand_no_colon" /* "Manual no." */,
@@ -162,10 +161,7 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
          {.unknownCodeError = "choise_correct_brokerage_code", .isShown = isCommissionFieldShown}},
         {"companyBase.linkman1", "link_man", createTextField, {.check = requiredInShortForm}},
         {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = checkMobile}},
-        {"companyBase.street",
-         "address_colon",
-         isShortForm ? createTextField : createNoteField,
-         {.check = requiredInShortForm}},
+        {"companyBase.street", "address_colon", createAddressField, {.check = requiredInShortForm}},
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,

@@ -48,6 +48,7 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &kept
 {
     const auto idNo = value(duplicate, "id_no").toString();
     const bool isBlacklisted = value(duplicate, "sys_cat") == GuestCategory::BLACKLISTED;
+    // If the kept profile has no number, it gets that of the duplicate.
     const bool isNumberLost = !idNo.isEmpty() && !keptIdNo.isEmpty() && idNo != keptIdNo;
     if (isBlacklisted && isNumberLost)
         return u'\n' + Language::text("profile_merge_unwanted", value(duplicate, "name"), idNo);
