@@ -600,7 +600,7 @@ void PackagesBlendClient::loadRoomData()
     const IgnoreFailuresScope backgroundCallScope;
     const auto showMeals = [this](const QList<PackageBfDetail> &meals) {
         shownMeals = meals;
-        entitledMealListView->search();
+        entitledMealListView->search(); // shows `shownMeals`
     };
     fetchMealsOfShownRoom({contextWhileOpen(), latestRoomDataRequest(showMeals)});
     const ListQuery roomQuery{.fields = {{"rmno", shownRoom}}};

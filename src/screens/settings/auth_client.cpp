@@ -127,7 +127,7 @@ void saveChangedRolesAndDiscountLimit(const UserEntry &user, const UserEntry &pr
         saveRoles(user, roles, {UserManager::sessionContext(), saveLimit});
 }
 
-// Saves the user first. If saving the roles or the discount limit fails afterwards, the user remains saved.
+// Saves the user, then the roles, and then the discount limit. If one of the later steps fails, the user remains saved.
 void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const AddedAndRemovedRoles &roles,
                        const UserSavedCallback &saved)
 {

@@ -29,28 +29,28 @@ FieldRules createRulesForMandatoryCodeField(const char *missingCodeError, const 
 // than in this record.
 BillPrinter rowToBillPrinter(const QVariant &row)
 {
-    auto bill = toRecord<BillPrinter>(row);
-    bill.billCode = value(row, "bill_code").toString();
-    bill.descript = value(row, "printDescript").toString();
-    bill.listOrder = value(row, "list_order").toString();
-    bill.createUser = value(row, "create_user").toString();
-    bill.createDatetime = value(row, "create_datetime").toDateTime();
-    bill.modifyUser = value(row, "modify_user").toString();
-    bill.modifyDatetime = value(row, "modify_datetime").toDateTime();
-    return bill;
+    auto printers = toRecord<BillPrinter>(row);
+    printers.billCode = value(row, "bill_code").toString();
+    printers.descript = value(row, "printDescript").toString();
+    printers.listOrder = value(row, "list_order").toString();
+    printers.createUser = value(row, "create_user").toString();
+    printers.createDatetime = value(row, "create_datetime").toDateTime();
+    printers.modifyUser = value(row, "modify_user").toString();
+    printers.modifyDatetime = value(row, "modify_datetime").toDateTime();
+    return printers;
 }
 
 // Saves the printers for the current workstation.
-void savePrintersOfBill(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback &saved)
+void savePrintersOfBill(BillPrinter printers, const RecordStore<BillPrinter>::SaveCallback &saved)
 {
-    bill.hotelGroupId = HotelIds().group;
-    bill.hotelId = HotelIds().hotel;
-    bill.descriptEn = bill.descript;
-    bill.stationCode = UserManager::getWorkStationCode();
-    if (bill.isNew())
-        BillFacadeService::saveData(bill, saved);
+    printers.hotelGroupId = HotelIds().group;
+    printers.hotelId = HotelIds().hotel;
+    printers.descriptEn = printers.descript;
+    printers.stationCode = UserManager::getWorkStationCode();
+    if (printers.isNew())
+        BillFacadeService::saveData(printers, saved);
     else
-        BillFacadeService::updateData(bill, saved);
+        BillFacadeService::updateData(printers, saved);
 }
 
 void fetchPrintersOfAllBills(const BillPrinter &, const ListCallback &bills)
@@ -70,7 +70,7 @@ const RecordStore<BillPrinter> billPrinterRecordStore{
     .add = savePrintersOfBill,
     .update = savePrintersOfBill};
 
-void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &done)
+void openPrintersOfBillForm(const BillPrinter &printers, const CompletionHandler &done)
 {
     auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billCodesServerListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
@@ -81,7 +81,7 @@ void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &do
             descriptionInput->setText(billName);
     };
     auto *dialog =
-        new FormDialog("settings_printers", bill,
+        new FormDialog("settings_printers", printers,
                        {{"billCode", "bill_define", billCodeInput,
                          createRulesForMandatoryCodeField("settings_no_bill", setDefaultName)},
                         {"descript", "descript", descriptionInput,
@@ -97,11 +97,11 @@ void openPrintersOfBillForm(const BillPrinter &bill, const CompletionHandler &do
 
 BillPrinter createBillPrinterRecord()
 {
-    BillPrinter bill;
+    BillPrinter printers;
     constexpr auto defaultPosition = "100";
-    bill.listOrder = defaultPosition;
-    bill.isHalt = "F";
-    return bill;
+    printers.listOrder = defaultPosition;
+    printers.isHalt = "F";
+    return printers;
 }
 
 // Saves which bill a screen offers for printing. On the server, such a screen is called a "scene". A new template
@@ -201,9 +201,9 @@ QWidget *createBillPrintersTab()
               [](const QVariant &row) { return Language::text("catalogue_delete", value(row, "printDescript")); },
           .execute =
               [](const QVariant &row, const CompletionHandler &done) {
-                  BillPrinter bill;
-                  bill.id = value(row, "id").toDouble();
-                  BillFacadeService::deleteData(bill, done);
+                  BillPrinter printers;
+                  printers.id = value(row, "id").toDouble();
+                  BillFacadeService::deleteData(printers, done);
               }}},
         modifyRowOnEnter);
 }

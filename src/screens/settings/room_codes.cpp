@@ -196,6 +196,7 @@ void saveExtensionsAndLockIfChanged(const RoomNoOthDto &room, const RoomNoOthDto
     saveExtensionsIfChanged(room, before, {UserManager::sessionContext(), saveLock});
 }
 
+// Saves the room, then its telephone numbers, and then its lock.
 void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callback<> &done)
 {
     auto room = input;

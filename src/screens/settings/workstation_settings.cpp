@@ -19,7 +19,7 @@
 SuggestDataInput *createPrinterInput(const QStringList &otherNames)
 {
     static constexpr CodeListDefinition printerList{.key = "name",
-                                                    .descript = "",
+                                                    .descript = "", // printers only have a name
                                                     .searchedFields = {"name"},
                                                     .columns = {{{"name", "ar_client_name", 260}}},
                                                     .acceptsUnlistedCodes = true};
