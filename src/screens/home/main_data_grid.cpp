@@ -138,7 +138,8 @@ ListView *MainDataGrid::createDailyList(DailyList list)
 void MainDataGrid::addDailyListPage(DailyList list, QBoxLayout *tabLayout)
 {
     auto *listView = createDailyList(list);
-    auto *tab = new CompositeButton("count");
+    constexpr auto styleClass = "count";
+    auto *tab = new CompositeButton(styleClass);
     auto *countLabel =
         addCaptionIconAndCountToTab(tab, dailyListDefinitions[list].title, dailyListDefinitions[list].icon);
     // The tabs aren't in a QButtonGroup, because the Tab key would then reach only one of them.

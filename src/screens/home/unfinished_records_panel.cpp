@@ -71,6 +71,7 @@ public:
                      "tray_guest_dep",
                      createLabel(formatDateField("masterBase.dep"))};
         details->measures.paddingRight = 5; // aligns the columns of all cards
+        // The space at the end of the first row is for `discardButton`.
         Column cardContentLayout{
             Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedLabel, fixedSpace(Theme::IconButton)}, details};
         cardContentLayout->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6),

@@ -79,6 +79,7 @@ void EmergencyView::showDownloadedLists()
     else
         status->setText(BasicLanguage::text("system_last_sync") +
                         DateUtils::format(archiveFile.lastModified(), DateUtils::dateAndSecondsMask));
+    // The archive is empty if the file doesn't exist.
     archiveWithLists = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
     QVariantList rows;
     for (const auto &entry : archiveWithLists.names())

@@ -120,7 +120,8 @@ void RegisterView::registerHotelIfKnownToVendor()
         const auto name = manualFields->text("name");
         registerHotel(code, name.isEmpty() ? code : name, server.urls.join(u','), server.names);
     };
-    GlobalPlatformUtil::getServerUrl(GlobalPlatformUtil::webAppCode, code, {contextWhileOpen(), registerIfKnown});
+    const auto &codeOfThisProgram = GlobalPlatformUtil::webAppCode;
+    GlobalPlatformUtil::getServerUrl(codeOfThisProgram, code, {contextWhileOpen(), registerIfKnown});
 }
 
 void RegisterView::registerHotel(const QString &code, const QString &name, const QString &urls,

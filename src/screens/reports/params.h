@@ -52,7 +52,7 @@ ParamField shiftParam(const char *key, const char *allText, AllShiftsValue allSh
 enum HiddenCodes { WithoutHiddenCodes, WithHiddenCodes };
 ParamField transactionCodeParam(const char *key, const char *caption, HiddenCodes hiddenCodes = WithoutHiddenCodes);
 // Lets users with access to several hotels select one. The report gets the id or the code of the hotel. With
-// IdOfGroupHotel, the list contains all hotels of the group, otherwise only the active ones.
+// IdOfGroupHotel, the hotels are fetched for the whole hotel group instead of the current hotel.
 enum HotelChoice { IdOfActiveHotel, CodeOfActiveHotel, IdOfGroupHotel };
 ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey = noNameKey);
 inline constexpr auto allHotelsCode = "-1"; // for reports about several hotels

@@ -187,10 +187,11 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
     if (ScanLog::accountTypeText(row).isEmpty())
         return;
     const auto openCurrentOrArchivedStay = [row](const std::optional<MasterBase> &stay) {
+        const Num idInArchive = value(row, "accnt").toDouble();
         if (stay)
             openStay(stay->id);
         else
-            openStay(value(row, "accnt").toDouble(), StayScreenChoice::ArchivedStay);
+            openStay(idInArchive, StayScreenChoice::ArchivedStay);
     };
     if (value(row, "accntType").toString() == AccntType::Receivable)
         fetchReceivableAccountOfPayment(row, {contextWhileOpen(), openReceivableAccountOfPayment});
