@@ -334,8 +334,9 @@ const RecordStore<CardAccountMaster> cardAccountStore{
 void openOverdraftLimitForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto limitField = shownCard.selectedAccount.overdraftLimitField(shownCard.card.cardBase);
-    const bool isSecondaryCard = limitField == &CardAccountMaster::chargeLimit; // limits its use of the main card
-    const auto *limitFieldName = isSecondaryCard ? "chargeLimit" : "credit";
+    // The main account of a secondary card has a limit for using the credit of the main card.
+    const bool hasLimitInsteadOfCredit = limitField == &CardAccountMaster::chargeLimit;
+    const auto *limitFieldName = hasLimitInsteadOfCredit ? "chargeLimit" : "credit";
     const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limitInput = new NumericTextinput;
         const auto validateLimit = [limitInput](const QVariant &) {
