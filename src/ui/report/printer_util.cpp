@@ -36,8 +36,9 @@ QPrinter &getPrinter()
     } else if (printer.outputFileName().startsWith(pdfOutputFolder() + u'/')) {
         printer.setOutputFileName({}); // the setting was "PDF" before; prints on paper again
     }
-    if (!printerName.isEmpty() && printerName != pdfPrinterName)
-        printer.setPrinterName(printerName);
+    const auto paperPrinterName = printerName.isEmpty() ? QPrinterInfo::defaultPrinterName() : printerName;
+    if (!paperPrinterName.isEmpty() && printerName != pdfPrinterName)
+        printer.setPrinterName(paperPrinterName);
     return printer;
 }
 
