@@ -58,7 +58,7 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
     Rows guestsWithHeldRoom;
     for (const auto &row : rows) {
         const auto balance = FrontDesk::balance(row);
-        if (balance < Money(0)) // the guest has paid more than was charged
+        if (balance < Money(0)) // the guest has paid in advance
             totalDeposits -= balance;
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             guestsWithHeldRoom << row;
@@ -229,7 +229,7 @@ QWidget *createAuditStepPage(const QString &stepName, const Callback<> &changed)
         auto *actions = new SelectedRowActions<Rows>(caseList, step.actions, step.rowActivationAction);
         QObject::connect(actions, &ActionList::actionFinished, page, [changed] { changed(); });
         Column{noMargin, {caseList, 1}, new ActionBar(actions)}.attachTo(page);
-        page->setFocusProxy(caseList->grid);
+        page->setFocusProxy(caseList->grid); // gets the focus when the user opens this step
         return page;
     }
     return nullptr;

@@ -24,6 +24,7 @@ constexpr auto debitCode = "借", creditCode = "贷";
 constexpr auto debitSide = "J", creditSide = "D";
 constexpr bool onlyInUse = true, alsoHalted = false;  // for Vouchers::fetchVoucherKinds()
 constexpr auto voucherActionOnEnter = "modify_label"; // also run by a double click
+constexpr auto savedRecordLock = "saved";             // locks the code of a record that already exists
 constexpr auto voucherEditPermission = "int!fin!def";
 const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
@@ -70,10 +71,10 @@ const QList<GridColumn> voucherColumns{
 
 QList<FormField> createCodeAndNameFields()
 {
-    return {
-        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .possibleLockReasons = {"saved"}}},
-        {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
-        {"descriptEn", "descript_en", new QLineEdit}};
+    return {{"code", "code", new QLineEdit,
+             FieldRules{.check = required("input_code"), .possibleLockReasons = {savedRecordLock}}},
+            {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
+            {"descriptEn", "descript_en", new QLineEdit}};
 }
 
 QList<FormField> createSortOrderAndHaltFields()
@@ -123,7 +124,7 @@ QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing
         }};
     const auto openForm = [editing, store](const T &record, const CompletionHandler &done) {
         auto *dialog = new FormDialog(editing.formTitle, record, editing.createFields(), store);
-        dialog->fields->lock("saved", !record.isNew()); // the code of a saved record can't be changed
+        dialog->fields->lock(savedRecordLock, !record.isNew());
         dialog->open(done);
     };
     const auto add = [editing, openForm](const CompletionHandler &done) { openForm(editing.createRecord(), done); };

@@ -192,7 +192,8 @@ QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
             fields << createLabelField(caption, detail);
     };
     addIfKnown("name", fieldText("name"));
-    if (!fieldText("valueAfter").isEmpty())
+    const bool hasNewValue = !fieldText("valueAfter").isEmpty();
+    if (hasNewValue)
         addIfKnown("deal_record_change", fieldText("valueBefore") + " → " + fieldText("valueAfter"));
     addIfKnown("deal_record_by", fieldText("createUser"));
     addIfKnown("deal_record_why", fieldText("remark"));
@@ -284,7 +285,8 @@ AccountDealRecordClient::AccountDealRecordClient()
           .refusalReason = [](const Rows &rows) -> QString {
               if (rows.size() > 1)
                   return "deal_record_one";
-              return allChangesHaveApprovalState(rows, approvalRefused) ? "" : "deal_record_choose_refused";
+              const bool isRefusedChangeSelected = allChangesHaveApprovalState(rows, approvalRefused);
+              return isRefusedChangeSelected ? "" : "deal_record_choose_refused";
           },
           .execute = openResubmitForApprovalDialog},
          {.caption = openAccountCaption,

@@ -248,7 +248,8 @@ void NightAuditView::opened()
             sna->selectStepAfterNextFetch(sna->dg->currentIndex().row());
         sna->hasNewDayStartedSinceOpened = false;
     }
-    if (!isAncestorOf(QApplication::focusWidget()))
+    const bool hasUserAlreadyChosenFocus = isAncestorOf(QApplication::focusWidget());
+    if (!hasUserAlreadyChosenFocus)
         sna->dg->setFocus();
     sna->fetchSteps();
 }

@@ -41,6 +41,7 @@ private:
     void fetchClosingStatusAndShowSteps(const AuditResultDto &result, const Callback<> &next);
     void showSteps(const AuditResultDto &result);
     QString closingBlockedReason() const { return stepBlockedReason(int(steps().size())); }
+    // Returns false while another workstation is closing the day.
     bool canThisWorkstationCloseDay() const { return lastStepsReply.flag == AuditResultDto::OWNER; }
     void updateMessageLabel();
     void recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed);

@@ -183,7 +183,7 @@ void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::R
         return closeWithMessage("night_auditing_canot_handle_report");
     case ReportRebuild::NothingToRebuild:
         dismiss();
-        if (chooseFlag)
+        if (chooseFlag) // the user can select reports that are already correct
             (new NightAuditReBuildReportChooseWnd)->open();
         return;
     case ReportRebuild::Failed:

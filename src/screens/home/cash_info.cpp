@@ -89,7 +89,7 @@ SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     hotelGrid->setFixedSize(Theme::size(340), Theme::size(180));
     connect(hotelGrid, &Grid::rowActivated, this, [this](const QVariant &hotel) {
         dismiss();
-        constexpr QWidget *noTrayButton = nullptr;
+        constexpr QWidget *noTrayButton = nullptr; // beside which unsaved records would be listed
         const auto hotelForNextLogin = value(hotel, "code").toString();
         logout(noTrayButton, hotelForNextLogin);
     });
@@ -177,7 +177,7 @@ void CashInfo::init()
         hasLoadedShiftReports = true;
         callout->setReports(reports);
     };
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope backgroundCallScope; // the user isn't told if this call fails
     ShiftReports::fetchShiftReportList({contextWhileOpen(), offerReports});
 }
 
@@ -213,7 +213,7 @@ void CashInfo::showHotelNameAndLogo()
 // `amounts` contains the payments by card, in cash and of other kinds, for example "1200.00,350.00,0.00".
 void CashInfo::showTakings(const QString &amounts)
 {
-    if (amounts.isNull())
+    if (amounts.isNull()) // unknown
         return;
     enum { ByCard, InCash, OfOtherKinds };
     const auto amountTexts = amounts.split(u',');

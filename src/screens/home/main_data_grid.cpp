@@ -190,7 +190,7 @@ void MainDataGrid::closed() { periodicRefresh.stop(); }
 
 void MainDataGrid::selectDailyListTab(DailyList list)
 {
-    dailyListShownOnHomeScreen = list;
+    dailyListShownOnHomeScreen = list; // global, because the screen with all lists also uses it
     for (int i = 0; i < dailyListCount; ++i)
         pages[i].tab->setChecked(i == list);
     dailyListStack->setCurrentIndex(list);

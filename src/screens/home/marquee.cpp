@@ -57,8 +57,8 @@ QString MarqueeClient::joinAnnouncementTexts(const QVariantList &rows)
 
 void MarqueeClient::getMarqueeData()
 {
-    auto *owner = UserManager::sessionContext(); // the strip itself may be hidden, and appears after the reply
-    const IgnoreFailuresScope backgroundCallScope;
+    auto *owner = UserManager::sessionContext();   // the strip itself may be hidden, and appears after the reply
+    const IgnoreFailuresScope backgroundCallScope; // the user isn't told if this call fails
     const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
     const auto condition =
         "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds;

@@ -35,7 +35,7 @@ std::optional<QColor> confidentialGuestColour()
     const QString prefix = "c_0x"; // for example "c_0xCC6666"
     const auto option = SysOptionUtil::getSysOptionByCatalogItem("system", "f_color");
     if (option.isEmpty())
-        return QColor("#CC6666");
+        return QColor("#CC6666"); // the default
     if (!option.startsWith(prefix))
         return std::nullopt;
     return QColor('#' + option.mid(prefix.size()));
@@ -164,7 +164,7 @@ void QuickSearch::showResults(const QVariantList &found)
     constexpr int borders = 4;
     const int frameHeight = resultGrid->horizontalHeader()->sizeHint().height() + borders;
     const int maxRowsHeight = maxVisibleRows * resultGrid->verticalHeader()->defaultSectionSize();
-    resultGrid->setFixedHeight(frameHeight + maxRowsHeight);
+    resultGrid->setFixedHeight(frameHeight + maxRowsHeight); // reduced below if the rows need less
     dropDown->open();
     const bool mustUserChoose = found.size() > 1;
     const QDeadlineTimer alreadyExpired;

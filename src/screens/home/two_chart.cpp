@@ -132,7 +132,7 @@ void TwoChart::fetchRoomStateColours(const QString &colourSet)
 {
     const IgnoreFailuresScope backgroundCallScope;
     const auto useColours = [this](const std::optional<RoomStaClass> &found) {
-        if (found)
+        if (found) // otherwise, the chart keeps its colours
             roomStateColours = *found;
         showRoomStatusChart();
     };
@@ -158,7 +158,7 @@ void TwoChart::fetchDisplayedView()
     const IgnoreFailuresScope backgroundCallScope;
     const int view = tab->selectedIndex();
     if (view == RoomsByStatus)
-        getHousePre();
+        getHousePre(); // the charts by status
     else if (view == RoomsByRate)
         fetchRateCategoryChart();
     else

@@ -113,7 +113,7 @@ void EmergencyView::exportSelectedList()
 
 void EmergencyView::saveAndOpenList(const QString &archiveEntry, QString path)
 {
-    if (!path.endsWith(u".csv"))
+    if (!path.endsWith(u".csv")) // the dialog only adds this suffix if the user has typed no other one
         path += ".csv";
     const auto content = archiveWithLists.content(archiveEntry);
     const bool isSaved = content && writeFile(path, *content);

@@ -166,7 +166,7 @@ void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callba
 
 void LoginForm::opened()
 {
-    UserManager::clearUserManager();
+    UserManager::clearUserManager();                  // forgets the previous user
     auto &loginManager = LoginManager::getInstance(); // `isAuto` if the command line contains a user and a password
     hotel = selectedHotel();
     userCode->setText(loginManager.isAuto ? loginManager.username : getItem(lastUserCodeKey));
@@ -250,7 +250,7 @@ void LoginForm::selectShiftByTime()
     const bool hasOwnShiftHours = shiftHours && !shiftHours->setValue.isEmpty();
     if (!hasOwnShiftHours)
         cashier->setCurrentIndex(shiftAt(currentHour));
-    else if (const auto shift = shiftAt(currentHour, shiftHours->setValue))
+    else if (const auto shift = shiftAt(currentHour, shiftHours->setValue)) // nothing if no shift has this hour
         cashier->setCurrentIndex(*shift);
 }
 
@@ -481,6 +481,7 @@ void LoginForm::logOutAndFailLogin(const QString &error)
     failLogin(error);
 }
 
+// The server expects this call after each login.
 static void compressMessagesInBackground()
 {
     const IgnoreFailuresScope backgroundCallScope;
@@ -520,6 +521,7 @@ void LoginForm::resetForm(const QString &error)
 
 void LoginForm::showRunningLoginOnButtons()
 {
+    // LoadConfig::isTrain is only set when a pending login starts.
     const bool isTraining = pendingLogin ? *pendingLogin == Database::Training : LoadConfig::isTrain;
     setText(loginButton, isLoginRunning() && !isTraining ? "basic:logining" : "basic:login");
     setText(trainingButton, isLoginRunning() && isTraining ? "basic:logining" : "basic:training");

@@ -58,7 +58,7 @@ protected:
             renderPicture();
         QPainter(this).drawPixmap(0, 0, renderedPicture);
     }
-    void showEvent(QShowEvent *) override { renderedPicture = {}; }
+    void showEvent(QShowEvent *) override { renderedPicture = {}; } // another hotel may be selected now
 
 private:
     // The picture fills the widget. Its outer corners are rounded like those of the card.
@@ -99,7 +99,7 @@ LoginWindowPage *createLoginWindowPage(const QString &option)
         return new SwitchLineView;
     if (option == StaticConst::FORGET_PWD_OPTION) // despite its name, this page isn't for forgotten passwords
         return new EmergencyView;
-    return new LoginForm;
+    return new LoginForm; // StaticConst::BACK_LOGIN_MAIN
 }
 
 } // namespace

@@ -91,6 +91,6 @@ void QrPane::showCachedCode()
 void QrPane::showFailure()
 {
     clearCachedCode();
-    showTextInsteadOfCode(Language::text("service_error"));
+    showTextInsteadOfCode(Language::text("service_error"), WithNewCodeButton);
     Q_EMIT codeRequestFailed();
 }

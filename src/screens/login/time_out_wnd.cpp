@@ -117,7 +117,7 @@ void TimeOutWnd::opened()
     new OtherWindowsCloser(window(), contextWhileOpen()); // deleted when this window closes
     sessionUnlocker.reset();
     user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
-    setStyleClass(message, "");
+    setStyleClass(message, ""); // no longer an error
     message->setText(Language::text("input_open_password"));
     password->clear();
     password->show();

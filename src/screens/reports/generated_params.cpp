@@ -112,6 +112,7 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &key, PromptKind k
 {
     if (text.isEmpty())
         return;
+    // The report's definition calls the value differently for each kind of field, or doesn't name it.
     const auto *valueProperty = isDateKind(kind) ? u"selectedDate" : u"text";
     const bool isValue = property.isEmpty() || property == valueProperty;
     if (isValue)

@@ -119,7 +119,7 @@ void runReport(const QVariant &row)
         ReportUtil::previewByReportAuditId(id); // always for the current hotel
 }
 
-// Shows a message instead if the report has been deleted meanwhile.
+// If the report has been deleted meanwhile, shows a message instead. The user's action then ends.
 void fetchReportDefinition(const QVariant &row, const std::function<void(const ReportCenter &report)> &handleReport)
 {
     const auto handleReportOrMissingOne = [handleReport](const std::optional<ReportCenter> &report) {
