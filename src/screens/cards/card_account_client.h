@@ -19,6 +19,6 @@ private:
     QString entriesOfSelectedAccountCondition() const;
     void loadSelectedCardAccount();
 
-    StaleReplyFilter latestAccountRequest;
+    StaleReplyFilter latestAccountRequest; // ignores replies about an account that was selected before
     ListView *accountListView;
 };

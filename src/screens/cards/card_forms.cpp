@@ -414,7 +414,7 @@ void printCardEntries(const CardEntryPrintDefinition &definition, const ShownCar
 void openCardEntriesPrintForm(const CardEntryPrintDefinition &definition, const ShownCard &shownCard)
 {
     const auto closeAndPrint = [=](const QVariantMap &formValues, const CompletionHandler &closeForm) {
-        closeForm();
+        closeForm(); // before the preview opens
         printCardEntries(definition, shownCard, formValues);
     };
     const auto isPeriodShown = [](const FieldTable &form) { return form.text("what") == entriesOfPeriod; };

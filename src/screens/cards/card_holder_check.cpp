@@ -14,7 +14,7 @@ namespace {
 using SecretVerifier = std::function<void(const QString &secret, const Callback<bool> &answer)>;
 
 // Asks for the card's password or the member's pay code.
-void promptCardSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money amount,
+void promptCardSecret(const char *titleKey, const char *captionKey, const MemberWithCardDto &member, Money amount,
                       const SecretVerifier &verify, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
@@ -31,11 +31,12 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
         verify(secretInput->text(), {secretInput, acceptOrReject});
     };
     const auto isAmountShown = [amount] { return amount.hasValue(); };
-    auto *dialog = new FormDialog(title, QVariantMap(),
-                                  {{{}, "vip_no_colon" /* "Member no." */, new QLabel(card + "  " + name)},
-                                   {{}, "money_colon", new QLabel(amount.toString()), {.isShown = isAmountShown}},
-                                   {"secret", caption, secretInput, {.check = required("edit_card_entry_password")}}},
-                                  verifySecret);
+    auto *dialog =
+        new FormDialog(titleKey, QVariantMap(),
+                       {{{}, "vip_no_colon" /* "Member no." */, new QLabel(card + "  " + name)},
+                        {{}, "money_colon", new QLabel(amount.toString()), {.isShown = isAmountShown}},
+                        {"secret", captionKey, secretInput, {.check = required("edit_card_entry_password")}}},
+                       verifySecret);
     // Instead of the guest's secret, a supervisor can enter a password. The server logs this with the card.
     const CheckUserAuth::AffectedRecords affectedCard{.accounts = QStringList{card}, .guestNames = QStringList{name}};
     dialog->addCloseLink("supervisor_title", [=] { CheckUserAuth::check("member!chargeNoPwd", affectedCard, passed); });
@@ -47,6 +48,7 @@ void promptCardSecret(const char *title, const char *caption, const MemberWithCa
 void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money amount, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto;
+    // Despite its name, showPassword() only says whether the holder must enter one.
     const bool isCheckRequired = MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password);
     if (!isCheckRequired)
         passed();

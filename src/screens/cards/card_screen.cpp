@@ -158,6 +158,7 @@ void CardScreen::refresh()
         CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});
     else if (!cardNo.isEmpty())
         CardFacadeService::findCardInfoDtoByCardNo(cardNo, {contextWhileOpen(), showCard});
+    // Without any number, the screen stays empty.
 }
 
 // Without a type and a level, it is unknown which actions the card allows. The screen stays empty then.

@@ -94,5 +94,5 @@ private:
 
     const QList<HeaderField> headerFieldDefinitions;
     QList<ElidedLabel *> headerFieldLabels;
-    StaleReplyFilter latestCardRequest;
+    StaleReplyFilter latestCardRequest; // ignores replies about a card that was open before
 };

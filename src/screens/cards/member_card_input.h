@@ -25,5 +25,5 @@ private:
     void openCardSearch();
 
     MemberWithCardDto selectedMember;
-    StaleReplyFilter latestMemberRequest;
+    StaleReplyFilter latestMemberRequest; // ignores replies about a card that was entered before
 };

@@ -147,7 +147,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
             SuggestLists::fetchCardLevels(cardTypeInput->text(), answer);
         });
     auto typeRules = createRequiredCodeInputRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
-    typeRules.onEdited = [cardLevelInput] {
+    typeRules.onEdited = [cardLevelInput] { // each type of card has its own levels
         cardLevelInput->setText({});
         cardLevelInput->invalidateSuggestedRecords();
     };

@@ -52,7 +52,7 @@ struct CouponBuyerFields
     QLineEdit *mobile = makeMobileNumberLineEdit(), *email = new QLineEdit;
 
     bool isMember() const { return kind->value() == Member; }
-    QList<FormField> fields() const
+    QList<FormField> formFields() const
     {
         const auto isCardFieldShown = [*this] { return isMember(); };
         const auto areContactFieldsShown = [*this] { return !isMember(); };
@@ -108,9 +108,9 @@ void openCouponOrPackageSaleForm(
     auto *itemLabel =
         new QLabel(rowFieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
     const QVariantMap initialValues{{"kind", CouponBuyerFields::Member}, {"count", 1}};
-    auto *dialog =
-        new FormDialog("coupon_sell", initialValues,
-                       QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send);
+    auto *dialog = new FormDialog(
+        "coupon_sell", initialValues,
+        QList<FormField>{{{}, caption, itemLabel}} + buyer.formFields() + QList<FormField>{lastField}, send);
     dialog->open(done);
 }
 
