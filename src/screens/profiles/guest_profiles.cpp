@@ -124,9 +124,9 @@ void addGuestProfile(const GuestFile &newProfile, const RecordStore<GuestFile>::
 void updateGuestProfile(const GuestFile &editedProfile, const GuestFile &currentProfile,
                         const RecordStore<GuestFile>::SaveCallback &saved)
 {
-    GuestInfoFacadeService::updateGuestInfo(
-        editedProfile.profileToSave(currentProfile),
-        {UserManager::sessionContext(), [saved](const GuestInfoDto &guest) { saved(guest); }});
+    const auto reportSavedProfile = [saved](const GuestInfoDto &savedProfile) { saved(savedProfile); };
+    GuestInfoFacadeService::updateGuestInfo(editedProfile.profileToSave(currentProfile),
+                                            {UserManager::sessionContext(), reportSavedProfile});
 }
 
 const RecordStore<GuestFile> guestProfileRecordStore{.find = fetchGuestProfile,

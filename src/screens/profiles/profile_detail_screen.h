@@ -215,6 +215,6 @@ private:
     QList<SummaryPanelRows> stepSummaries; // in the order of `table.stepDefinitions`
     ContextActionList<T> *const saveOrCloseActions, *const profileActions;
     T profile;
-    Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen
-    StaleReplyFilter latestProfileRequest;
+    Callback<> runAfterSave;               // runs after the next successful save, for example to leave the screen
+    StaleReplyFilter latestProfileRequest; // ignores the replies to earlier requests
 };

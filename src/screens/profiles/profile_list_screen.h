@@ -100,7 +100,7 @@ protected:
             return;
         newProfileReplacedByExisting.reset();
         auto newProfile = QVariant::fromValue(replacement->newProfile);
-        setValue(newProfile, replacement->field, enteredValue);
+        setValue(newProfile, replacement->field, enteredValue);              // the corrected value
         const QPointer<QWidget> focusedWidget = QApplication::focusWidget(); // edit() moves the focus
         form->edit(newProfile.template value<T>());
         if (focusedWidget)
@@ -138,7 +138,7 @@ private:
     // entering the next profile.
     void selectSavedProfileAfterReload()
     {
-        const auto selectSavedProfile = [this, saved = form->shownRecord()] {
+        const auto selectSavedProfile = [this, saved = form->shownRecord()] { // the form still shows it
             if (!form->isEditing())
                 selectProfileInList(saved);
         };

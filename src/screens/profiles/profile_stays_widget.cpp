@@ -66,7 +66,7 @@ ProfileStaysWidget::ProfileStaysWidget(const char *fromCondition, const char *un
                {"profile_room_revenue",
                 [](const QVariantList &rows) { return QVariant::fromValue(Money(sumOfField(rows, "production_rm"))); }},
                {"check_in_nights", [](const QVariantList &rows) { return qRound(sumOfField(rows, "nights")); }},
-               {"check_in_times", [](const QVariantList &rows) { return int(rows.size()); }},
+               {"check_in_times" /* "Stays" */, [](const QVariantList &rows) { return int(rows.size()); }},
                {"profile_revenue", [](const QVariantList &rows) {
                     return QVariant::fromValue(Money(sumOfField(rows, "production_ttl")));
                 }}}}))
