@@ -400,7 +400,7 @@ void PackagesBlendClient::offerMealPayment()
     showCheckResult(Refused, mealRefusalText());
     playResultSound(Refused);
     const auto paymentOptions = mealCheckSettings.allowedPayment();
-    const char *offerTextKey = "meal_offer_both"; // for PointsOrRoom
+    const char *offerTextKey = "meal_offer_both"; // for PointsOrRoom; with NotAllowed, nothing is offered
     if (paymentOptions == MealCheckSettings::Room)
         offerTextKey = "meal_offer_room";
     else if (paymentOptions == MealCheckSettings::Points)

@@ -25,8 +25,8 @@ public:
     void closed() override;
     void refresh() override;
     void handleNewBusinessDay() override;
-    // Checks the room number in the text field. Set `byCard` if the number comes from a door card. In some hotels,
-    // users need a permission only for numbers that they have typed.
+    // Checks the room number in the text field. In some hotels, users need a permission only for numbers that they have
+    // typed. `byCard` is for numbers from a door card, but no caller in this program sets it.
     void checkFirst(bool byCard = false);
 
     // How long a guest waits for the server's reply until the next guest is served.
@@ -120,6 +120,6 @@ private:
     Tabs *const tabs;
 
     GuestDoorCardReader *const doorCardReader;
-    StaleReplyFilter latestRoomDataRequest;
+    StaleReplyFilter latestRoomDataRequest; // ignores replies about a room that was shown before
     SoundPlayer soundPlayer;
 };
