@@ -21,7 +21,7 @@ namespace {
 
 constexpr auto userEditRight = "AUTH!USER!EDIT";
 constexpr int userFieldsPerRow = 1;
-const ChoiceBox::Choices userStateChoices{{"F", "now_using"}, {"T", "stop_use"}};
+const ChoiceBox::Choices userStateChoices{{"F", "now_using"}, {"T", "stop_use"}}; // values of `isHalt`
 
 bool isAddedToHotel(const QVariant &user) { return value(user, "sync") == QVariant(UserSynDto::AddedToHotel); }
 bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == UserSynDto::AddedToHotel; }
@@ -245,7 +245,7 @@ FormField createUserNotInHotelNote()
     auto *label = new QLabel;
     setStyleClass(label, "muted");
     label->setWordWrap(true);
-    const auto text = [](const QVariant &user) {
+    const auto text = [](const QVariant &user) { // gets the whole record, because the label has no field name
         return value(user, "sync") == QVariant(UserSynDto::OnlyInGroup) ? Language::text("users_not_here") : QString();
     };
     return {"", noCaption, label,

@@ -36,6 +36,7 @@ bool matchesOptionSearch(const QVariant &option, const QVariant &input)
 
 const ChoiceBox::Choices yesNoChoices{{"T", "yesLabel"}, {"F", "noLabel"}};
 
+// Whether the option's value is yes or no, and also its default, if there is one.
 bool isBooleanOption(const SysOption &option)
 {
     const auto isYesOrNo = [](const QString &text) { return text == u"T" || text == u"F"; };

@@ -95,8 +95,8 @@ void openSettingForm(const QVariant &row, const CompletionHandler &done)
             new SuggestDataInput(SuggestMultWorkStations, createServerListSource("list_work_station_f")),
             FieldRules{.unknownCodeError = "catalogue_not_valid", .takesWholeRow = true}};
     auto *dialog = new FormDialog(setting.caption, setting, fields, saveAndShareSetting);
-    // Also updates the list if the user cancels after a failed save. The setting may be stored on this workstation,
-    // although it couldn't be sent to others.
+    // Updates the list even if the user cancels. An earlier attempt may have stored the setting on this workstation,
+    // and only failed to send it to others.
     QObject::connect(dialog, &FormDialog::cancelled, qApp, [done] { done(); });
     dialog->open(done);
 }
