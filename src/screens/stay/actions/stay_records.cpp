@@ -95,8 +95,8 @@ qint64 wakeUpCallExpiryTime(const AlarmClock &call) { return call.times.addDays(
 void addWakeUpCall(const AlarmClock &call, const Callback<> &saved)
 {
     const auto lifetime = wakeUpCallExpiryTime(call) - currentHotelTime().toMSecsSinceEpoch();
-    const QString alwaysNull;
-    FAlarmClockFacadeService::saveNormalMessage(call.fromClient, alwaysNull, call.header, call.body, call.accnt,
+    const QString noRecipient;
+    FAlarmClockFacadeService::saveNormalMessage(call.fromClient, noRecipient, call.header, call.body, call.accnt,
                                                 DateUtils::format(call.times), QString::number(lifetime), saved);
 }
 
@@ -199,9 +199,10 @@ void checkAndUseCoupon(const FMasterDto &stay, const QVariant &coupon, const Com
             return;
         }
         const TextOrNull noDay;
-        const QString noRemark, alwaysNull, alwaysBackUse("BACKUSE");
+        const QString noRemark, alwaysEmpty, alwaysBackUse("BACKUSE");
         CouponFacadeService::saveCouponUse({number}, value(coupon, "couponCode").toString(), base.memberNo, base.rmtype,
-                                           base.ratecode, noDay, noRemark, alwaysNull, alwaysNull, alwaysBackUse, done);
+                                           base.ratecode, noDay, noRemark, alwaysEmpty, alwaysEmpty, alwaysBackUse,
+                                           done);
     };
     FCommonFacadeService::listBySyslistMeta("listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
                                             {UserManager::sessionContext(), useCoupon}, done.failureCallback());

@@ -94,8 +94,7 @@ void PriceFields::createReasonFields()
                            .requiredPermission = changePricePermission,
                            .possibleLockReasons = {"roomsAssigned", "setByMainGuest"},
                            .isShown = needsReason};
-    const bool isOnePageForm = pricing.usesGuestType();
-    if (!isOnePageForm) {
+    if (!pricing.usesGuestType()) {
         reasonFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules}};
         return;
     }

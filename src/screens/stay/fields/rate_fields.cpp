@@ -273,9 +273,9 @@ void RateFields::updateFieldLocks()
         salesFields->lock("closed", locks.areAllFieldsLocked);
     } else {
         // After the guest has left, the user can still correct most of these fields.
-        const bool hasGuestLeft = locks.areAllFieldsLocked;
-        salesFields->lock("activity", isRateFixed && !hasGuestLeft);
-        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (guestGroup && hasGuestLeft));
+        const bool isStayClosed = locks.areAllFieldsLocked;
+        salesFields->lock("activity", isRateFixed && !isStayClosed);
+        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (guestGroup && isStayClosed));
         salesFields->lock("closed", false);
     }
     if (guestGroup) {

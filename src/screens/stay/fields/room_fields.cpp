@@ -142,18 +142,18 @@ void RoomFields::createDateFields()
     const auto validateOpeningHours = [this](const QVariant &) {
         return pricing.dayUseOpeningHoursError(selectedPeriod());
     };
-    constexpr auto noCaption = "";
+    constexpr auto emptyText = "";
     // updateFieldLocks() sets the reasons for which the fields are locked.
     dateFields = new FieldTable(
         this, {{"nights",
-                noCaption,
+                emptyText,
                 livedayNum,
                 {.check = validateLongStayNights,
                  .possibleLockReasons = {"departure"},
                  .isShown = isByNight,
                  .captionWidget = stayLengthFieldCaption}},
                {"hours",
-                noCaption,
+                emptyText,
                 dayuseHours,
                 {.check = validateHours,
                  .possibleLockReasons = {"departure"},
@@ -161,11 +161,11 @@ void RoomFields::createDateFields()
                  .isBesidePreviousField = true}},
                {"arr", "arriving_colon", arrDf, {.possibleLockReasons = {"arrival", "startsToday"}}},
                {"arr",
-                noCaption,
+                emptyText,
                 arrTime,
                 {.check = validateOpeningHours, .possibleLockReasons = {"arrival"}, .isBesidePreviousField = true}},
                {"dep", "leaving_colon", depDf, {.possibleLockReasons = {"departure", "startsToday"}}},
-               {"dep", noCaption, depTime, {.possibleLockReasons = {"departureTime"}, .isBesidePreviousField = true}}});
+               {"dep", emptyText, depTime, {.possibleLockReasons = {"departureTime"}, .isBesidePreviousField = true}}});
 }
 
 void RoomFields::createRoomFields()
@@ -202,12 +202,12 @@ void RoomFields::createUpgradeAndChangeReasonFields()
     const auto hasReason = [this] {
         return !roomChgReason->text().isEmpty() && roomChgReason->isEmptyOrAcceptedCode();
     };
-    constexpr auto notInRecord = "", noCaption = "";
+    constexpr auto notInRecord = "", emptyText = "";
     upgradeAndChangeReasonFields = new FieldTable(
         this,
         {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.possibleLockReasons = {"all"}, .isShown = isUpgrade}},
          {notInRecord,
-          noCaption,
+          emptyText,
           cancelUpgradeButton,
           {.possibleLockReasons = {"all"}, .isShown = isUpgrade, .isBesidePreviousField = true}},
          {"upReason",

@@ -255,9 +255,9 @@ private:
     {
         ScannedGuest document;
         std::shared_ptr<ScanRequest> request{};
-        QString stayKey{};                 // the stay that the document belongs to, if a dialog delayed its processing
-        bool isForNextRoom = false;        // the document belongs to the next room instead
-        bool isAwaitingUserAnswer = false; // the document was processed, and waits for the user's answer
+        QString stayKey{};                         // the stay that the document belongs to; if empty, the shown one
+        bool isForNextRoom = false;                // the document belongs to the next room instead
+        bool isAwaitingUserAnswer = false;         // the document was processed, and waits for the user's answer
         bool needsReplacementConfirmation = false; // the document replaces a guest only if the user agrees
         bool areGuestsInHouse = false;             // the guests of the stay were already checked in
     };

@@ -144,8 +144,7 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    const bool wasDelayedByDialog = !pending->stayKey.isEmpty();
-    const bool isSameStayShown = !wasDelayedByDialog || pending->stayKey == shownStayKey();
+    const bool isSameStayShown = pending->stayKey.isEmpty() || pending->stayKey == shownStayKey();
     // A document for the next room belongs to the shown one as soon as the form shows another stay.
     const bool belongsToShownRoom = pending->isForNextRoom ? !isSameStayShown : isSameStayShown;
     // Waits until the room is shown, unless the form is hidden or can switch to the room itself.

@@ -158,8 +158,8 @@ void RoomGuests::applyRenamedGuestDecision(int guestIndex, const FMasterDto &ren
 {
     logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
     const bool isOtherPerson = decision == IdentityMatch::Different;
-    const bool isIdNoRemoved = !renamedGuest.masterGuest.idNo.isEmpty(); // it belonged to the former guest
-    if (isOtherPerson && (options.showsOneLinePerGuest || isIdNoRemoved))
+    const bool hadFormerGuestIdNo = !renamedGuest.masterGuest.idNo.isEmpty();
+    if (isOtherPerson && (options.showsOneLinePerGuest || hadFormerGuestIdNo))
         stateOf(renamedGuest).isConfirmedNewPerson = true;
     Q_EMIT guestChanged(guestIndex);
     stay.notifyRecordChanged();

@@ -463,7 +463,7 @@ DetailDataGridClient::DetailDataGridClient()
         new ContextActionList<SelectedStaysAndList>(this, stayListActions(openFolio, exportAll), getSelection);
 
     connect(stayListTabs->buttons, &SingleChoiceButtonBar::changedByUser, this, [](int list) {
-        // The home screen then also shows today's departures, or otherwise its arrivals.
+        // Some lists also select what the home screen shows: today's departures or today's arrivals.
         const auto homeScreenList = homeScreenListForSelectedList(List(list));
         if (homeScreenList)
             FrontDesk::dailyListShownOnHomeScreen = *homeScreenList;

@@ -118,7 +118,7 @@ StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length)
 StepSummaryPanel *createGuestSummary(ShownStay &stay)
 {
     constexpr int maxShownGuests = 5;
-    const auto alwaysHighlighted = [](const FMasterDto &) { return true; }; // for example, for an allergy
+    const auto alwaysHighlighted = [](const FMasterDto &) { return true; }; // the guest may have an allergy
     QList<SummaryLineDefinition> lines;
     for (int i = 0; i < maxShownGuests; ++i) {
         lines.append({i == 0 ? "name_colon" : "one_house", createTextGetterForGuest(i, &MasterGuest::name)});
