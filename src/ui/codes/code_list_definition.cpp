@@ -93,7 +93,7 @@ QVariant SearchableCodeRecords::findBestMatch(const QString &text,
     if (typedText.isEmpty())
         return {};
     if (const auto exactMatch = find(text); exactMatch.isValid())
-        return exactMatch; // even if it is hidden: no longer code may take its place
+        return exactMatch; // even if it is hidden, because a longer code must not take its place
     const auto beginsWithTypedText = [&](const QString &searchText) { return searchText.startsWith(typedText); };
     for (const auto &entry : entries) {
         // If the server has done the search, all records match.

@@ -574,8 +574,8 @@ SuggestDataInput::TextAndRecords SuggestDataInput::findCodesOfTypedText(const QS
         unlistedTypedCodes.clear();
         return {typedText, searchableRecords.topLevelRows()};
     }
-    // The user may type the full description instead of the code, such as the name of a company. But guests that a
-    // search on the server has found have to be selected, because several may have the same name.
+    // The user may type the full description instead of the code, such as the name of a company. But a record that a
+    // search on the server has found, such as a guest, has to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.fetchDescriptionOfUnlistedCode;
     const auto record = acceptsDescription ? searchableRecords.findByExactDescription(typedText) : QVariant();
     if (!record.isValid())

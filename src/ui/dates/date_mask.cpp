@@ -166,7 +166,7 @@ void DateMask::limitDayToMonthLength(QString &text) const
 TextWithCaret DateMask::rejectDigitAtCaret(TextWithCaret state) const
 {
     const int end = int(state.text.size());
-    // An earlier call has then left a blank, and the caret at the end.
+    // A rejected digit leaves a blank, and the caret at the end.
     const bool wasEarlierDigitRejected = state.caret >= end && state.text.contains(defaultCharacter);
     if (end > 0 && !wasEarlierDigitRejected)
         state.text[std::min(state.caret, end - 1)] = defaultCharacter;

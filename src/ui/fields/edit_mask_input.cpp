@@ -126,7 +126,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         setCursorPosition(editManager.nearestEditablePosition(0));
         return;
     }
-    if (event->matches(QKeySequence::Paste) && !isReadOnly()) { // keys with Ctrl have no effect below
+    if (event->matches(QKeySequence::Paste) && !isReadOnly()) { // pasting has no effect, so the user gets a hint
         showFieldHint(this, Language::text("qod_input_invalid"));
         TypeAhead::discardQueuedInput(this);
     }

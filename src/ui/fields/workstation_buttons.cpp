@@ -22,7 +22,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     openFolderButton->setFocusPolicy(Qt::NoFocus); // without focus, Enter presses OK instead of this button
     connect(openFolderButton, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", // "The next login fetches all code tables again and takes a little longer…"
+    Column{"reset_cache_info", // "The next login fetches all code tables again and takes a little longer."
            Row{openFolderButton, stretch}, resetPanel->createOkCancelButtons([this] { confirmAndResetCache(); })}
         .attachTo(resetPanel->content());
     connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->openModal(); });

@@ -138,8 +138,8 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
         for (const auto &row : rowsOfBranch) {
             rowsXml += "<row>";
             for (const int column : exportedColumns) {
-                const auto date =
-                    localizedValue(row, model.columns[column].field).toDateTime(); // invalid if it is none
+                // Invalid if the field doesn't contain a date.
+                const auto date = localizedValue(row, model.columns[column].field).toDateTime();
                 const auto text = addYearToShortDate(model.localizedText(row, column), date);
                 const bool isNumberCell = hasNumericType(model.cellValue(row, column)) && !text.isEmpty();
                 rowsXml += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);

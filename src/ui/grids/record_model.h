@@ -95,7 +95,7 @@ public:
     void removeRow(int row);
     bool setValue(int row, const QByteArray &field, const QVariant &value); // false if the field can't have this value
 
-    int level(int row) const;     // 0 for a row that isn't part of a branch
+    int level(int row) const;     // 0 for a row without a parent
     int parentRow(int row) const; // -1 if the row has no parent
     bool isBranch(int row) const { return isBranch(*displayedNodes[row]); }
     bool isOpen(int row) const { return displayedNodes[row]->isOpen; }

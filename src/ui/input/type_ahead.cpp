@@ -260,7 +260,7 @@ private:
         std::weak_ptr<void> token;
         QPointer<QWidget> form;
         bool isForAllForms;    // no form was given
-        bool isStartedByField; // a field waits for the reply that the queued first key needs
+        bool isStartedByField; // a field needs a reply before it can handle the key that it has queued
         bool isEndedByClick;   // see TypeAhead::DiscardKeys
 
         // While a modal popup covers the form, the user can answer the popup.
