@@ -60,9 +60,9 @@ void MarqueeClient::getMarqueeData()
     auto *owner = UserManager::sessionContext();   // the strip itself may be hidden, and appears after the reply
     const IgnoreFailuresScope backgroundCallScope; // the user isn't told if this call fails
     const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
-    const auto condition =
+    const auto isActiveNow =
         "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds;
-    FCommonFacadeService::listBySyslistMeta("listMarqueeData", condition,
+    FCommonFacadeService::listBySyslistMeta("listMarqueeData", isActiveNow,
                                             {owner, [this](const QVariantList &rows) { showAnnouncements(rows); }});
 }
 
@@ -70,7 +70,8 @@ void MarqueeClient::showAnnouncements(const QVariantList &rows)
 {
     const auto newAnnouncements = activeAnnouncements(rows, DateUtils::serverTime());
     const bool isShown = !isHidden(), mustBeShown = !newAnnouncements.isEmpty();
-    if (newAnnouncements == announcements && isShown == mustBeShown)
+    const bool isUpToDate = newAnnouncements == announcements && isShown == mustBeShown;
+    if (isUpToDate)
         return;
     announcements = newAnnouncements;
     EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty()); // shows or hides this strip

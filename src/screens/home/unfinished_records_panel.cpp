@@ -173,6 +173,7 @@ void UnfinishedRecordsPanel::setInitialFocus()
 void UnfinishedRecordsPanel::showRecordCards()
 {
     const bool hadFocus = cardArea->isAncestorOf(focusWidget());
+    // The cards are deleted later, because a click on one of them may have caused this call.
     while (auto *item = cardLayout->takeAt(0)) {
         item->widget()->hide();
         item->widget()->deleteLater();

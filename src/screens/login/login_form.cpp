@@ -372,6 +372,7 @@ void LoginForm::startPendingLoginIfReady()
     if (!pendingLogin)
         return;
     auto &updateChain = UpdateChain::getInstance();
+    // An update is required, but the program neither offers nor installs it any more.
     const bool isRequiredUpdateDeclined =
         hasServerAddress && updateChain.isUpdateRequired() && updateChain.phase() == UpdateChain::Idle;
     if (isRequiredUpdateDeclined && shouldOfferUpdateAgain) {

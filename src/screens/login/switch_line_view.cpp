@@ -41,8 +41,10 @@ void SwitchLineView::opened()
                                 {"speed", BasicLanguage::text("unknow")}};
     }
     serverAddressGrid->setRows(rows);
-    if (hotel)
-        serverAddressGrid->select(QVariantMap{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}});
+    if (hotel) {
+        const QVariantMap addressInUse{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}};
+        serverAddressGrid->select(addressInUse);
+    }
     serverAddressGrid->setFocus();
 }
 

@@ -138,7 +138,8 @@ void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Ca
             values["M_COMPANY_NAME"] = Language::text(companyKind.caption);
     // The report selects either one group or the companies of a kind.
     const bool isForGroup = values[companyKindKey].toString() == QLatin1String(groupKind);
-    values.remove(isForGroup ? companyKindKey : "GRP_ACCNT");
+    const auto *unusedParam = isForGroup ? companyKindKey : "GRP_ACCNT";
+    values.remove(unusedParam);
     ready(values);
 }
 

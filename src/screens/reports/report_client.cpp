@@ -252,7 +252,7 @@ void addToReportsToAudit(const ReportCenter &report, const CompletionHandler &ad
         if (existingEntries.isEmpty())
             ReportFacadeService::saveData(QVariant::fromValue(entry), added);
         else
-            TheAlert::show(Language::text("rep_audit_rep_hasExist"));
+            TheAlert::show(Language::text("rep_audit_rep_hasExist")); // the dialog stays open
     };
     FCommonFacadeService::listBySql(
         bindSqlValues(u"SELECT id FROM report_audit WHERE hotel_group_id = ? AND hotel_id = ? AND report_code = ?",
@@ -476,7 +476,7 @@ QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
 
 void ReportClient::editReport(ReportCenter report, const CompletionHandler &done)
 {
-    if (report.isHalt.isEmpty())
+    if (report.isHalt.isEmpty()) // a new report
         report.isHalt = "F";
     const bool isReadOnly = report.isSys == u"T" && !report.isNew();
     auto *codeInput = new QLineEdit;

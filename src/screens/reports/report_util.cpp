@@ -31,7 +31,7 @@ void openReportViewer(const ReportCenter &report, const RunParameters &options, 
 
 void promptAndPreview(const ReportCenter &report, const RunParameters &options)
 {
-    const auto dialogSettings = parameterDialogSettings(report);
+    const auto dialogSettings = parameterDialogSettings(report); // nothing if the definition is invalid
     const bool hasNoParameters = dialogSettings && dialogSettings->parameters.isEmpty();
     const QVariant noParameters;
     if (hasNoParameters)
