@@ -163,7 +163,7 @@ void runInBackground(const std::function<QString()> &work, const std::function<v
     QThreadPool::globalInstance()->start([work, then, objectInMainThread, action] {
         const QString error = work();
         QMetaObject::invokeMethod(objectInMainThread, [error, then, action] {
-            const UserActionScope belongsToSameClick(action); // the click or key press that has started the work
+            const UserActionScope actionScope(action); // `then` belongs to the user action that has started the work
             if (error.isEmpty())
                 CodeTableCache::invalidate();
             then(error);

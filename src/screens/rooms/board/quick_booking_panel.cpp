@@ -282,7 +282,8 @@ void QuickBookingPanel::updateDeparture()
 
 void QuickBookingPanel::updateFieldsFromStayTemplate()
 {
-    setCaption(stayLengthFieldCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon"); // "Nights:"
+    // "Hours:" or "Nights:".
+    setCaption(stayLengthFieldCaption, isHourlyStaySelected() ? "hour_colon" : "inlive_days_colon");
     rateCodeInput->setHidden(isHourlyStaySelected());
     coderateHour->setVisible(isHourlyStaySelected());
     auto *visibleRatecodeField = visibleRatecodeInput();

@@ -465,7 +465,7 @@ QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
             waitingTexts << Language::text(requestKindStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
             soundFiles << SoundPlayer::filePath(optionValue("house", requestKindStyles[kind].soundFileOptionName));
         }
-    soundFiles.removeAll(QString()); // the hotel hasn't configured a sound for each kind
+    soundFiles.removeAll(QString()); // if the hotel hasn't configured a sound for each kind
     alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());
     alertLabel->setText(Language::text("queue_waiting", waitingTexts.join(u"  ·  ")));
     return soundFiles;

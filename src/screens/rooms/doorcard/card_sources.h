@@ -11,14 +11,14 @@ struct DoorCardScope
     enum Kind { SingleStay, Reservation, SelectedStays };
 
     Kind kind = SingleStay;
-    Num id;             // of the stay or reservation; unset for SelectedStays, like all fields except the last one
+    Num id;             // of the stay or reservation
     Num groupId;        // id of the group's reservation; 0 for individual guests
     Num linkId;         // the same for all stays whose rooms are linked; 0 if no other room is linked
     QString rmno, name; // room and guest
     QDateTime arr, dep;
     int adult = 1; // number of adults
     bool hasSharers = false;
-    QStringList idsOfSelectedStays{};
+    QStringList idsOfSelectedStays{}; // only for SelectedStays, which needs none of the other fields
 
     static DoorCardScope fromStay(const FMasterDto &stay);
 };

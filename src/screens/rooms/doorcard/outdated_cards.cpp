@@ -42,7 +42,7 @@ void updateNoticeForReason(const QString &reason, const QList<OutdatedCard> &car
         return NoticeBar::removeNotice(reason);
     names.sort();
     const auto openCardWindow = [guestIds] { DoorCardMake::openForStays(guestIds); };
-    // The notice has a button that opens the cards, and an OK button that only closes it.
+    // The notice has a button that opens the window for making cards, and an OK button that only closes it.
     NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
                           {{"door_card", {UserManager::sessionContext(), openCardWindow}}, {"okLabel"}});
 }

@@ -126,7 +126,7 @@ private:
 
     void showTotalScore()
     {
-        Money totalScore = 0; // scores have two decimal places, too
+        Money totalScore = 0; // scores have two decimal places, like amounts
         const auto rows = list->grid->rows();
         for (const auto &row : rows)
             totalScore += value(row, "score").toDouble();
