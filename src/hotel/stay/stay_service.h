@@ -40,7 +40,7 @@ inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString alw
 // Reserves the selected rooms. `rooms` are their numbers, each followed by a comma.
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto reservation, QString rooms)> saveReserveFixedRmnos{
     destination, "saveReserveFixedRmnos"};
-inline constexpr Remote<QVariant(HotelIds, Num reservation, QString alwaysNull, QString alsoNull, QString alwaysF)>
+inline constexpr Remote<QVariant(HotelIds, Num reservation, QString alwaysEmpty, QString alsoEmpty, QString alwaysF)>
     cancelResrv{destination, "cancelResrv"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay, TextOrNull alwaysNull, TextOrNull alsoNull)>
     cancelResrvDetailSingle{destination, "cancelResrvDetailSingle"};

@@ -67,8 +67,9 @@ void cancelReservation(const SelectedRooms &selection, const CompletionHandler &
     // Tells the user which amounts are still held on the guests' cards.
     const auto cancelled =
         done.withReplyHandler([before = *selection.reservation] { CardHolds::showCancelledStayHoldNotices(before); });
-    const QString alwaysNull;
-    FMasterFacadeService::cancelResrv(selection.reservation->masterBase.id, alwaysNull, alwaysNull, alwaysF, cancelled);
+    const QString alwaysEmpty;
+    FMasterFacadeService::cancelResrv(selection.reservation->masterBase.id, alwaysEmpty, alwaysEmpty, alwaysF,
+                                      cancelled);
 }
 
 void restoreCancelledReservation(const SelectedRooms &selection, const CompletionHandler &done)

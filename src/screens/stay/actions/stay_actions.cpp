@@ -204,8 +204,8 @@ void cancelWholeReservation(ShownStay &shownStay, const FMasterDto &reservation,
         if (!depositNotice.isEmpty())
             TheAlert::show(depositNotice);
     };
-    const QString alwaysNull, alwaysF("F");
-    FMasterFacadeService::cancelResrv(reservation.masterBase.id, alwaysNull, alwaysNull, alwaysF,
+    const QString alwaysEmpty, alwaysF("F");
+    FMasterFacadeService::cancelResrv(reservation.masterBase.id, alwaysEmpty, alwaysEmpty, alwaysF,
                                       done.withReplyHandler(handleCancelled));
 }
 
