@@ -41,8 +41,8 @@ struct AllotmentLevels
     bool hotel, roomTypes, rateCodes;
 };
 
-// The fields that define what an allotment applies to. The search bar creates them once, and each form creates its own.
-// The bar or the form then owns the controls. Copies of this struct refer to the same controls.
+// The fields that define what an allotment applies to. The search bar has one set of them, and each form gets a new
+// one. Copies of this struct refer to the same controls.
 struct AllotmentScopeFields
 {
     SuggestDataInput *channel = new SuggestDataInput(SuggestCodeDescript, listSalesChannels);

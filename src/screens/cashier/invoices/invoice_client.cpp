@@ -46,7 +46,7 @@ void fetchSettlementsAndTotal(Num stay, const SuggestedRecordsCallback &answer)
                                             {UserManager::sessionContext(), addTotal});
 }
 
-// In some hotels, invoices can be added but not changed.
+// In some hotels, invoices can be added, but not changed or deleted.
 bool canChangeInvoices(const QVariant & /*row*/)
 {
     const bool areInvoicesFinal = optionValue("member", "receipt_type") == u'1';

@@ -49,7 +49,7 @@ void fetchUninvoicedCharges(const QString &account, const SuggestedRecordsCallba
         for (const auto &entry : entries) {
             const bool isUninvoicedCharge = entry.entryChargeAmount() != Money(0) && entry.invoiceCode.isEmpty();
             if (isUninvoicedCharge)
-                rows << QVariantMap{{"code", entry.id.toString()}, // taDescript is the name of the charge
+                rows << QVariantMap{{"code", entry.id.toString()},
                                     {"descript", dateAndGuestOrCharge(entry, entry.taDescript)},
                                     {"descriptEn", dateAndGuestOrCharge(entry, entry.taDescriptEn)},
                                     {"charge", entry.entryChargeAmount().toDouble()}};

@@ -77,7 +77,7 @@ void TaobaoFacescanWnd::opened()
     refresh();
 }
 
-// Guests may have checked in after their scan. First tells the server their stays again, if that has failed before.
+// If the server couldn't be told to which stays some scans belong, first tells it again.
 void TaobaoFacescanWnd::refresh()
 {
     FaceMatch::retryLinkingFaceScansToStays({this, [this] { list->search(); }});

@@ -313,7 +313,7 @@ void ArAccountClient::showSelectedEntryTotals()
 
 void ArAccountClient::openRemarkForm(const QVariant &entryRow)
 {
-    // Remarks of settled entries can't be changed.
+    // Remarks can't be changed while the list also contains settled entries.
     const bool isSingleOpenEntrySelected =
         displayedAccount.onlyOpenEntries && displayedAccount.selectedEntries.size() == 1;
     if (!isSingleOpenEntrySelected)
@@ -327,7 +327,7 @@ void ArAccountClient::openRemarkForm(const QVariant &entryRow)
     };
     auto *dialog = new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}}, saveRemark);
     const auto reloadEntries = [this] { loadEntries(); };
-    // Called if the user cancels after a failed save. The entry may have been changed after all.
+    // Called if the user closes the form after a failed save. The entry may have been changed after all.
     const auto reloadAfterFailure = [this](const Fault &) { loadEntries(); };
     dialog->open(CompletionHandler(this, reloadEntries, reloadAfterFailure));
 }

@@ -87,7 +87,8 @@ void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &ent
             posted.failureCallback()(Fault::createLocalBusinessFault(fault.text));
             return;
         }
-        // The result is still unknown. If the payment has succeeded, it will be posted automatically.
+        // Either an earlier payment was posted meanwhile, or the result of a payment is still unknown. If that one has
+        // succeeded, it will be posted automatically.
         posted(); // closes the form, so that the user can't refund the amount twice
         CardEntry::createErrorAlertHandler()(fault.text);
     };

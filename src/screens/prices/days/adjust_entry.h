@@ -28,7 +28,7 @@ private:
     void enableWeekdaysOfPeriods();
 
     QDateTime entryStartedAt;                   // identifies the adjustment if it is sent again
-    QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same prices
+    QList<CodeRatecodeDetailAdjustSub> subList; // additional periods in which prices change in the same way
     FieldTable *fields;
     QPushButton *dataAdd; // opens the form for additional periods
     WeekdayForm *weekdayPriceForm;
