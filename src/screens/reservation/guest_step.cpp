@@ -12,7 +12,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
-static constexpr auto heldTooShortlyError = "arrKeepError"; // "The arrival time is after the hold-until time."
+static constexpr auto holdTooShortError = "arrKeepError"; // "The arrival time is after the hold-until time."
 
 BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker)
     : StayScreenStep(stay)
@@ -86,13 +86,13 @@ QString BookerAndGuestStep::holdTimeError() const
     const auto &holdDeadline = stay->masterBase.cutoffDate;
     const auto arr = dateTimeAt(stay->masterBase.arr.date(), arrivalTime.time());
     if (!holdTime.isValid())
-        return heldTooShortlyError;
+        return holdTooShortError;
     // The field contains only a time. The record's deadline may be on a later day, if the hotel has agreed on it with
     // the guest.
     const auto enteredDeadline = roomHoldDeadline(arr, holdTime.time());
     const bool isHeldUntilArrival = std::max(holdDeadline, enteredDeadline) >= arr;
     if (!isHeldUntilArrival)
-        return heldTooShortlyError;
+        return holdTooShortError;
 
     // The first block may have a later time of arrival than the reservation.
     const auto &blocks = stay->rsvSrcList;

@@ -96,8 +96,8 @@ void cancelRoomStay(Num id, const CompletionHandler &cancelled, const Callback<F
         const auto &sta = current.masterBase.sta;
         if (sta == StaySta::CANCELLED)
             CardHolds::showCancelledStayHoldNotices(current);
-        const bool hasReplyNoStay = sta.isEmpty(); // the server has cancelled the stay without returning it
-        if (hasReplyNoStay || sta == StaySta::CANCELLED)
+        const bool isReplyEmpty = sta.isEmpty(); // the server has cancelled the stay without returning it
+        if (isReplyEmpty || sta == StaySta::CANCELLED)
             cancelled();
         else
             failed(

@@ -137,7 +137,8 @@ void ReservationScreen::save(SaveTrigger trigger)
 {
     if (isQuestionOpen())
         return;
-    // The program only saves new reservations by itself. They don't need the permission to edit existing ones.
+    // When the required steps of a new reservation are completed, the program saves it by itself. This needs no
+    // permission.
     const bool isAutomatic = trigger == RequiredStepsCompleted;
     const bool isPermitted = isAutomatic || UserManager::checkAuthAndAlert(requiredSavePermission());
     if (isPermitted) // first waits for replies that the last edit needs, such as a new price

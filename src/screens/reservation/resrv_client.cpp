@@ -181,8 +181,8 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
     const IgnoreFailuresScope backgroundCallScope;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::forCategoryCode(block.ratecodeCategory);
-        const bool mayBeUnpriced = rate.isGroup() || rate.priceUnit == RateKind::Free;
-        if (mayBeUnpriced)
+        const bool isZeroPriceAllowed = rate.isGroup() || rate.priceUnit == RateKind::Free;
+        if (isZeroPriceAllowed)
             continue;
         ++warning->pendingReplies;
         const StayPeriod days{block.rsvArrDate, block.rsvDepDate};

@@ -137,8 +137,8 @@ void ReportView::reload()
 {
     ++reportLoadCounter;
     nextReplyReplacesPages = true;
-    constexpr int allRemainingPages = 0; // earlier pages are fetched when the user opens them
-    fetchPageRange({.first = pageIndex, .last = allRemainingPages}, [this] {
+    constexpr int chosenByServer = 0; // the other pages are fetched when the user opens them
+    fetchPageRange({.first = pageIndex, .last = chosenByServer}, [this] {
         const bool isPageGone = pageIndex >= report.pageCount; // the report has fewer pages than before
         if (isPageGone)
             showPage(0);

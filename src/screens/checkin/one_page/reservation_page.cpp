@@ -366,8 +366,8 @@ bool ReservationPage::validate()
         return false;
     auto *heldUntilField = reservationDetailFields->control("masterBase.cutoffDate");
     const bool isMarketplaceOrder = stay->isTaobaoface(); // its fields can't be edited
-    constexpr auto heldTooShortlyError = "arrKeepError";  // "The arrival time is after the hold-until time."
-    if (!isMarketplaceOrder && !validateFields({{heldUntilField, isHeldUntilArrival, heldTooShortlyError}}))
+    constexpr auto holdTooShortError = "arrKeepError";    // "The arrival time is after the hold-until time."
+    if (!isMarketplaceOrder && !validateFields({{heldUntilField, isHeldUntilArrival, holdTooShortError}}))
         return false;
     return std::ranges::all_of(
         blockRows, [](RsvSrcItem *block) { return block->validate() && validateForms(block->formsToValidate()); });

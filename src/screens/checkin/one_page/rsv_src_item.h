@@ -21,7 +21,7 @@ public:
     void getPageValue(); // writes the fields into the record
     // Checks the dates, the rooms and the room type. formsToValidate() contains the other fields.
     bool validate();
-    // Returns the forms to validate. If all rooms of the block are already assigned, there are none.
+    // Returns the forms to validate. There are none if a room of the block already has a guest or a number.
     QList<FieldTable *> formsToValidate() const;
     // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
     // the user may grant the price.

@@ -454,17 +454,17 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
     const auto hasSimilarName = [&](Guest guest) { return GuestMatching::isPartialNameOf(guest, document); };
-    const bool hasShownRoomSameName = hasGuestMatching(shownStay, hasSameName);
+    const bool isNameInShownRoom = hasGuestMatching(shownStay, hasSameName);
     const bool isShownRoomAwaitingGuests =
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     const bool isAlreadyAssigned = hasGuestMatching(shownStay, hasSameIdNo);
     constexpr std::nullopt_t shownRoom = std::nullopt;
-    if (isAlreadyAssigned || (hasShownRoomSameName && !isShownRoomAwaitingGuests))
+    if (isAlreadyAssigned || (isNameInShownRoom && !isShownRoomAwaitingGuests))
         return shownRoom;
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
     auto stayIds = findStaysMissingDocument(StaySta::IN_HOUSE, hasSameName);
-    if (stayIds.isEmpty() && hasShownRoomSameName)
+    if (stayIds.isEmpty() && isNameInShownRoom)
         return shownRoom;
     if (stayIds.isEmpty())
         stayIds = findStaysMissingDocument(StaySta::RESERVED, hasSameName);

@@ -118,7 +118,7 @@ void CheckInAndStayScreen::showAlerts()
 void CheckInAndStayScreen::printRegistration()
 {
     const auto &guest = guestEditor->selectedGuest();
-    auto loaded = stay.loadedRecord(); // a copy, because findGuestInStay() returns a pointer to a guest that can change
+    auto loaded = stay.loadedRecord(); // a copy, because findGuestInStay() needs a record that can be changed
     const auto *loadedGuest = StayDesk::findGuestInStay(loaded, guest.masterBase.id);
     printCurrentRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
 }
