@@ -290,8 +290,8 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
 {
     const auto formOpenedAt = createUniqueTimestamp();
     const auto &entry = shownCard.selectedEntry;
+    // An entry changes either money or prepaid uses, so only one of these four amounts isn't 0.
     const auto paid = value(entry, "pay").toDouble(), charged = value(entry, "charge").toDouble();
-    // An entry either changes the money or the number of prepaid uses, and only one of both fields is set.
     const auto uses = value(entry, "times_charge").toDouble() + value(entry, "times_pay").toDouble();
     const Money money = charged != 0 ? charged : paid;
     const auto amountText = uses != 0 ? QString::number(uses) : money.toString();
@@ -521,7 +521,7 @@ FieldRules createTopUpPaymentMethodRules()
 QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
-    constexpr auto noUserRightRequired = ""; // only to release an amount, which the window checks
+    constexpr auto noUserRightRequired = ""; // the window itself checks the right to release an amount
     return {
         addCardPermissionChecks(
             TopUp, "member!allowPay",

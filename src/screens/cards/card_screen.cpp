@@ -132,7 +132,7 @@ void CardScreen::dealWithData(const QVariant &row)
 
 void CardScreen::opened()
 {
-    // Sent after an earlier request without a reply was clarified, because it may have changed this card.
+    // Sent when the program has found out what became of a request without a reply. It may have changed this card.
     EventLocator::listen(EventTypes::CARD_REFRESH, contextWhileOpen(), [this] { refresh(); });
     refresh();
 }

@@ -214,8 +214,8 @@ void CompanyInput::moveDetailsBesideList()
 // Moves the details together with the drop-down list.
 bool CompanyInput::eventFilter(QObject *object, QEvent *event)
 {
-    const bool isDropDownList =
-        object->inherits("DropDown"); // showHighlightedCompany() has installed this filter on it
+    // showHighlightedCompany() has installed this filter on the drop-down list.
+    const bool isDropDownList = object->inherits("DropDown");
     if (isDropDownList) {
         const bool isMovedOrResized = event->type() == QEvent::Move || event->type() == QEvent::Resize;
         if (companyDetailsLabel && isMovedOrResized)

@@ -306,7 +306,7 @@ ListView::Table CompanyClient::createListDefinition()
     const bool isLimitedToOwnCompanies = isOptionOn("profile", "search_limited");
     if (isLimitedToOwnCompanies)
         condition += bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId});
-    // Also identifies the search field with this condition.
+    // The search field for the end of the period refers to that for its start by this condition.
     constexpr auto createdFromCondition = "date(a.create_datetime) >= date(?)";
     return {.source = {"list_company_all_f", condition},
             .columns = {{"name", "cmp_name", 137},

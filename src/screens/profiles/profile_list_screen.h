@@ -13,9 +13,9 @@ public:
     using typename ListWithFormScreen<T>::Form;
     void opened() override
     {
-        const bool isUnchangedSinceLastVisit = form->isEditing() && !form->fields->isModified();
-        if (isUnchangedSinceLastVisit)
-            form->discardEdits(); // there are none, but this also ends the editing
+        const bool isEditingWithoutChanges = form->isEditing() && !form->fields->isModified();
+        if (isEditingWithoutChanges)
+            form->discardEdits(); // ends the editing
         if (form->isEditing())
             form->fields->focusFirstField();
         else

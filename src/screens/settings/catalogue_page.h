@@ -118,7 +118,7 @@ public:
 private:
     // Returns "code" for "roomNo.code".
     QByteArray rowFieldOfIdentity() const { return QByteArray(config.identity).split('.').last(); }
-    // The server can't return a single code, so the store searches all codes of the catalogue.
+    // To find the current version of a code, the store fetches all codes of the catalogue.
     RecordStore<T> createRecordStore() const
     {
         using Saved = typename RecordStore<T>::SaveCallback;

@@ -69,8 +69,8 @@ struct CouponBuyerFields
                  FieldRules{.check = validateMobileOrEmail, .isShown = areContactFieldsShown}},
                 {"email", "email", email, FieldRules{.check = validateEmail, .isShown = areContactFieldsShown}}};
     }
-    // Values that don't apply to the buyer are empty instead of null, as the server expects.
     CardBase cardBase() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
+    // For members, the next two texts are empty instead of null, as the server expects.
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
     QString enteredEmailAddress() const { return isMember() ? QString("") : email->text().trimmed(); }
 
@@ -90,7 +90,8 @@ struct CouponBuyerFields
                                                    const QVariantMap &expectedValues = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
-        // Like a change of a card's balance, a sale must not be booked twice. The prefix separates both.
+        // Like a change of a card's balance, a sale must not be booked twice. Because of the prefix, a pending sale
+        // doesn't count as a pending change of the card.
         return {.cardNumber = "coupon " + buyerName,
                 .description = Language::text("coupon_sale_of", item, buyerName),
                 .formOpenedAt = formOpenedAt,
@@ -356,7 +357,8 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
         : CouponRedemptionScreen(new MemberCardInput)
     {}
 
-    // `card` is the search field for the buyer's card. Several functions of the base class use it.
+    // `card` is the search field for the buyer's card. It is created first, because the base class gets functions that
+    // use it.
     explicit CouponRedemptionScreen(MemberCardInput *card)
         : ListScreen({.source = [card](const ListQuery &query,
                                        const ListCallback &answer) { fetchCoupons(query, card, answer); },
