@@ -112,7 +112,7 @@ void BlocksStep::updateBlockButtonsAndFields()
 
 void BlocksStep::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     const bool isLongStayOnly = stay->isNew() && isOptionOn("walkin", "room_long");
     for (const int button : {OrdinaryStayButton, GroupButton})
         rbgRsvClass->button(button)->setVisible(!isLongStayOnly);

@@ -131,7 +131,7 @@ void BookerAndGuestStep::updateHoldDaysLabel()
 
 void BookerAndGuestStep::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     const StayFieldLocks locks(*stay);
     const bool isMarketplaceOrder = stay->isTaobaoface();
     fields->lock("marketplace", isMarketplaceOrder); // only the remark and the arrival can be edited

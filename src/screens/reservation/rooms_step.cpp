@@ -346,7 +346,7 @@ void ResrvList::handleActionFinished(const QString &actionCaption)
 
 void ResrvList::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     showSelectedView();
     if (!reservationRooms.isEmpty())
         selectFirstEmptyCell();

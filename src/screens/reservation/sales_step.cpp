@@ -21,7 +21,7 @@ SalesStep::SalesStep(ShownStay &stay, RateFields *rateFields)
 
 void SalesStep::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     rateFields->showRecord();
     rateFields->codeInput("market")->setFocus(Qt::TabFocusReason);
 }

@@ -327,7 +327,7 @@ void ReservationPage::updateFieldLocks()
 
 void ReservationPage::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     isScanStartedByUser = false;
     documentScanner->connectScanner(contextWhileOpen());
     connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion);

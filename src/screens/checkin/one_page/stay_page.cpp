@@ -122,7 +122,7 @@ void StayPage::openReservationOfStay()
 
 void StayPage::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     roomFields->opened();
     rateFields->opened();
     guests->focusMainGuestName();

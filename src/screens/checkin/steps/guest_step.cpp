@@ -224,7 +224,7 @@ void MasterStepContainer2::updateScanningOnAllSteps()
 
 void MasterStepContainer2::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     guestForm->showChangesMadeOutsideForm(shownGuest());
     updateFieldLocks();
     if (allStepsScannerConnection)

@@ -25,7 +25,7 @@ void MasterStepContainer3::getPageValues() { rateFields->getPageValues(); }
 
 void MasterStepContainer3::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     rateFields->opened();
     const char *firstField = pricing.isSoldByHour() ? "ratecode" : "ratecodeCategory";
     rateFields->codeInput(firstField)->setFocus(Qt::TabFocusReason);

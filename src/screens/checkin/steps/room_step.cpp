@@ -23,7 +23,7 @@ void MasterStepContainer1::getPageValues() { roomFields->getPageValues(); }
 
 void MasterStepContainer1::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     roomFields->opened();
     auto *first = roomFields->stayLengthField();
     first->setFocus(Qt::TabFocusReason);

@@ -17,7 +17,7 @@ MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
 
 void MasterStepContainer5::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     if (!actionBoard) {
         constexpr int tilesPerRow = 6;
         actionBoard = new ActionBoard(stayActionList, tilesPerRow);

@@ -109,7 +109,7 @@ QString AdvanceReceipt::enteredDepositNotTakenWarning() const
 
 void AdvanceReceipt::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     failureLabel->clear();
     const auto &sta = stay->masterBase.sta;
     const bool acceptsDeposits =

@@ -244,7 +244,7 @@ void CheckinInfo::setFolioLinesOnPage(const QVariantList &rows)
 
 void CheckinInfo::opened()
 {
-    reopenRecordOnThisStep();
+    openRecordOnThisStepNextTime();
     EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(),
                          [this](const QList<Num> &ids) { selectChangedLinesAndReload(ids); });
     EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),

@@ -50,7 +50,7 @@ public:
 
 protected:
     // Call when the step is opened. The next time, the record opens on this step.
-    void reopenRecordOnThisStep() { stay->selectedStepName = stepName; }
+    void openRecordOnThisStepNextTime() { stay->selectedStepName = stepName; }
 
     ShownStay &stay;
 };
