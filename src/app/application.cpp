@@ -43,7 +43,8 @@ static void showDataLossMessage(const QString &path, const QString &renamedPath)
     const auto *messageKey = messageKeys.value(QFileInfo(path).fileName());
     if (!messageKey)
         return;
-    // Shown later, because the program may find the damaged file before its window exists.
+    // The message is shown later and by the main thread, because a background thread may have found the damaged file,
+    // or the window may not exist yet.
     QTimer::singleShot(0, qApp, [messageKey, renamedPath] {
         TheAlert::show(LanguageUtil::getMessage(BasicLanguage::text(messageKey), renamedPath),
                        Language::warningAlert());

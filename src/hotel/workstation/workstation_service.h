@@ -4,7 +4,7 @@
 
 #include <QDateTime>
 
-// The status of the hotel's workstations. This program only tells the server when it exits.
+// The status of the hotel's workstations. This program only tells the server when the user logs out or exits.
 namespace WorkStationStatusFacadeService {
 inline constexpr auto destination = "workStationStatusFacadeService";
 inline constexpr Remote<void()> exitWorkStation{destination, "exitWorkStation", FireAndForget};

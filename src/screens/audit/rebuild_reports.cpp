@@ -62,7 +62,7 @@ private:
             constexpr bool letsUserChooseReports = true; // opens this window again if the user has selected none
             NightAuditReBuildReportFlowProcessWnd::open(letsUserChooseReports);
         };
-        // Despite its name, this request stores the selection, not an order.
+        // Despite its name, this request also stores which reports are selected.
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(), {contextWhileOpen(), startRebuild});
     }
 

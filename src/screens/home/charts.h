@@ -16,7 +16,7 @@ class DrawPieGraph : public QWidget
 public:
     explicit DrawPieGraph(int legendRows);
 
-    // If a slice is selected, the new one at the same position is selected.
+    // The selection stays at the same position, even if another slice is there now.
     void setSlices(const QList<RoomChart::NamedRoomCount> &slices, const QList<QColor> &colours);
     int selectedIndex() const { return selectedSliceIndex; }
     QString selectedSliceName() const

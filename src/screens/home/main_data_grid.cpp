@@ -19,7 +19,7 @@ using namespace FrontDesk;
 
 namespace {
 
-constexpr int dailyListRefreshInterval = 301; // 300 seconds between two requests, and one for the request
+constexpr int dailyListRefreshInterval = 301; // seconds
 
 // Creates a column that shows the result of a function. If it shows dates, `field` is the date by which it is sorted.
 template <class Text>

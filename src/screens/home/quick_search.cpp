@@ -84,7 +84,7 @@ void QuickSearch::search()
     mustStartSearch = false;
     searchDelay.stop();
     const auto handleReply = [this, searchText = text()](const std::optional<SmartDto> &found) {
-        const auto rows = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList(); // lm: stays, profiles
+        const auto rows = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList();
         handleFoundStays(searchText, rows);
     };
     const BackgroundCallScope backgroundScope(Callback<Fault>(this, &QuickSearch::discardQueuedKeysAfterFault));

@@ -24,8 +24,8 @@ constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBars
               maxLegendRows = 5;
 constexpr auto rateCategoryParentCode = "ratecode_categroy"; // misspelled by the server
 
-// The hotel's option counts the seconds between two requests, without the second of the request itself.
-constexpr int actualRefreshInterval(int secondsBetweenRequests) { return secondsBetweenRequests + 1; }
+// The charts are updated a second later than the hotel's option says.
+constexpr int actualRefreshInterval(int configuredSeconds) { return configuredSeconds + 1; }
 
 QList<QColor> rateCategoryColours() { return {std::begin(Theme::pieChartColours), std::end(Theme::pieChartColours)}; }
 
@@ -108,8 +108,8 @@ void TwoChart::opened()
     showView(prefersCharts ? RoomsByStatus : HouseStatus);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
-    const int secondsBetweenRequests = isNumber ? std::max(0, interval) : defaultRefreshInterval;
-    periodicRefresh.setInterval(actualRefreshInterval(secondsBetweenRequests));
+    const int configuredSeconds = isNumber ? std::max(0, interval) : defaultRefreshInterval;
+    periodicRefresh.setInterval(actualRefreshInterval(configuredSeconds));
     periodicRefresh.start();
 }
 

@@ -264,7 +264,8 @@ void LoginForm::selectServerAddress()
         return;
     const auto &loginManager = LoginManager::getInstance();
     const auto storedAddress = getServerItem(hotel->code); // the one selected last time
-    // The hotel's own addresses are preferred. The vendor's is only used if the user has just selected it.
+    // The hotel's own addresses are preferred to the vendor's. So unless the user has just selected the vendor's, all
+    // of them are tested again.
     const bool isStoredAddressPreferred = hasUserSelectedAddress || !ServerUrlUtil::isVendorUrl(storedAddress);
     const bool isAddressInCommandLine = loginManager.isAuto && !loginManager.url.isEmpty();
     if (isAddressInCommandLine)

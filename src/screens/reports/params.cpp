@@ -81,7 +81,7 @@ SuggestSource codeListSource(const QString &list, CodeListScope scope, const QSt
 {
     if (scope == CodesOfCurrentHotel)
         return createServerListSource(list, condition);
-    // Some lists of the server can only be queried without ids and without a condition, so `condition` isn't used here.
+    // These lists are always queried without the hotel's ids and without a condition, so `condition` isn't used here.
     return [list](const SuggestedRecordsCallback &answer) {
         const HotelIds noIds{Num(), Num()};
         const QString noCondition;

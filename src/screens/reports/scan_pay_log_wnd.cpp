@@ -135,7 +135,7 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
 
 void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
-    // The user's permission has already been checked. But there is none for payments that can't be posted.
+    // The user has this permission, because the action requires it. It is empty if the payment can't be posted.
     const bool canBePosted = !ScanLog::permissionToPostMissingPhonePayment(row).isEmpty();
     const bool hasKnownAccountType = !ScanLog::accountTypeText(row).isEmpty();
     if (!canBePosted || !hasKnownAccountType)
