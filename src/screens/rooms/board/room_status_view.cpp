@@ -239,7 +239,7 @@ void RoomStatusView::opened()
     bool isNumber = false;
     const int configuredSeconds = optionValue("house", "rmmap_interval").toDouble(&isNumber);
     const int seconds = std::max(minPollingSeconds, isNumber ? configuredSeconds : defaultPollingSeconds);
-    roomPollingTask.setInterval(seconds + 1); // the option doesn't include the second of the request itself
+    roomPollingTask.setInterval(seconds + 1); // one second later than the option says
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();
