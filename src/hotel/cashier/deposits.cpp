@@ -185,7 +185,7 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
     return isStayFree || amount.toDouble() < lowestUsualAmount || amount.toDouble() > highestUsualAmount;
 }
 
-bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
+bool Deposits::isTenTimesAmountDue(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &payment)
 {

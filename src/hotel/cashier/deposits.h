@@ -31,7 +31,7 @@ bool usesServerVoucherNumbers(const CodeTransaction &code);
 bool isUnusualAmount(const FMasterDto &stay, Money amount);
 // Whether the amount is at least ten times the amount due, probably because the user has typed a zero too many. Smaller
 // differences are normal, for example if the guest gets change.
-bool isUnusualAmount(Money due, Money amount);
+bool isTenTimesAmountDue(Money due, Money amount);
 
 Account toFolioLine(const FMasterDto &stay, const EnteredPayment &payment);
 Accredit toHoldRecord(const FMasterDto &stay, const EnteredPayment &payment);

@@ -129,7 +129,7 @@ QVariantList createRoomSumRows(const QVariantList &rooms)
     return rows;
 }
 
-bool areRoomLinesUnloaded(const QVariant &room)
+bool hasUnfetchedLines(const QVariant &room)
 {
     // Until the lines are loaded, the room's row has a placeholder as its only child.
     const auto firstChild = value(room, "children").toList().value(0);

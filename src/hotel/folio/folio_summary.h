@@ -45,7 +45,7 @@ QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
 // expands its row.
 QVariantList createRoomSumRows(const QVariantList &rooms);
-bool areRoomLinesUnloaded(const QVariant &room);
+bool hasUnfetchedLines(const QVariant &room);
 // Returns the row of a room with its lines from the server's reply as children. Also appends them to `lines`.
 QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &lines);
 // Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is

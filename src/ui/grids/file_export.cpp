@@ -147,7 +147,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
             rowsXml += "</row>";
             // In the folio of a whole reservation, the lines of a room are loaded when the user opens it. Until then,
             // it has only a placeholder.
-            const bool hasOnlyPlaceholder = areRoomLinesUnloaded(row);
+            const bool hasOnlyPlaceholder = hasUnfetchedLines(row);
             if (model.isTree && !hasOnlyPlaceholder)
                 addRows(value(row, "children").value<QVariantList>());
         }

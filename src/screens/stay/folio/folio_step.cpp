@@ -88,7 +88,7 @@ QVariant roomOrReservationText(const QVariant &row)
 // Only the row of a room has a balance, and not those of its lines.
 QVariant balanceOfRoomRow(const QVariant &row)
 {
-    const bool isRoom = value(row, "lines").isValid() || areRoomLinesUnloaded(row);
+    const bool isRoom = value(row, "lines").isValid() || hasUnfetchedLines(row);
     return isRoom ? balance(row) : QVariant();
 }
 
@@ -127,7 +127,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     updateScopeButtonTexts();
     typeBtnBar->button(ByRoom)->hide(); // until all linked rooms are shown
     const auto fetchLinesBeforeExpanding = [this](const QVariant &row, bool opening) {
-        if (!opening || !areRoomLinesUnloaded(row))
+        if (!opening || !hasUnfetchedLines(row))
             return true;
         fetchRoomLines(row); // expands the row when the lines have arrived
         return false;
@@ -560,7 +560,7 @@ void CheckinInfo::handleLineSelectionChanged()
     // A room's lines are loaded when it is selected or expanded.
     bool isLoading = false;
     for (const auto &row : folioGrid->selectedItems())
-        if (areRoomLinesUnloaded(row)) {
+        if (hasUnfetchedLines(row)) {
             fetchRoomLines(row);
             isLoading = true;
         }
