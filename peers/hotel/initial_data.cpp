@@ -137,8 +137,8 @@ static void addCodesForSpeedTests(HotelDatabase &database, int count)
                  {count});
 }
 
-// Triggers update the sums of a stay after each change of its folio: `charge` is the total of all charges, and `pay` is
-// the part of them that is already paid.
+// Triggers update the sums of a stay after each change of its folio. `charge` is the total of all charges. `pay` is set
+// so that `charge - pay` is the balance of the open lines: it exceeds `charge` if the guest has paid in advance.
 static void createFolioTriggers(HotelDatabase &database)
 {
     for (const auto &[name, event, accounts] :
@@ -148,9 +148,9 @@ static void createFolioTriggers(HotelDatabase &database)
         database.run(
             QStringLiteral("create trigger folio_%1 after %2 on account begin "
                            "update master_base set (charge, pay) = "
-                           "    (select round(charged, 2), round(charged - unpaid, 2) "
+                           "    (select round(charged, 2), round(charged - open_balance, 2) "
                            "     from (select total(charge) as charged, "
-                           "               total(iif(coalesce(close_flag, '') = '', charge - pay, 0)) as unpaid "
+                           "               total(iif(coalesce(close_flag, '') = '', charge - pay, 0)) as open_balance "
                            "           from account "
                            "           where accnt = master_base.id)) "
                            "where id in (%3); "

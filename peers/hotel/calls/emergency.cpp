@@ -32,7 +32,7 @@ const struct
      "select rsv_no || ',' || name || ',' || substr(arr, 1, 16) || ',' || substr(dep, 1, 16) || ',' || "
      "    coalesce(rmno, '') as line "
      "from front_desk "
-     // A group also has a row if all its rooms have their own. It then counts no rooms.
+     // Without `rmnum > 0`, a group whose rooms all have rows of their own would be listed, too.
      "where sta = RESERVED and rmnum > 0 and date(arr) <= date('now', 'localtime', '+1 day') "
      "order by arr"},
 };

@@ -250,7 +250,8 @@ QVariant getMasterObj(Call &call, const QVariantMap &request)
         "from master_base stay "
         "join stay_end on stay_end.id = stay.id "
         "join master_guest guest on guest.id = stay.id "
-        // A stay can have a company, a travel agent and a source. Most have only one of them: the other ids are 0.
+        // A stay can have a company, a travel agent and a booking centre (`source_id`). Most have only one of them: the
+        // other ids are 0.
         "left join company_base company on company.id = max(stay.company_id, stay.agent_id, stay.source_id) "
         "left join master_guest group_guest on group_guest.id = stay.grp_accnt "
         "left join card_sum card on card.card_no = stay.member_no "

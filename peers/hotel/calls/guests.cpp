@@ -69,8 +69,7 @@ QVariantList searchGuests(Call &call, const GuestSearchDto &search)
         "    from master_guest "
         // The profiles of guests who haven't stayed yet.
         "    union all select 0, profile.id, profile.name, profile.sex, profile.id_code, profile.id_no, "
-        "contact.mobile, "
-        "        contact.email, '', profile.nation, profile.race, profile.birth, '' "
+        "        contact.mobile, contact.email, '', profile.nation, profile.race, profile.birth, '' "
         "    from known_guest "
         "    join guest_base profile on profile.id = known_guest.id "
         "    left join guest_link_base contact on contact.id = profile.id "

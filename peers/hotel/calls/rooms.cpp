@@ -270,7 +270,8 @@ RoomToopTip findRoomDetails(Call &call, const QString &enteredRoom)
         "    stay.remark, printf('%.2f', stay.charge - stay.pay) as blance, stay.real_rate "
         "from master_base stay "
         "left join master_guest guest on guest.id = stay.id "
-        // A stay can have a company, a travel agent and a source. Most have only one of them: the other ids are 0.
+        // A stay can have a company, a travel agent and a booking centre (`source_id`). Most have only one of them: the
+        // other ids are 0.
         "left join company_base company on company.id = max(stay.company_id, stay.agent_id, stay.source_id) "
         "where stay.rmno = ? and stay.sta in (IN_HOUSE, RESERVED) "
         "order by stay.sta, iif(stay.sta = IN_HOUSE, stay.id <> stay.master_id, 0), stay.arr, "
