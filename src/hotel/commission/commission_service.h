@@ -7,7 +7,7 @@ struct CmsPay;
 struct CodeCms;
 struct CodeCmsDetail;
 
-namespace CmsCoodeFacadeService { // the spelling is prescribed
+namespace CmsCoodeFacadeService { // "Coode" means "code"
 inline constexpr auto destination = "codeCmsFacadeService";
 
 // Requests for commission codes and their rules.

@@ -33,7 +33,7 @@ struct CompanyType : OperationInfo
     FIELD(QString, manualNo, "") // the company's short number in the hotel
     static constexpr QLatin1String Company{"C"}, TravelAgent{"A"}, BookingCentre{"S"}; // values of `sysCat`
     FIELD(QString, sysCat, "")
-    // `latency` is the category of a company that isn't a customer yet, and `class1` that of a customer.
+    // `latency` is the type of a company that isn't a customer yet. `class1` is a code of "profile_class1".
     FIELDS_WITH_DEFAULT(QString, "", flagCat, grade, latency, class1, class2, class3, class4, src, channel, market, vip,
                         belongAppCode, membershipType, membershipNo)
     FIELD(QString, membershipLevel)

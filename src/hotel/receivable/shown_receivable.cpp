@@ -47,8 +47,8 @@ bool ShownReceivable::canCloseAccount() const
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
     const bool isSettled = account.balance.isEmpty() || (isNumber && balance == Money(0));
-    const bool hasOpenEntries = !areEntriesLoaded || !entries.isEmpty(); // `entries` only contains open ones
-    return isActive() && isSettled && !hasOpenEntries;
+    const bool mayHaveOpenEntries = !areEntriesLoaded || !entries.isEmpty(); // `entries` only contains open ones
+    return isActive() && isSettled && !mayHaveOpenEntries;
 }
 
 QList<ArAccount> ShownReceivable::selectedUnauditedEntries() const

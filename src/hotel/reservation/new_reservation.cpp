@@ -167,7 +167,8 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
         assignNonEmptyValue(base.ratecodeCategory, rateCategoryCodeByFlag(RateFlag::LONG_STAY));
 
     const auto today = DateUtils::serverTime().date();
-    const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date()); // the next one can begin before midnight
+    // The next business date can begin before midnight.
+    const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());
     const int nights = isLongStay ? MivoUtil::defaultLongStayNights : 1;
     const QTime fallbackDepartureTime(isOnePageForm ? 12 : 14, 0); // each form has its own; used if none is configured
     base.arr = dateTimeAt(arrivalDate, MivoUtil::defaultArrivalTime());

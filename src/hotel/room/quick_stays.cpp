@@ -79,8 +79,7 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrH
 // "cource_id".
 static QVariantMap selectedCompanyData(const QVariant &company, const QString &guestKind, const MasterBase &defaults)
 {
-    const auto ratecodesOfCompany =
-        value(company, "code1").toString(); // separated by commas; new stays get the first one
+    const auto ratecodesOfCompany = value(company, "code1").toString(); // separated by commas
     const auto companyRatecode = ratecodesOfCompany.section(u',', 0, 0);
     const auto companyMarket = value(company, "market").toString();
     const auto commissionCode = value(company, "code3");

@@ -66,13 +66,13 @@ void confirmRelease(const ShownFolio &view, const QList<Num> &accounts, const QL
                     const Callback<> &release)
 {
     const auto isForFirstAccount = [&](const Accredit &hold) { return hold.accnt == accounts[0]; };
-    const bool hasSeveralGuests = !std::ranges::all_of(held, isForFirstAccount);
+    const bool includesOtherGuests = !std::ranges::all_of(held, isForFirstAccount);
     QStringList texts{Language::text("card_release_sure")};
     for (const auto &hold : held) {
-        const auto guestPrefix = hasSeveralGuests ? view.guestName(hold.accnt) + ": " : QString();
+        const auto guestPrefix = includesOtherGuests ? view.guestName(hold.accnt) + ": " : QString();
         texts.append(guestPrefix + hold.description());
     }
-    if (hasSeveralGuests) // some of them may still be staying
+    if (includesOtherGuests) // they may still be staying
         TheAlert::confirmDefaultNo(texts.join(u'\n'), release);
     else
         TheAlert::confirm(texts.join(u'\n'), release);

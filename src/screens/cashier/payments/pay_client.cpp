@@ -63,7 +63,7 @@ bool needsAutoVoucherNumber(const CardPayment &payment)
     return way && hasAutoVoucherNumber(*way);
 }
 
-// Returns how many receipts the hotel's options ask for, or nothing if they don't contain a number.
+// Returns how many receipts the hotel's option asks for: 0 if it is empty, and nothing if it is missing or invalid.
 std::optional<int> receiptCountFromOptions()
 {
     const auto option = saleSetting("payclient_print_num");
@@ -785,8 +785,8 @@ void PayClient::handleSalePosted(const QString &settlement)
 void PayClient::handlePostingFault(Fault fault, PostingPurpose purpose)
 {
     isAwaitingReply = false;
-    const bool hasReachedServer = !PendingRequest::isSafeToResend(fault);
-    const bool isCancelledBeforePosting = purpose == CancelSale && !hasReachedServer;
+    const bool mayHaveReachedServer = !PendingRequest::isSafeToResend(fault);
+    const bool isCancelledBeforePosting = purpose == CancelSale && !mayHaveReachedServer;
     if (isCancelledBeforePosting)
         deletePostingRequestOfCancelledSale(fault);
     const bool isOutcomeUnknown = !isCancelledBeforePosting && PendingRequest::isPendingFault(fault);

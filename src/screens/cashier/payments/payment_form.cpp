@@ -250,7 +250,7 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
     updateFieldsForPaymentMethod();
 }
 
-// Guests mostly pay in cash, but an amount can only be held on a card.
+// Returns the hotel's code for cash. Cash can't be held, so a held amount gets the default code for card holds.
 QString PaymentForm::defaultPayWay() const
 {
     if (purpose == Hold)
