@@ -56,10 +56,10 @@ void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answe
 {
     if (answers.isEmpty())
         answers.append(Answer{"okLabel"});
-    showNotice({{name, text, answers, priority}});
+    showNotices({{name, text, answers, priority}});
 }
 
-void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
+void NoticeBar::showNotices(const QList<Notice> &orderedNotices)
 {
     if (!noticeBar || orderedNotices.isEmpty())
         return;
@@ -67,13 +67,13 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
     const auto isReplaced = [&](const Notice &barNotice) {
         return std::ranges::any_of(orderedNotices, [&](const Notice &shown) { return shown.name == barNotice.name; });
     };
-    const auto isNotForWaitingGuest = [](const Notice &notice) { return notice.priority != WaitingGuest; };
-    const bool containsNewNotice = std::ranges::count_if(barNotices, isReplaced) < orderedNotices.size();
+    const auto isForWaitingGuest = [](const Notice &notice) { return notice.priority == WaitingGuest; };
+    const bool areAllInBar = std::ranges::count_if(barNotices, isReplaced) >= orderedNotices.size();
     auto position = barNotices.begin();
-    if (!containsNewNotice)
-        position = std::ranges::find_if(barNotices, isReplaced); // all of them keep their place
-    else if (isNotForWaitingGuest(orderedNotices.first()))
-        position = std::ranges::find_if(barNotices, isNotForWaitingGuest); // behind those for waiting guests
+    if (areAllInBar)
+        position = std::ranges::find_if(barNotices, isReplaced); // they keep their place
+    else if (!isForWaitingGuest(orderedNotices.first()))
+        position = std::ranges::find_if_not(barNotices, isForWaitingGuest); // behind those for waiting guests
     const auto index = position - barNotices.begin();
     barNotices.removeIf(isReplaced);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
@@ -201,5 +201,5 @@ void NoticeBar::handleAnswer(int index)
         returnFocus();
     const auto notice = notices.takeFirst();
     updateContent();
-    notice.answers[index].onChosen();
+    notice.answers[index].onChosen(); // `index` is valid, because the other buttons are hidden
 }

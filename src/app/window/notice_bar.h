@@ -43,7 +43,7 @@ public:
                            Priority priority = General);
     // Shows several notices in the given order, such as all wake-up calls that are due. They may include notices that
     // are already in the bar. If at least one is new, all of them move to the front.
-    static void showNotice(const QList<Notice> &orderedNotices);
+    static void showNotices(const QList<Notice> &orderedNotices);
     static bool hasNotice(const QString &name);
     static void removeNotice(const QString &name) { takeNotices(name); }
     // Removes and returns the notices with this name. A dialog can show their content instead, and add them again

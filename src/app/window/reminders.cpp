@@ -34,6 +34,13 @@ QString hoursFromDayStartToAuditWarning()
     return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time");
 }
 
+QString receivedSettingsStorePath() { return hotelStorePath("offered settings"); }
+
+QList<AlarmClock> &allAlarms() { return StaticVar::timesArray; }
+
+// Otherwise, the night audit may be overdue.
+bool isBusinessDateToday() { return DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0; }
+
 QString alarmNoticeName(Num alarmId) { return "alarm" + alarmId.toString(); }
 
 } // namespace
@@ -67,7 +74,7 @@ void Reminders::removeNoticesOfAnsweredAlarms()
 // A postponed alarm is shown again at its new time.
 void Reminders::removeNoticesOfPostponedAlarms()
 {
-    for (const auto &alarm : std::as_const(StaticVar::timesArray)) {
+    for (const auto &alarm : std::as_const(allAlarms())) {
         const auto shownTime = shownAlarmTimes.constFind(alarm.id.toString());
         if (shownTime != shownAlarmTimes.constEnd() && *shownTime != alarm.times) {
             shownAlarmTimes.erase(shownTime);
@@ -94,7 +101,7 @@ void Reminders::offerToUseReceivedSetting(const AsyncMessageUtil::SharedSetting 
                                           const QString &senderWorkStation)
 {
     // Stores the offer until it is answered. Another user who logs in later may also answer it.
-    const auto path = hotelStorePath("offered settings");
+    const auto path = receivedSettingsStorePath();
     SealedStore::save(path, setting.key,
                       QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", senderWorkStation}});
     const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
@@ -142,8 +149,8 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     // ("afterwards") how early.
     const double overdueMinutes = readAlarmMinutesFromOption("messageTiQian");
     const double upcomingMinutes = readAlarmMinutesFromOption("messageYanHou");
-    auto alarms = filterDueAlarms(StaticVar::timesArray, DateUtils::toServerClockTime(DateUtils::localTime()),
-                                  overdueMinutes, upcomingMinutes);
+    auto alarms = filterDueAlarms(allAlarms(), DateUtils::toServerClockTime(DateUtils::localTime()), overdueMinutes,
+                                  upcomingMinutes);
     const auto isRequested = [&](const AlarmClock &alarm) {
         return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
     };
@@ -158,13 +165,13 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     // If the bar already shows all of them, keeps the older alarms that the user hasn't answered behind them.
     const bool areAllInBar = std::ranges::all_of(alarms, isInBar);
     if (areAllInBar)
-        for (const auto &alarm : std::as_const(StaticVar::timesArray))
+        for (const auto &alarm : std::as_const(allAlarms()))
             if (isInBar(alarm) && !alarms.contains(alarm))
                 alarms << alarm;
     QList<NoticeBar::Notice> notices;
     for (const auto &alarm : std::as_const(alarms))
         notices << createAlarmNotice(alarm);
-    NoticeBar::showNotice(notices);
+    NoticeBar::showNotices(notices);
     QApplication::beep();
 }
 
@@ -174,13 +181,14 @@ NoticeBar::Notice Reminders::createAlarmNotice(const AlarmClock &alarm)
     const Callback<> markAsDone{this, [this, alarm] { markAlarmAsDone(alarm); }};
     return {.name = alarmNoticeName(alarm.id),
             .text = Language::text("notice_reminder", time, alarm.body),
+            // "Later" only removes the notice. The alarm is shown again in the next minute.
             .answers = {{"yes_deal", markAsDone}, {"notice_later"}},
             .priority = NoticeBar::WaitingGuest};
 }
 
 void Reminders::markAlarmAsDone(const AlarmClock &alarm)
 {
-    StaticVar::timesArray.removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
+    allAlarms().removeIf([&](const AlarmClock &other) { return other.id == alarm.id; });
     MessageCentre::getInstance().markMessagesAsDone({QVariant::fromValue(alarm)});
 }
 
@@ -213,7 +221,7 @@ void Reminders::openReportRebuild(ReportSelection selection)
 void Reminders::countSecondToAuditWarningIfEnabled()
 {
     const auto hours = hoursFromDayStartToAuditWarning();
-    const bool isWarningEnabled = !hours.isNull() && hours != "0";
+    const bool isWarningEnabled = !hours.isNull() && hours != "0"; // an empty text means at the beginning of the day
     if (isWarningEnabled)
         overdueAuditWarningTask.countSecondAndRunIfDue();
 }
@@ -228,7 +236,7 @@ bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, c
     return warningTime < now;
 }
 
-// The server's business date is midnight in the hotel's time zone.
+// The server's business date is midnight in the hotel's time zone. In another time zone, it isn't midnight.
 bool Reminders::isTimeZoneDifferent(const QDateTime &bizDate)
 {
     return bizDate.isValid() && bizDate != bizDate.date().startOfDay();
@@ -243,8 +251,7 @@ void Reminders::warnIfAuditOverdue()
 void Reminders::handleNewBusinessDay()
 {
     NoticeBar::removeNotice("audit");
-    const bool isBusinessDateToday = DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0;
-    if (isBusinessDateToday)
+    if (isBusinessDateToday())
         NoticeBar::removeNotice("bizdate"); // the warning that it isn't
     NoticeBar::showNotice(
         "day", Language::text("business_day_begun", DateUtils::format(DateUtils::bizDate, DateUtils::dateformat)), {},
@@ -255,7 +262,7 @@ void Reminders::handleNewBusinessDay()
 
 void Reminders::showLoginReminders()
 {
-    for (const auto &offer : SealedStore::loadValuesOfOwner(hotelStorePath("offered settings"))) {
+    for (const auto &offer : SealedStore::loadValuesOfOwner(receivedSettingsStorePath())) {
         const auto text = [&](const char *field) { return value(offer, field).toString(); };
         AsyncMessageUtil::SharedSetting setting;
         setting.key = text("key");
@@ -264,7 +271,7 @@ void Reminders::showLoginReminders()
     }
     if (isTimeZoneDifferent(DateUtils::bizDate))
         NoticeBar::showNotice("zone", Language::text("time_zone_differs"), {}, NoticeBar::MoneyOrBusinessDay);
-    else if (DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) != 0)
+    else if (!isBusinessDateToday())
         NoticeBar::showNotice("bizdate", Language::text("bizdate_warning"), {}, NoticeBar::MoneyOrBusinessDay);
     const auto messageOfServer = UserManager::instance().alert;
     const auto openRebuildIfAboutReports = [this] {

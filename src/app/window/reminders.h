@@ -50,9 +50,9 @@ private:
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
     PeriodicTask alarmTask, reportErrorAndNewVersionCheckTask, businessDateFetchTask;
-    // Never started itself, because its interval only continues while the hotel has turned the warning on.
+    // Its seconds only count while the hotel has turned the warning on. So it isn't started like the other tasks: the
+    // next task checks the hotel's option every second, and counts the second.
     PeriodicTask overdueAuditWarningTask;
-    // Checks the hotel's option every second, and counts the second for the warning.
     PeriodicTask taskCountingSecondsToAuditWarning;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> reportRebuildWindow;

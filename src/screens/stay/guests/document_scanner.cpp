@@ -34,7 +34,7 @@ void removeGuestReplacementQuestion() { NoticeBar::removeNotice(guestReplacement
 std::function<void()> hideGuestReplacementQuestion()
 {
     const auto notice = NoticeBar::takeNotices(guestReplacementQuestionNoticeId);
-    return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
+    return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotices(notice); };
 }
 
 DocumentScanner::DocumentScanner(int number, PhotoMode photoMode)
