@@ -36,7 +36,7 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &confi
         return;
     const bool hasPendingCalls = Service::num() > 0;
     if (!hasPendingCalls)
-        return screen->requestLeave(confirmed);
+        return screen->checkInputThenConfirmLeave(confirmed);
     // The connection is queued, because the window is unblocked just before the reply is handled.
     QObject::connect(
         Service::dispatcher(), &Service::windowUnblocked, screen,
@@ -44,8 +44,8 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &confi
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
-// Blocks the window until the values that the user has typed in sheets are saved, because they would be lost at the
-// logout. Then calls `saved`. There are three other cases:
+// A sheet is a table that saves each value when the user leaves its cell. Blocks the window until all these values are
+// saved, because they would be lost at the logout. Then calls `saved`. There are three other cases:
 // - The user cancels the wait: asks whether to leave anyway.
 // - A question opens, such as whether to overwrite a colleague's value: the user stays logged in.
 // - A value can't be saved: the user stays logged in.
@@ -53,7 +53,6 @@ void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const 
 {
     auto *waitContext = new QObject(screen); // deleted when the wait ends
     const auto windowBlockingToken = std::make_shared<WindowBlockingToken>();
-    const auto isWaiting = [=] { return *windowBlockingToken != nullptr; };
     const auto endWait = [=] {
         waitContext->deleteLater();
         windowBlockingToken->reset();
@@ -67,7 +66,7 @@ void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const 
             endWait();
     };
     const auto continueIfNoSaveFailed = [=] {
-        const bool wasStillWaiting = isWaiting();
+        const bool wasStillWaiting = *windowBlockingToken != nullptr; // endWait() resets the token
         endWait();
         if (wasStillWaiting && CellStore::failedSaveCount() == failedSaveCountBefore)
             saved();
@@ -92,6 +91,7 @@ void confirmScreenLeave(const Callback<> &confirmed)
     // If a question already covers the screen when the user closes the window, the screen doesn't ask another one.
     const bool wasCoveredByPopup = Popup::isCoveredByModalPopup(screen);
     const Callback<> askAboutScreenData{screen, [=] { waitForCallsThenConfirmLeave(screen, askAboutNightAudit); }};
+    // Counted before commitFocusedField(), which may save another value.
     const int failedSaveCountBefore = CellStore::failedSaveCount();
     const auto saveSheetsThenAsk = [=] {
         if (wasCoveredByPopup)
@@ -148,7 +148,9 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &nextHotelCode)
         else if (pressed == openTray && mainWindowDependencies.openUnfinishedRecords)
             mainWindowDependencies.openUnfinishedRecords(button);
     };
-    TheAlert::show(Language::text("tray_login_out_check"), Language::warningAlert(), openTray | logOutAnyway, nullptr,
+    const auto question = Language::text("tray_login_out_check"); // "There is work that isn't saved. Finish it first?"
+    QWidget *const noParent = nullptr;
+    TheAlert::show(question, Language::warningAlert(), openTray | logOutAnyway, noParent,
                    {UserManager::sessionContext(), handleAnswer},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }

@@ -46,7 +46,7 @@ protected:
             TypeAhead::discardQueuedInput();
             return false;
         }
-        if (!inputPauseToken)
+        if (!inputPauseToken) // at the first event, and again after the program was locked
             inputPauseToken = TypeAhead::pauseInput();
         switch (event->type()) {
         case QEvent::KeyPress: {
@@ -55,7 +55,7 @@ protected:
                 isOfferShown && timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count());
             const bool isEscape = static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape;
             if (!isEscape || !couldUserReadOffer)
-                return false;
+                return false; // TypeAhead queues the key
             cancelRequests();
             return true;
         }
@@ -96,7 +96,7 @@ private:
     void offerToCancelRequest()
     {
         if (!Service::hasBlockingCalls())
-            return; // nothing can be cancelled; the timer checks it again later
+            return; // the window is blocked by a task that can't be cancelled; the timer checks it again later
         cancelOfferTimer.stop();
         timeSinceCancelOffer.start();
         slowServerBox.setText(Language::text("server_slow"));
@@ -112,7 +112,7 @@ private:
     {
         hideCancelOffer();
         TypeAhead::discardQueuedInput();
-        cancelOfferTimer.start();
+        cancelOfferTimer.start(); // offers it again if the window is still blocked then
         Service::cancelBlockingCalls();
     }
 

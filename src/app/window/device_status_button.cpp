@@ -12,14 +12,14 @@ DeviceStatusButton::DeviceStatusButton(const char *icon, const char *textKey)
     setFocusPolicy(Qt::TabFocus); // a click doesn't take the focus from the field in which the user is typing
     ::setText(this, textKey);
     connect(this, &QPushButton::clicked, this, [this] { isErrorHintPending = true; });
-    setConnectionError();
+    setConnectionError(); // no error is known yet
 }
 
 void DeviceStatusButton::openDeviceConnection(const QString &channel, QObject *owner,
                                               DeviceChannel::ReplyHandler answered,
                                               std::function<void()> connectionLost)
 {
-    setConnectionError(Language::text("now_chech_service")); // "Checking the device..."
+    setConnectionError(Language::text("now_chech_service")); // "Checking the device...", until it replies
     delete deviceChannel;
     deviceChannel =
         new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {

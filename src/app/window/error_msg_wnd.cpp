@@ -64,6 +64,6 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
     const bool showsDetail = !isDetailHidden && !repeatsMainText;
     window->detailButton->setVisible(showsDetail);
     window->detailButton->setChecked(showsDetail);
-    window->faultDetail->setVisible(showsDetail);
+    window->faultDetail->setVisible(showsDetail); // setChecked() only does this if the state has changed
     window->open();
 }

@@ -151,7 +151,7 @@ void MainView::openWindowByShortcut(const QKeySequence &keys, const std::functio
             TypeAhead::reportUnavailableAction(keys.toString(QKeySequence::NativeText));
         return;
     }
-    constexpr auto shortcutMark = "shortKey"; // the same window may be opened again
+    constexpr auto shortcutMark = "shortKey"; // the window may already be open, and then has the shortcut
     const bool hasShortcut = window->property(shortcutMark).isValid();
     if (hasShortcut)
         return;
@@ -165,7 +165,7 @@ Popup *MainView::openMemberSearch()
     if (!isVipSystemAvailable() || !client)
         return nullptr;
     if (!mainWindowDependencies.openMemberSearch) {
-        showMissingFeatureMessage("vip_no");
+        showMissingFeatureMessage("vip_no"); // "Member no."
         return nullptr;
     }
     const auto purpose = client->memberSearchPurpose();

@@ -33,9 +33,9 @@ private:
     Popup *openMemberSearch();
 
     const QList<ScreenDefinition> screenDefinitions;
-    QWidget *content = nullptr;
-    MiddleContent *middleContent = nullptr;
-    TopContent *topContent = nullptr;
+    QWidget *content = nullptr;             // contains all bars and screens
+    MiddleContent *middleContent = nullptr; // shows the current screen
+    TopContent *topContent = nullptr;       // the bar at the top
     Reminders reminders;
     PeriodicTask clockTask;
 };

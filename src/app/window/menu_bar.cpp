@@ -41,7 +41,7 @@ MivoMenuBar::MivoMenuBar()
         commandButtons.append({&command, button});
         connect(button, &QPushButton::clicked, this, [this, &command] {
             if (command.run())
-                callout->dismiss();
+                callout->dismiss(); // if the button is in it
         });
     }
     addToBar(moreMenuButton);

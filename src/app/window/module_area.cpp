@@ -61,7 +61,7 @@ void commitFieldBelowPopup(QWidget *field)
 
 void leaveFieldAndReturnFocus(QWidget *field)
 {
-    // The editor of a table cell closes, so the focus returns to the table.
+    // If the field is the editor of a table cell, clearFocus() closes it. The focus then returns to the table.
     QPointer<QWidget> focusTarget = Control::tableOfCellEditor(field);
     if (!focusTarget)
         focusTarget = field;
@@ -69,7 +69,7 @@ void leaveFieldAndReturnFocus(QWidget *field)
     const QPointer codeField = qobject_cast<SuggestDataInput *>(field->parentWidget()); // accepts only known codes
     const auto enteredCode = codeField ? codeField->text() : QString();
     field->clearFocus();
-    if (!focusTarget)
+    if (!focusTarget) // deleted by a handler of the new value
         return;
     focusTarget->setFocus(Qt::PopupFocusReason);
     // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the next
@@ -83,18 +83,18 @@ void leaveFieldAndReturnFocus(QWidget *field)
 
 void HistroyClient::setRefreshButtonEnabled(bool enable)
 {
-    if (canRefresh == enable)
+    if (isRefreshButtonEnabled == enable)
         return;
-    canRefresh = enable;
+    isRefreshButtonEnabled = enable;
     Q_EMIT refreshEnableChanged();
 }
 
 void HistroyClient::confirmLeave(const Callback<> &go) { UnsavedChanges::confirmLeave(this, go); }
 
-void HistroyClient::requestLeave(const Callback<> &go)
+void HistroyClient::checkInputThenConfirmLeave(const Callback<> &go)
 {
-    const bool hasUnsavedChangesCheck = UnsavedChanges::find(this) != nullptr; // also asks about invalid fields
-    const bool mustCheckInput = checksInvalidInputOnLeave() && !hasUnsavedChangesCheck;
+    const bool willUnsavedChangesCheckInput = UnsavedChanges::find(this) != nullptr;
+    const bool mustCheckInput = checksInvalidInputOnLeave() && !willUnsavedChangesCheckInput;
     const auto error = mustCheckInput ? findInputError(this) : QString();
     if (error.isEmpty())
         return confirmLeave(go);
@@ -141,15 +141,15 @@ bool MiddleContent::isScreenImplemented(const QString &key) const
 HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItemId)
 {
     auto &existingScreens = screensByKey[key];
-    const auto findScreenWithRecord = [&](Num id) -> HistroyClient * {
+    const auto findScreenByUnsavedRecord = [&](Num id) -> HistroyClient * {
         const auto found = std::ranges::find(existingScreens, id, &HistroyClient::unsavedRecordTrayId);
         return found == existingScreens.end() ? nullptr : *found;
     };
-    if (auto *screenWithThisRecord = findScreenWithRecord(trayItemId))
+    if (auto *screenWithThisRecord = findScreenByUnsavedRecord(trayItemId))
         return screenWithThisRecord;
-    const Num noRecord{};
-    if (auto *unusedScreen = findScreenWithRecord(noRecord))
-        return unusedScreen;
+    const Num noUnsavedRecord{};
+    if (auto *reusableScreen = findScreenByUnsavedRecord(noUnsavedRecord))
+        return reusableScreen;
     const auto definition = std::ranges::find(screenDefinitions, key, &ScreenDefinition::key);
     auto *newScreen = definition->create();
     existingScreens << newScreen;
@@ -160,25 +160,26 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
 
 void MiddleContent::openView(const QString &key, const QVariant &data)
 {
-    const bool showsOtherRecord = data.isValid();
-    const bool isReopened = key == currentScreenKey() && !showsOtherRecord;
     if (!isScreenImplemented(key)) {
         TheAlert::show(Language::text("no_such_screen"));
         return;
     }
+    const bool showsOtherRecord = data.isValid();
+    const bool isReopened = key == currentScreenKey() && !showsOtherRecord;
     if (isReopened && !currentScreen->restartsIfAlreadyOpen())
         return;
-    requestLeave([=, this] { openAfterClosingCurrentScreen({key, data}, isReopened); });
+    leaveCurrentScreen([=, this] { openAfterClosingCurrentScreen({key, data}, isReopened); });
 }
 
 void MiddleContent::openAfterClosingCurrentScreen(const HistoryEntry &entry, bool isReopened)
 {
     const auto *closedScreen = currentScreen;
     closeCurrentScreen();
+    history.resize(historyPosition + 1); // removes the screens to which "Forward" would lead
     // "Back" must not return to a finished record in the same screen.
     const bool replacesFinishedRecord = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
-    const auto remainingEntries = replacesFinishedRecord ? historyPosition : historyPosition + 1;
-    history.resize(remainingEntries);
+    if (replacesFinishedRecord)
+        history.removeLast();
     if (history.size() == maxHistoryLength)
         history.removeFirst();
     history.append(entry);
@@ -186,12 +187,13 @@ void MiddleContent::openAfterClosingCurrentScreen(const HistoryEntry &entry, boo
     showHistoryEntry(history.last());
 }
 
-void MiddleContent::requestLeave(std::function<void()> go)
+// Calls `go` if the user agrees to leave the screen, or if none is open.
+void MiddleContent::leaveCurrentScreen(std::function<void()> go)
 {
     if (!currentScreen)
         return go();
     const Callback<> leave{this, std::move(go)};
-    commitFocusedField({currentScreen, [screen = currentScreen, leave] { screen->requestLeave(leave); }});
+    commitFocusedField({currentScreen, [screen = currentScreen, leave] { screen->checkInputThenConfirmLeave(leave); }});
 }
 
 void MiddleContent::closeCurrentScreen()
@@ -202,7 +204,7 @@ void MiddleContent::closeCurrentScreen()
     if (auto *field = currentScreen->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
     history[historyPosition].data = currentScreen->returnHistroyData();
-    // Otherwise, the user's choice in a panel would be applied to the next guest.
+    // The user's choice in an open panel must not be applied to the next guest.
     Popup::closeModelessPopupsOfScreen(currentScreen);
     setCurrentIndex(emptyPageIndex);
     currentScreen = nullptr;
@@ -231,7 +233,8 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         loadingBox.setText(Language::text("basic:module_loading"));
         loadingBox.show();
     }
-    auto *openedScreen = findOrCreateScreen(entry.key, entry.data.value<TrayData>().id);
+    const auto trayItem = entry.data.value<TrayData>(); // without an id if the data isn't from the tray
+    auto *openedScreen = findOrCreateScreen(entry.key, trayItem.id);
     currentScreen = openedScreen;
     runCatchingErrors([&] { openedScreen->dealWithData(entry.data); });
     // dealWithData() may have opened another screen.
@@ -274,12 +277,12 @@ void MiddleContent::moveInHistory(int step)
 
 void MiddleContent::backward()
 {
-    requestLeave([this] { moveInHistory(-1); });
+    leaveCurrentScreen([this] { moveInHistory(-1); });
 }
 
 void MiddleContent::forward()
 {
-    requestLeave([this] { moveInHistory(1); });
+    leaveCurrentScreen([this] { moveInHistory(1); });
 }
 
 void MiddleContent::pop()
@@ -295,7 +298,7 @@ void MiddleContent::replaceCurrentScreen(const QString &key, const QVariant &dat
     if (isPreviousScreen && !data.isValid())
         return pop();
     closeCurrentScreen();
-    history.resize(historyPosition);
+    history.resize(historyPosition); // also removes the current entry; the new one takes its position
     history.append({key, data});
     showHistoryEntry(history.last());
 }
@@ -310,6 +313,7 @@ void MiddleContent::refresh()
     commitFocusedField(confirmThenRefresh);
 }
 
+// Unlike closeCurrentScreen(), doesn't store the screen's state, because the history is cleared.
 void MiddleContent::unloadClient()
 {
     setCurrentIndex(emptyPageIndex);

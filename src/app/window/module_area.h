@@ -32,11 +32,11 @@ public:
     virtual bool restartsIfAlreadyOpen() const { return false; }
     // Called when the user wants to leave the screen. Asks about fields with invalid numbers, and then calls
     // confirmLeave().
-    void requestLeave(const Callback<> &go);
-    // Asks about other data that would be lost. Calls `go` if the user agrees.
+    void checkInputThenConfirmLeave(const Callback<> &go);
+    // Asks about unsaved data that would be lost. Calls `go` if the user agrees.
     virtual void confirmLeave(const Callback<> &go);
-    // Whether requestLeave() asks about invalid numbers. Only needed by screens without UnsavedChanges, such as that of
-    // a stay.
+    // Whether checkInputThenConfirmLeave() asks about invalid numbers. Screens with UnsavedChanges don't need this,
+    // because that already asks about them.
     virtual bool checksInvalidInputOnLeave() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
     virtual void saveUnfinishedRecordToTray() {}
@@ -47,7 +47,8 @@ public:
     // selected member: "use" (as the guest), "account" (for the payment) or "list" (nothing).
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
-    bool refreshEnable() const { return canRefresh; }
+    // Whether the user can press the button "Refresh" in the top bar.
+    bool refreshEnable() const { return isRefreshButtonEnabled; }
     void setRefreshButtonEnabled(bool enable);
     MiddleContent *container() const;
 
@@ -55,7 +56,7 @@ Q_SIGNALS:
     void refreshEnableChanged();
 
 private:
-    bool canRefresh = false;
+    bool isRefreshButtonEnabled = false;
 };
 
 struct ScreenDefinition
@@ -83,7 +84,8 @@ public:
 
     void backward();
     void forward();
-    // Goes back and removes the current screen from the history. Called by screens that close themselves.
+    // Goes back and removes the current screen from the history. Called by screens that close themselves, so it doesn't
+    // ask about unsaved data.
     void pop();
     // Replaces the current screen in the history by another one.
     void replaceCurrentScreen(const QString &key, const QVariant &data = {});
@@ -92,7 +94,8 @@ public:
     // Makes the focused field process its input, as it does when the user leaves it. Then returns the focus to the
     // field and calls `then`.
     void commitFocusedField(const Callback<> &then);
-    // Closes the current screen and clears the history.
+    // Closes the current screen and clears the history. Called by a screen that closes itself if there is no previous
+    // one.
     void unloadClient();
 
     HistroyClient *currentClient() const { return currentScreen; }
@@ -117,7 +120,7 @@ private:
         QPointer<QWidget> listToFocusOnReturn{};
     };
 
-    void requestLeave(std::function<void()> go);
+    void leaveCurrentScreen(std::function<void()> go);
     void openAfterClosingCurrentScreen(const HistoryEntry &entry, bool isReopened);
     void showHistoryEntry(HistoryEntry entry);
     void focusListOrFirstField(HistroyClient *openedScreen, QWidget *listToFocusOnReturn);
@@ -129,7 +132,7 @@ private:
     QHash<QString, QList<HistroyClient *>> screensByKey;
     HistroyClient *currentScreen = nullptr;
     QList<HistoryEntry> history;
-    int historyPosition = -1;
+    int historyPosition = -1; // of the current screen; -1 if none is open
 };
 
 namespace Views {

@@ -22,7 +22,7 @@ class ProgressBox : public Popup
 public:
     static ProgressBox &instance()
     {
-        static QPointer<ProgressBox> box;
+        static QPointer<ProgressBox> box; // null at first, and after the box has closed and deleted itself
         if (!box)
             box = new ProgressBox;
         return *box;
@@ -43,7 +43,7 @@ public:
     {
         const bool isDisplayed = !views.isEmpty() && views.last() == view;
         if (isDisplayed)
-            autoOkTimer.stop();
+            autoOkTimer.stop(); // if another view appears now, its OK button waits for the user
         if (views.removeOne(view))
             updateContent();
     }
@@ -58,9 +58,9 @@ public:
         title->setVisible(!view->title.isEmpty());
         text->setText(view->text);
         const bool hasButtons = view->ok || view->cancel;
-        const bool isQuestion = view->ok && view->cancel;
-        setStyleClass(text, isQuestion ? "question" : "");
-        setMinimumHeight(Theme::size(isQuestion ? 190 : 150));
+        const bool hasBothButtons = view->ok && view->cancel;
+        setStyleClass(text, hasBothButtons ? "question" : "");
+        setMinimumHeight(Theme::size(hasBothButtons ? 190 : 150));
         bar->setVisible(!hasButtons);
         constexpr int unknownTotal = 0; // the bar then only shows that the task is running
         bar->setRange(0, view->endless ? unknownTotal : 1000);
@@ -70,11 +70,11 @@ public:
         ok->setText(autoOkTimer.isActive()
                         ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(secondsUntilAutoOk)
                         : Language::text("okLabel"));
-        QWidget *const wholeWindow = nullptr; // the box covers its middle
+        QWidget *const noAnchor = nullptr; // opens in the middle of the window
         if (isOpen())
             adjustSize();
         else
-            popUp(wholeWindow, view->takesFocus ? Modal : KeepsFocusOutside);
+            popUp(noAnchor, view->takesFocus ? Modal : KeepsFocusOutside);
         repaint(); // at once, because the task may block the event loop
     }
 
@@ -82,8 +82,8 @@ protected:
     // The user needn't read the progress before they go on typing.
     bool isExpectedByUser() const override
     {
-        const bool isQuestion = bool(views.last()->ok);
-        return !isQuestion || Popup::isExpectedByUser();
+        const bool onlyShowsProgress = !views.last()->ok;
+        return onlyShowsProgress || Popup::isExpectedByUser();
     }
     void handleCloseRequest() override
     {
@@ -168,7 +168,8 @@ void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelP
 
 void ProgressView::showWithoutFocus(Callback<> cancelPressed)
 {
-    takesFocus = false; // this box never has an OK button
+    takesFocus = false;
+    ok = {};
     cancel = std::move(cancelPressed);
     ProgressBox::instance().add(this);
 }

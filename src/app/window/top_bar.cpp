@@ -60,9 +60,9 @@ QToolButton *makePanelOpeningButton(const char *iconName, const char *tipKey)
 TopContent::TopContent(MiddleContent *area, QWidget *parent)
     : OCContainer(parent)
     , middleContent(area)
-    , back(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
-    , forward(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
-    , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
+    , backButton(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
+    , forwardButton(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
+    , refreshButton(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
     , hotelLabel(new ElidedLabel)
     , trainingLabel(new QLabel)
     , quickSearchBox(mainWindowDependencies.createQuickSearch ? mainWindowDependencies.createQuickSearch()
@@ -70,14 +70,14 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , clockLabel(new QLabel)
     , shiftLabel(new QLabel)
     , mailButton(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(makeToolButton("tray", "tray_manager_title", mainWindowDependencies.openUnfinishedRecords))
-    , dayUse(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.openEndingDayUses))
-    , user(makePanelOpeningButton<UserMenu>("user", "user_info"))
-    , about(makePanelOpeningButton<AboutPanel>("info", "about"))
-    , logoutButton(makeToolButton("logout", "logout", [this](auto) { logout(tray); }))
+    , trayButton(makeToolButton("tray", "tray_manager_title", mainWindowDependencies.openUnfinishedRecords))
+    , dayUseButton(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.openEndingDayUses))
+    , userButton(makePanelOpeningButton<UserMenu>("user", "user_info"))
+    , aboutButton(makePanelOpeningButton<AboutPanel>("info", "about"))
+    , logoutButton(makeToolButton("logout", "logout", [this](auto) { logout(trayButton); }))
 {
-    allowRepeatedClicks(back);
-    allowRepeatedClicks(forward);
+    allowRepeatedClicks(backButton);
+    allowRepeatedClicks(forwardButton);
     bindShortcuts();
     createLayout();
     connect(area, &MiddleContent::navigationAvailabilityChanged, this, &TopContent::updateNavigation);
@@ -94,8 +94,8 @@ void TopContent::bindShortcuts()
             if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()))
                 line->selectAll();
         });
-    bindShortcut(refresh, Qt::Key_F5);
-    bindShortcut(tray, Qt::Key_F8);
+    bindShortcut(refreshButton, Qt::Key_F5);
+    bindShortcut(trayButton, Qt::Key_F8);
     bindShortcut(logoutButton, Qt::Key_F12);
 }
 
@@ -107,8 +107,8 @@ void TopContent::createLayout()
     setStyleClass(clockLabel, "muted");
     setStyleClass(shiftLabel, "muted");
     setText(trainingLabel, "basic:training");
-    user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
+    userButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    userButton->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
     auto *phoneActionsButton = makeToolButton("phone", "wechat_link", mainWindowDependencies.openUserPhoneActionsPanel);
     auto *minimizeButton =
@@ -116,7 +116,7 @@ void TopContent::createLayout()
     auto *resetCacheButton = new ResetCacheButton;
     resetCacheButton->setAutoRaise(true);
     resetCacheButton->setFocusPolicy(Qt::NoFocus);
-    connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
+    connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(trayButton); });
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
@@ -126,24 +126,12 @@ void TopContent::createLayout()
     hotelAndClockLayout->setContentsMargins(0, 0, gap / 2, 0);
     trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
     auto *helpButton = makePanelOpeningButton<VersionPanel>("help", "help");
-    Row barLayout{back,
-                  forward,
-                  refresh,
-                  homeButton,
-                  fixedSpace(gap / 2),
-                  {hotelAndClockLayout, 1},
-                  trainingLabel,
-                  quickSearchBox,
-                  fixedSpace(gap / 2),
-                  mailButton,
-                  tray,
-                  dayUse,
-                  phoneActionsButton,
-                  user,
-                  helpButton,
-                  about,
-                  resetCacheButton,
-                  minimizeButton,
+    Row barLayout{backButton,         forwardButton,       refreshButton,
+                  homeButton,         fixedSpace(gap / 2), {hotelAndClockLayout, 1},
+                  trainingLabel,      quickSearchBox,      fixedSpace(gap / 2),
+                  mailButton,         trayButton,          dayUseButton,
+                  phoneActionsButton, userButton,          helpButton,
+                  aboutButton,        resetCacheButton,    minimizeButton,
                   logoutButton};
     barLayout->setContentsMargins(gap, 0, gap, 0);
     barLayout->setSpacing(gap / 4);
@@ -155,7 +143,7 @@ void TopContent::connectToMessagesAndDayUses()
     connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, this,
             [this] { setBadgeCount(mailButton, double(MessageCentre::getInstance().pendingMessages().size())); });
     connect(&DayUseShow::getInstance(), &DayUseShow::endingDayUsesChanged, this, [this] {
-        setBadgeCount(dayUse, double(DayUseShow::getInstance().endingDayUses().size()));
+        setBadgeCount(dayUseButton, double(DayUseShow::getInstance().endingDayUses().size()));
         const bool isNoticeOutdated = notifiedDayUseRooms != DayUseShow::getInstance().endingDayUseRoomNumbers();
         if (NoticeBar::hasNotice("dayUse") && isNoticeOutdated)
             updateDayUseNotice();
@@ -168,7 +156,7 @@ void TopContent::connectToMessagesAndDayUses()
 void TopContent::opened()
 {
     trainingLabel->setVisible(LoadConfig::isTrain);
-    about->setVisible(!LoadConfig::isTrain); // the training label replaces it
+    aboutButton->setVisible(!LoadConfig::isTrain); // the training label replaces it
     mailButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, contextWhileOpen(), [this] { refreshTime(); });
     EventLocator::listen(EventTypes::DAYUSECHANGE, contextWhileOpen(), [this] { updateDayUseNotice(); });
@@ -184,14 +172,14 @@ void TopContent::updateDayUseNotice()
         NoticeBar::removeNotice("dayUse");
     else
         NoticeBar::showNotice("dayUse", Language::text("day_use_due", notifiedDayUseRooms),
-                              {{"is_show", {this, [this] { dayUse->click(); }}}, {"close_label"}});
+                              {{"is_show", {this, [this] { dayUseButton->click(); }}}, {"close_label"}});
 }
 
 void TopContent::updateNavigation()
 {
-    back->setEnabled(middleContent->canBackward());
-    forward->setEnabled(middleContent->canForward());
-    refresh->setEnabled(middleContent->canRefresh());
+    backButton->setEnabled(middleContent->canBackward());
+    forwardButton->setEnabled(middleContent->canForward());
+    refreshButton->setEnabled(middleContent->canRefresh());
 }
 
 void TopContent::refreshTime()
@@ -200,8 +188,9 @@ void TopContent::refreshTime()
     if (session.hotel)
         hotelLabel->setText(LanguageUtil::localizedName(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
-        user->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
-    shiftLabel->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));
+        userButton->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
+    const auto shiftNumber = QString::number(UserManager::getCashier());
+    shiftLabel->setText(LocalDBUtil::getCashierByCode(shiftNumber));
     const auto businessDay = DateUtils::parseDateString(DateUtils::bizDateStr);
     const auto weekday = businessDay.isValid() ? DateUtils::format(businessDay, DateUtils::weekformat) : "";
     const auto time = DateUtils::format(DateUtils::localTime(), DateUtils::hmformat);

@@ -16,7 +16,7 @@ public:
     explicit TopContent(MiddleContent *area, QWidget *parent = nullptr);
 
     void opened() override;
-    void refreshTime();
+    void refreshTime(); // also updates the names of the hotel, the user and the shift
 
 Q_SIGNALS:
     void doubleClicked();
@@ -33,11 +33,11 @@ private:
     void updateDayUseNotice();
 
     MiddleContent *middleContent;
-    QToolButton *back, *forward, *refresh;
+    QToolButton *backButton, *forwardButton, *refreshButton;
     ElidedLabel *hotelLabel;
     QLabel *trainingLabel;
     QWidget *quickSearchBox;
     QLabel *clockLabel, *shiftLabel;
-    QToolButton *mailButton, *tray, *dayUse, *user, *about, *logoutButton;
+    QToolButton *mailButton, *trayButton, *dayUseButton, *userButton, *aboutButton, *logoutButton;
     QString notifiedDayUseRooms; // the rooms in the notice of updateDayUseNotice()
 };

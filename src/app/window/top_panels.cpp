@@ -13,7 +13,7 @@
 #include <QScrollArea>
 
 UserMenu::UserMenu(QWidget *button)
-    : CalloutPanel("", button)
+    : CalloutPanel("", button) // without a title
 {
     arrowStyle = "top";
     showTopCloseButton(false);
@@ -31,28 +31,28 @@ UserMenu::UserMenu(QWidget *button)
 
 VersionPanel::VersionPanel(QWidget *button)
     : CalloutPanel("help", button)
-    , version(new QLabel)
-    , description(new QLabel)
-    , versionDescriptionArea(makeFittingScrollArea(description))
+    , installedVersion(new QLabel)
+    , latestVersionDescription(new QLabel)
+    , versionDescriptionArea(makeFittingScrollArea(latestVersionDescription))
     , versionHistoryButton(createPushButton("history_version", this, [] {
         // The page expects "==".
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
 {
     arrowStyle = "top";
-    version->setToolTip(StaticVar::currentVersionLabel);
-    description->setWordWrap(true);
+    installedVersion->setToolTip(StaticVar::currentVersionLabel);
+    latestVersionDescription->setWordWrap(true);
     versionDescriptionArea->setFixedWidth(Theme::size(280));
     setStyleClass(versionHistoryButton, "link");
-    Column{version, versionDescriptionArea, Row{versionHistoryButton, stretch}}.attachTo(content());
+    Column{installedVersion, versionDescriptionArea, Row{versionHistoryButton, stretch}}.attachTo(content());
 }
 
 void VersionPanel::opened()
 {
     const auto latest = mainWindowDependencies.latestVersion ? mainWindowDependencies.latestVersion()
                                                              : MainWindowDependencies::LatestVersion();
-    version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
-    description->setText(latest.description);
+    installedVersion->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
+    latestVersionDescription->setText(latest.description);
     versionDescriptionArea->setHidden(latest.description.isEmpty());
     versionHistoryButton->setHidden(latest.url.isEmpty());
 }

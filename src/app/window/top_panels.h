@@ -21,7 +21,7 @@ public:
     void opened() override;
 
 private:
-    QLabel *version, *description;
+    QLabel *installedVersion, *latestVersionDescription;
     QScrollArea *versionDescriptionArea;
     QPushButton *versionHistoryButton;
 };

@@ -51,15 +51,16 @@ void TrayManager::loadItems()
 
 void TrayManager::loadChangesOfOtherInstances()
 {
-    const auto currentVersions =
-        loadedStorePath.isEmpty() ? storedItemVersions : SealedStore::versionNumbersByKey(loadedStorePath);
+    if (loadedStorePath.isEmpty())
+        return; // no user is logged in
+    const auto currentVersions = SealedStore::versionNumbersByKey(loadedStorePath);
     if (currentVersions == storedItemVersions)
         return;
     const auto previousVersions = std::exchange(storedItemVersions, currentVersions);
     const auto isChangedOrRemoved = [&](const TrayData &item) {
         const auto key = item.id.toString();
         const bool wasStored = previousVersions.contains(key);
-        return wasStored && previousVersions[key] != currentVersions.value(key);
+        return wasStored && previousVersions[key] != currentVersions.value(key); // 0 if it was removed
     };
     trayItems.removeIf(isChangedOrRemoved);
     for (const auto &[key, version] : currentVersions.asKeyValueRange()) {
@@ -80,16 +81,18 @@ bool TrayManager::hasUnsavedItems()
 
 void TrayManager::updateCopyOnDisk(const TrayData &item)
 {
-    const auto key = item.id.toString();
     const bool needsCopy = !item.isSaved && !loadedStorePath.isEmpty();
-    if (needsCopy) {
-        SealedStore::save(loadedStorePath, key, QVariant::fromValue(item));
-        storedItemVersions = SealedStore::versionNumbersByKey(loadedStorePath);
-        return;
-    }
-    const bool hadCopy = storedItemVersions.remove(key);
+    if (!needsCopy)
+        return removeCopyOnDisk(item.id);
+    SealedStore::save(loadedStorePath, item.id.toString(), QVariant::fromValue(item));
+    storedItemVersions = SealedStore::versionNumbersByKey(loadedStorePath);
+}
+
+void TrayManager::removeCopyOnDisk(Num id)
+{
+    const bool hadCopy = storedItemVersions.remove(id.toString());
     if (hadCopy)
-        SealedStore::remove(loadedStorePath, key);
+        SealedStore::remove(loadedStorePath, id.toString());
 }
 
 void TrayManager::updateItem(const TrayData &item)
@@ -135,9 +138,7 @@ std::optional<TrayData> TrayManager::removeItemWithoutSignal(Num id)
         return {};
     const auto item = *found;
     trayItems.erase(found);
-    const bool hadCopyOnDisk = storedItemVersions.remove(id.toString());
-    if (hadCopyOnDisk)
-        SealedStore::remove(loadedStorePath, id.toString());
+    removeCopyOnDisk(id);
     return item;
 }
 

@@ -66,9 +66,10 @@ private:
     void loadChangesOfOtherInstances();
     // Stores an item on this workstation. If the item is saved on the server, removes the stored copy instead.
     void updateCopyOnDisk(const TrayData &item);
+    void removeCopyOnDisk(Num id); // if there is one
     std::optional<TrayData> removeItemWithoutSignal(Num id);
 
-    QString loadedStorePath;
+    QString loadedStorePath; // of the user whose tray is loaded; empty after a logout
     QList<TrayData> trayItems;
     // By key. A different version on the disk means that another instance of the program has changed the item.
     QHash<QString, int> storedItemVersions;
