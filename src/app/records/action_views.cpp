@@ -40,11 +40,11 @@ protected:
 } // namespace
 
 // Runs the action that the user has clicked in `view`. The same click may have ended the edit of a table cell.
-static void runClickedAction(ActionList *actions, int action, const QWidget *view)
+static void runClickedAction(ActionList *actions, int actionIndex, const QWidget *view)
 {
     if (Popup::isCoveredByModalPopup(view))
-        return; // the edit has opened a question
-    const Callback<> run{actions, [=] { actions->runIfEnabled(action); }};
+        return; // the edit has opened a question; after answering it, the user can click again
+    const Callback<> run{actions, [=] { actions->runIfEnabled(actionIndex); }};
     if (TypeAhead::isInputPaused())
         TypeAhead::runAfterQueuedInput(run); // the cell is still being saved, and the action may need its new value
     else
@@ -56,7 +56,7 @@ static void runClickedAction(ActionList *actions, int action, const QWidget *vie
 static void leaveButtonAfterImmediateAction(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::actionFinished, view, [actions, view] {
-        if (!actions->hasActedAtOnce() || !view->isAncestorOf(view->window()->focusWidget()))
+        if (!actions->wasLastActionImmediate() || !view->isAncestorOf(view->window()->focusWidget()))
             return;
         if (auto *grid = actions->visibleGrid())
             OCContainer::focusAfterAction(grid);
@@ -106,22 +106,26 @@ QPushButton *ActionBar::createBarButton(const QString &caption)
     return button;
 }
 
-QPushButton *ActionBar::createActionButton(int action)
+QPushButton *ActionBar::createActionButton(int actionIndex)
 {
-    const auto &entry = actions->entries()[action];
-    const auto run = [this, action] { runClickedAction(actions, action, this); };
-    auto *button =
-        entry.isInMoreMenu ? morePanel->createMenuItemButton(entry.caption, run) : createBarButton(entry.caption);
+    const auto &entry = actions->entries()[actionIndex];
+    const auto run = [this, actionIndex] { runClickedAction(actions, actionIndex, this); };
+    QPushButton *button = nullptr;
+    if (entry.isInMoreMenu) {
+        button = morePanel->createMenuItemButton(entry.caption, run);
+    } else {
+        button = createBarButton(entry.caption);
+        connect(button, &QPushButton::clicked, actions, run);
+    }
     if (entry.caption == "add_label") {
-        // If the user types text while this button has the focus, a new record opens and gets the text.
+        // If the user types text while this button has the focus, a new record opens and gets the text. After adding a
+        // record, they can therefore type the next one at once.
         button->setProperty("opensFormForText", true);
         connect(actions, &ActionList::recordAdded, button,
                 [button] { OCContainer::focusAfterAction(QApplication::focusWidget(), button); });
     }
     if (entry.icon)
         button->setIcon(icon(entry.icon));
-    if (!entry.isInMoreMenu)
-        connect(button, &QPushButton::clicked, actions, run);
     const auto shortcut = addAltToCharacterKey(entry.shortcut);
     if (!shortcut.isEmpty() && entry.isInMoreMenu)
         bindShortcut(this, shortcut, run); // the button is only visible while the menu is open
@@ -142,8 +146,8 @@ void ActionBar::addMoreButton()
         grid->addWidget(moreButton, 0, int(buttons.size()));
     } else {
         const auto isInBar = [](const ActionList::Entry &entry) { return !entry.isInMoreMenu; };
-        const auto barButtonCount = int(std::ranges::count_if(actions->entries(), isInBar));
-        grid->addWidget(moreButton, barButtonCount / columns, barButtonCount % columns);
+        const auto positionAfterOthers = int(std::ranges::count_if(actions->entries(), isInBar));
+        grid->addWidget(moreButton, positionAfterOthers / columns, positionAfterOthers % columns);
     }
     moreGrid->setSpacing(Theme::size(6));
     morePanel->arrowStyle = "bottom";
@@ -202,13 +206,15 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
 }
 
 // Closes the current form first. Otherwise, a keyboard shortcut could open a second form behind it.
-void ActionBoard::openFormTile(int action)
+void ActionBoard::openFormTile(int actionIndex)
 {
-    if (tiles[action]->appOpened())
+    auto *tile = tiles[actionIndex];
+    const bool isFormOpen = tile->appOpened();
+    if (isFormOpen)
         return;
-    UnsavedChanges::confirmLeave(this, {this, [this, action] {
+    UnsavedChanges::confirmLeave(this, {this, [this, tile] {
                                             closeTiles();
-                                            tiles[action]->openApp();
+                                            tile->openApp();
                                         }});
 }
 

@@ -20,7 +20,7 @@ public:
 
 private:
     QPushButton *createBarButton(const QString &caption);
-    QPushButton *createActionButton(int action);
+    QPushButton *createActionButton(int actionIndex);
     void addMoreButton();
     void updateButtons();
 
@@ -43,7 +43,7 @@ public:
     void closeTiles();
 
 private:
-    void openFormTile(int action);
+    void openFormTile(int actionIndex);
     void updateTiles();
 
     ActionList *const actions;

@@ -82,9 +82,9 @@ void ActionList::askQuestion(const QString &question, const std::function<void()
 
 void ActionList::handleSuccess(int actionIndex, const QString &successMessage)
 {
-    // The calls that now reload the data don't belong to the action any more.
-    const Callback<Fault> noActionCallback;
-    const ActionCallScope scopeOfReload(noActionCallback);
+    // If reloading the data fails now, this isn't a failure of the action.
+    const Callback<Fault> noFailureCallback;
+    const ActionCallScope scopeWithoutAction(noFailureCallback);
     if (!successMessage.isEmpty())
         showToast(Language::text(successMessage));
     Q_EMIT actionFinished(allEntries[actionIndex].caption, Successful);

@@ -82,7 +82,7 @@ struct Action
     using Condition = std::function<bool(const Context &)>;
     using Text = ConstantOrComputedText<Context>;
 
-    const char *caption; // also identifies the action
+    const char *caption; // a text key, which also identifies the action
     const char *icon = nullptr;
     QKeySequence shortcut{}; // a single letter is combined with Alt
     Condition isShown{};     // if not set, the action is always shown
@@ -93,7 +93,7 @@ struct Action
     // The records that the server logs if a supervisor allows the action.
     std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{};
     Text refusalReason{};              // if not empty, it is shown instead of running the action
-    ActionFunction<Context> prepare{}; // runs before the question is shown, and calls `done` to continue
+    ActionFunction<Context> prepare{}; // runs before the question; the action only continues if this calls `done`
     // Asked before the action runs. If it is a constant, the names of the records are added to it. They come from
     // context.names() or, if that doesn't exist, from the selected rows.
     Text question{};
@@ -162,9 +162,9 @@ public:
     void runIfEnabled(int actionIndex);
     // Runs the action with this caption, if it is enabled.
     void run(const QString &caption);
-    // Whether the user has pressed no other key since starting the last action. So it had neither a form nor a
-    // question.
-    bool hasActedAtOnce() const { return lastStart.isLatest(); }
+    // Whether the last action had neither a form nor a question. This is the case if the user has pressed no other key
+    // since starting it.
+    bool wasLastActionImmediate() const { return lastStart.isLatest(); }
     // Returns the visible list on whose selected rows the actions are run, or null.
     Grid *visibleGrid() const;
 
@@ -247,23 +247,22 @@ protected:
     {
         const auto &action = actions[actionIndex];
         const auto context = createContext();
-        std::function<void(const CompletionHandler &)> prepare;
+        std::function<void(const CompletionHandler &)> prepareWithContext;
         if (action.prepare)
-            prepare = [&action, context](const CompletionHandler &done) { action.prepare(context, done); };
-        const auto question = createQuestion(action, context);
+            prepareWithContext = [&action, context](const CompletionHandler &done) { action.prepare(context, done); };
         const Checks checks{
             .requiredPermission = action.permission(context),
             .allowsSupervisorOverride = action.allowsSupervisorOverride,
             .affectedRecords =
                 action.affectedRecords ? action.affectedRecords(context) : CheckUserAuth::AffectedRecords(),
             .refusalReason = action.refusalReason(context),
-            .prepare = std::move(prepare),
-            .question = question,
+            .prepare = std::move(prepareWithContext),
+            .question = createQuestion(action, context),
         };
-        runIfChecksPass(checks, [this, context, actionIndex] {
-            if (actions[actionIndex].makeFormTile)
+        runIfChecksPass(checks, [this, &action, context, actionIndex] {
+            if (action.makeFormTile)
                 Q_EMIT formTileRequested(actionIndex);
-            else if (actions[actionIndex].execute)
+            else if (action.execute)
                 execute(actionIndex, context);
         });
     }

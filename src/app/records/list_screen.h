@@ -5,7 +5,8 @@
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/lists/tabs.h"
 
-// A screen with a list and actions for its rows. Many screens only have to declare their columns and actions:
+// A screen with a list and actions for its rows. HistroyClient is the base class of all screens. Many screens only have
+// to declare their columns and actions:
 //
 //     struct LostThings : ListScreen<>
 //     {

@@ -30,7 +30,7 @@ QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int
         if (!isSaveButton)
             continue;
         setStyleClass(button, "primary");
-        button->setIcon(icon("save", Theme::OnAccent));
+        button->setIcon(icon("save", Theme::OnAccent)); // the same icon in the colour for a primary button
     }
     // The stretch at the end keeps the bar directly below a short form.
     Column{noMargin, {makeFittingScrollArea(form), 1}, bar, {stretch, 0}}.attachTo(page);

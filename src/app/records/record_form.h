@@ -102,11 +102,11 @@ public:
     QWidget *page(int pairsPerRow = 2) { return createRecordFormPage(fields, this, pairsPerRow); }
 
     void show(const T &newRecord) { show(newRecord, View); }
-    void edit(const T &from)
+    void edit(const T &recordToEdit)
     {
         if (!focusWidgetAfterEditing)
             focusWidgetAfterEditing = QApplication::focusWidget();
-        show(from, Edit);
+        show(recordToEdit, Edit);
         fields->focusFirstField();
     }
     void discardEdits()
@@ -125,7 +125,7 @@ public:
     }
 
 private:
-    bool isNew(const T &record) const { return table.recordStore.isNew(record); }
+    bool isNew(const T &candidate) const { return table.recordStore.isNew(candidate); }
     // Returns the fields with the users who created and last changed the record, if the type T contains them.
     static QList<FormField> changeInfoFields(const Table &table)
     {
@@ -165,9 +165,9 @@ private:
         const auto savedRowKey = std::exchange(rowKeyToSelect, {});
         if (!savedRowKey.isEmpty())
             grid->selectRowWithKey(savedRowKey);
-        const auto previousKeys = std::exchange(rowKeysBeforeSave, std::nullopt);
-        if (previousKeys)
-            return grid->selectAddedRow(*previousKeys);
+        const auto keysBeforeSave = std::exchange(rowKeysBeforeSave, std::nullopt);
+        if (keysBeforeSave)
+            return grid->selectAddedRow(*keysBeforeSave);
         if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
             grid->selectRow(0);
     }
@@ -238,7 +238,7 @@ private:
 
     void save(const CompletionHandler &done)
     {
-        const auto runAfterSave = std::exchange(afterSave, {});
+        const auto runAfterSave = std::exchange(afterSave, {}); // if saving fails, it is never run
         const auto handleSaved = [this, done, runAfterSave, isAdded = isNew(record)](const T &saved) {
             show(saved);
             rowKeyToSelect = valueToText(value(QVariant::fromValue(saved), table.recordStore.key));

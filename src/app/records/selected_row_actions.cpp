@@ -13,10 +13,11 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
             run(defaultAction);
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
-        // After a keyboard shortcut for an action without a form, the user hasn't pressed Enter.
-        const bool isCompletedByShortcut = hasActedAtOnce() && !rowActivation.isLatest();
-        if (grid->hasFocus() && !isCompletedByShortcut)
-            OCContainer::focusAfterAction(grid); // ignores a second Enter that the user has pressed by accident
+        // The user may press Enter twice by accident. The list ignores the second one, unless the action was run by a
+        // keyboard shortcut.
+        const bool wasRunByShortcut = wasLastActionImmediate() && !rowActivation.isLatest();
+        if (grid->hasFocus() && !wasRunByShortcut)
+            OCContainer::focusAfterAction(grid);
     });
 }
 
