@@ -39,7 +39,9 @@ static void showDataLossMessage(const QString &path, const QString &renamedPath)
 {
     // Other files aren't listed, because their data is fetched from the server again automatically.
     static const QHash<QString, const char *> messageKeys{
-        {"LocalStore.db", "lost_settings"}, {"RegisterHotel.db", "lost_hotels"}, {"Kept.db", "lost_work"}};
+        {"LocalStore.db", "lost_settings"},
+        {"RegisterHotel.db", "lost_hotels"},
+        {"Kept.db", "lost_work"}}; // unfinished stays and reservations
     const auto *messageKey = messageKeys.value(QFileInfo(path).fileName());
     if (!messageKey)
         return;
@@ -58,12 +60,13 @@ QString ApplicationWindow::initializeServices()
         TheAlert::show(error);
     });
     const auto folderOnDisk = storageFolder();
-    const bool isStorageInMemory = useMemoryIfDiskUnwritable(); // storageFolder() is then in memory
+    const bool isStorageInMemory = useMemoryIfDiskUnwritable(); // if so, storageFolder() has changed
     // Only the current user may open the storage folder. The files in it keep their permissions, because one of its
     // folders may be shared with a device.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     setDataLossHandler(showDataLossMessage);
-    LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
+    const int daysToKeepLog = EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt();
+    LogUtil::start(storageFolder(), daysToKeepLog);
     auto error = LoadConfig::load();
     FullScreenMask::start(); // blocks the input while the user waits for the server
     ExceptUtil::startHandlingRemoteFaults();
@@ -85,7 +88,7 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     setWindowIcon(icon("program"));
     const auto screenSize = screen()->availableSize();
     const QSize designSize(1024, 768);
-    resize(designSize.scaled(screenSize, Qt::KeepAspectRatio));
+    resize(designSize.scaled(screenSize, Qt::KeepAspectRatio)); // as large as the screen allows
     const bool hasSpaceForTitleBar = height() <= screenSize.height() * 0.95;
     if (!hasSpaceForTitleBar) {
         fitWindowToScreen(); // the window gets this size when the user restores it
@@ -93,14 +96,16 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     }
     // Without this limit, Qt uses the minimum height of the views. The window would then be too high for a smaller
     // screen to which the user moves it.
-    setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
+    constexpr int usualMinimumHeight = 540;
+    setMinimumHeight(std::min(usualMinimumHeight, screenSize.height() * 9 / 10));
     EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
-                         [this](const QString &command) { handleLoginOrLogout(command); });
+                         [this](const QString &command) { handleLoginLogoutOrExit(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     showView(Login);
     const auto showUpdateNotice = [this](const MySin::UpdateNotice &notice) {
-        TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
-                       {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
+        const auto openPageAfterAnyAnswer = [page = notice.url](TheAlert::Button) { openWebPage(page); };
+        QWidget *const noParent = nullptr;
+        TheAlert::show(notice.descript, notice.title, TheAlert::YES, noParent, {this, openPageAfterAnyAnswer});
     };
     MySin::erase({this, showUpdateNotice}); // asks the vendor's server for a new version of the program
 }
@@ -126,8 +131,8 @@ bool ApplicationWindow::event(QEvent *event)
     const bool isHandled = QStackedWidget::event(event);
     const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
     if (isResized && windowState() == Qt::WindowNoState) {
-        const auto screenSize = screen()->availableVirtualSize();
-        const bool fitsOnScreen = width() <= screenSize.width() && height() <= screenSize.height();
+        const auto sizeOfAllScreens = screen()->availableVirtualSize();
+        const bool fitsOnScreen = width() <= sizeOfAllScreens.width() && height() <= sizeOfAllScreens.height();
         if (!fitsOnScreen)
             fitWindowToScreen();
     }
@@ -162,7 +167,7 @@ void ApplicationWindow::showView(View view)
     setCurrentWidget(views[view]);
 }
 
-void ApplicationWindow::handleLoginOrLogout(const QString &command)
+void ApplicationWindow::handleLoginLogoutOrExit(const QString &command)
 {
     if (command == StaticConst::LOGIN) {
         showView(Main);

@@ -27,7 +27,7 @@ private:
     enum View { Login, Main };
     void fitWindowToScreen();
     void showView(View view);
-    void handleLoginOrLogout(const QString &command);
+    void handleLoginLogoutOrExit(const QString &command);
 
     ViewFactory viewFactories[2]; // the index is a View
     QWidget *views[2] = {};

@@ -32,7 +32,7 @@ const QList<Command> &screenOpeningCommands()
     const QKeySequence noShortcut;
     const QLatin1String noScreen;
     static const QList<Command> table{
-        // menu, screen, caption, icon, permission, shortcut, hotel option
+        // menu, screen, caption (with its text if the key is misleading), icon, permission, shortcut, hotel option
 
         // The numbers select a list of stays: see StayLists::listForShortcutNumber().
         {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", noIcon, noPermission, Qt::Key_F2},
@@ -41,11 +41,11 @@ const QList<Command> &screenOpeningCommands()
         {NotInMenu, CLIENT_SALESGROUP, "sales_team_manage", noIcon, "salesgrp!query"},
         {NotInMenu, CLIENT_REPMODIFY, "report_correct", noIcon, "rep!modify!rep"},
 
-        {MenuBar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},
-        {MenuBar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R},
-        {MenuBar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},
+        {MenuBar, CLIENT_MASTER, "inlive_model", "walkIn", "recept!fit!ci", Qt::CTRL | Qt::Key_W},  // "Check-in"
+        {MenuBar, CLIENT_RESRV, "res_model", "reservation", "resrv!fit!add", Qt::CTRL | Qt::Key_R}, // "Reservation"
+        {MenuBar, CLIENT_PAY, "now_fee_model", "cash", "act!postingcenter", Qt::Key_F9},            // "Shop sale"
         {MenuBar, CLIENT_ROOM, "house_status_model", "board", "rsv!map", Qt::Key_F6},
-        {MenuBar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4},
+        {MenuBar, CLIENT_ROOM_INFO, "house_situation_model", "bed", "rsv!status", Qt::Key_F4}, // "Availability"
         {MenuBar, CLIENT_REPORT, "report_model", "chart", noPermission, Qt::Key_F7},
         {.containingMenu = MenuBar,
          .target = CLIENT_NIGHT_AUDIT,
@@ -55,25 +55,25 @@ const QList<Command> &screenOpeningCommands()
          .isHiddenWithoutPermission = true},
 
         {MoreMenu, CLIENT_MASTER_QUICK, "quick_reg_model", "walkIn", "recept!fit!ci"},
-        {MoreMenu, CLIENT_AUTH, "house_keep_to_auth", "users"},
+        {MoreMenu, CLIENT_AUTH, "house_keep_to_auth", "users"}, // "Users and permissions"
         {MoreMenu, CLIENT_SYS, "system_set", "settings", "interface!para"},
-        {MoreMenu, CLIENT_CMS, "brokerage_model", "wallet", "cms!list!query"},
+        {MoreMenu, CLIENT_CMS, "brokerage_model", "wallet", "cms!list!query"}, // "Commission"
         {MoreMenu, CLIENT_CMS_CODE, "commission_code", "list", "cms!code!query"},
-        {MoreMenu, CLIENT_ROOM_PRICE, "house_price_set_model", "rate", "ratecode!query"},
-        {MoreMenu, CLIENT_HMASTER, "exp_acc_model", "building", "act!h!billing"},
+        {MoreMenu, CLIENT_ROOM_PRICE, "house_price_set_model", "rate", "ratecode!query"}, // "Room rates"
+        {MoreMenu, CLIENT_HMASTER, "exp_acc_model", "building", "act!h!billing"},         // "House accounts"
         {MoreMenu, CLIENT_COMPANY, "cmp_file_manage", "company", "company!l"},
         {MoreMenu, CLIENT_GUEST, "guest_file_model", "guest", "profile!list"},
         {MoreMenu, CLIENT_SALESMAN, "salesman_model", "group", "saleid!query"},
-        {MoreMenu, CLIENT_AR, "ar_manage_model", "bill", "ar!list"},
+        {MoreMenu, CLIENT_AR, "ar_manage_model", "bill", "ar!list"}, // "AR accounts"
         {MoreMenu, CLIENT_GRP_AR, "group_ar", "bill", "ar!list"},
         {MoreMenu, CLIENT_REPAUDIT, "rep_audit", "done", "act!repaudit"},
-        {MoreMenu, CLIENT_ACCOUNT_DEAL_RECORD, "account_deal_record", "history"},
-        {MoreMenu, CLIENT_FRONT_QUERY, "stage_findacc_model", "search"},
+        {MoreMenu, CLIENT_ACCOUNT_DEAL_RECORD, "account_deal_record", "history"}, // "Folio requests"
+        {MoreMenu, CLIENT_FRONT_QUERY, "stage_findacc_model", "search"},          // "Search folio lines"
         {MoreMenu, CLIENT_LOST_FOUND, "lost_and_found", "luggage", "lf!list"},
         {MoreMenu, CLIENT_RENTAL, "rental", "key"},
-        {MoreMenu, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"},
+        {MoreMenu, CLIENT_ARTICLE, "article_storage", "shop", "act!arcicleclent"}, // "Stock receipts"
         {MoreMenu, CLIENT_HOUSE_KEEPING, "house_keep_log", "cleaning", "hs!clean!work", noShortcut, "is_house_keeping"},
-        {MoreMenu, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"},
+        {MoreMenu, CLIENT_ROOM_CHECK, "check_rooms", "door", "hs!repchk"}, // "Inspection"
         {MoreMenu, CLIENT_SALESCHANNEL, "saleschannel", "network", "channel"},
         {.containingMenu = MoreMenu,
          .target = CLIENT_PACKAGES,
@@ -102,6 +102,7 @@ const QList<Command> &screenOpeningCommands()
          .caption = "outlet_invoice",
          .icon = "bill",
          .openWindow = openPosInvoiceWindow},
+        // "Accounting vouchers"
         {MoreMenu, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {MoreMenu, BUDGET_ENTER, "budget", "chart"},
         {.containingMenu = MoreMenu,
@@ -151,7 +152,8 @@ bool Command::run(const QVariant &data) const
         Views::openClient(Views::screenPreferredByHotel(screen), data);
     };
     if (allowsSupervisorOverride) {
-        CheckUserAuth::check(permission, {}, {UserManager::sessionContext(), openScreen});
+        const CheckUserAuth::AffectedRecords noAffectedRecords;
+        CheckUserAuth::check(permission, noAffectedRecords, {UserManager::sessionContext(), openScreen});
         return true; // if a supervisor has to allow it, the screen opens later
     }
     if (!permission.isEmpty() && !UserManager::checkAuthAndAlert(permission))

@@ -5,7 +5,8 @@
 #include <QKeySequence>
 #include <QVariant>
 
-// A command that opens a screen. It can be run from the menu, with a keyboard shortcut or by other screens.
+// A command that opens a screen, a window or a web page. It can be run from the menu, with a keyboard shortcut or by
+// other screens.
 struct Command
 {
     // MoreMenu and MoreMenuForAllUsers are the entries behind the "More" button. Those in MoreMenu are only for users
@@ -39,8 +40,8 @@ struct Command
     bool isVisible() const;
     // Whether the program has the screen, window or web page that the command opens.
     bool isTargetAvailable() const;
-    // If the screen doesn't exist or the user lacks a right, shows a message and returns false. Doesn't wait for the
-    // answer of a supervisor, but returns true.
+    // If the screen doesn't exist or the user lacks a right, shows a message and returns false. Returns true if a
+    // supervisor has to allow it, because the screen may still open.
     bool run() const { return run(target.data); }
     bool run(const QVariant &data) const;
 };

@@ -15,12 +15,12 @@ namespace DeskDevices {
 
 namespace {
 
-// The fields of a reply after its status. They are separated by "|".
+// The fields of a reply, separated by "|". The first two are the command and its status.
 enum DeskReplyField { MessageField = 2, BillCodeField, BillDataIdField, PrintCountField };
 
 QString printerNoticeName(const QString &documentName = {}) { return "printer" + documentName; }
 
-// Shows the error as a notice, because a dialog would interrupt a user who is typing.
+// Shows the error of any device as a notice, because a dialog would interrupt a user who is typing.
 void showDeviceError(const QString &text) { NoticeBar::showNotice(printerNoticeName(), text); }
 
 // The documents for which the printer hasn't replied yet, the newest last.
@@ -46,7 +46,7 @@ void removeFromPendingPrintJobs(const QString &documentName)
 {
     pendingPrintJobs().removeOne(documentName);
     hideToast();
-    showPrintingToast();
+    showPrintingToast(); // if another document is still being printed
 }
 
 // Shows the error in a dialog. A notice could be overlooked, and the user would believe that the document was printed.
@@ -124,7 +124,7 @@ void print(const DeviceCommand &command, const QString &documentName)
         .timeout = std::chrono::minutes(2),
         .timeoutHandler = [=] { showPrinterTimeout(documentName); },
     };
-    const bool isAccepted = request.send(qApp);
+    const bool isAccepted = request.send(qApp); // the reply is also handled if the screen is closed meanwhile
     if (!isAccepted)
         return; // showNoticeOnRejectedCommands() has informed the user
     pendingPrintJobs() << documentName;

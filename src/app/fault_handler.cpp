@@ -37,10 +37,12 @@ ErrorText errorText(const Fault &fault)
     const bool isConnectionFault = !connectionText.isEmpty();
     if (!isConnectionFault)
         return {fault.faultString, failedCall + detail + codeSuffix};
+    // Leaves out `faultString`, which repeats `connectionText`.
     const auto connectionDetail = (failedCall + fault.faultDetail).trimmed() + codeSuffix;
     if (fault.isReplyLost())
         return {connectionText, connectionDetail};
-    return {Language::text("fault_send_failed") + '\n' + connectionText, connectionDetail};
+    const auto notDone = Language::text("fault_send_failed"); // "This couldn't be done"
+    return {notDone + '\n' + connectionText, connectionDetail};
 }
 
 void errorMessageHandler(const Fault &fault, bool showAlert)
@@ -52,8 +54,8 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
     if (!showAlert || fault.kind == Fault::NoSession)
         return;
     const auto text = errorText(fault);
-    const auto &showMessage = text.isNotice ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG;
-    EventLocator::dispatchEvent(showMessage, Language::infoAlert(), text.faultString, text.faultDetail);
+    const auto &messageEvent = text.isNotice ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG;
+    EventLocator::dispatchEvent(messageEvent, Language::infoAlert(), text.faultString, text.faultDetail);
 }
 
 void startHandlingRemoteFaults()

@@ -7,12 +7,14 @@
 namespace ExceptUtil {
 
 void startHandlingRemoteFaults();
-// If `showAlert` is false, shows no message, and only locks the program if the session was lost.
+// Called for every fault. If `showAlert` is false, the caller of the remote call handles the fault. This function then
+// shows no message, and only locks the program if the session was lost.
 void errorMessageHandler(const Fault &fault, bool showAlert = false);
 
 struct ErrorText
 {
-    QString faultString, faultDetail;
+    QString faultString; // the main text
+    QString faultDetail;
     bool isNotice = false; // see Fault::isNotice()
 };
 ErrorText errorText(const Fault &fault);

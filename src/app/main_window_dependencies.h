@@ -27,16 +27,17 @@ struct MainWindowDependencies
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;
-    OpenPanelNextToButton openUnfinishedRecords; // the tray
-    OpenPanelNextToButton openEndingDayUses;     // guests who stay by the hour and have to leave soon
-    OpenPanelNextToButton openUserPhoneActionsPanel, openUserInfo, openPasswordChange;
+    OpenPanelNextToButton openUnfinishedRecords;     // the tray
+    OpenPanelNextToButton openEndingDayUses;         // guests who stay by the hour and have to leave soon
+    OpenPanelNextToButton openUserPhoneActionsPanel; // links the user's phone, or logs them in to the mobile app
+    OpenPanelNextToButton openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<LatestVersion()> latestVersion;
     // The hotel's scrolling announcements. EventTypes::MARQUEE shows and hides them.
     std::function<QWidget *()> createMarquee;
 
     std::function<void()> openLockWindow; // shows the lock window when the session is lost
-    std::function<void()> checkVersion;   // called periodically; informs the user of a new version
+    std::function<void()> checkVersion;   // called periodically; fetches latestVersion(), and informs the user of it
 
     // These functions return the window that they open.
     std::function<Popup *()> readDoorCard; // opens the small door-card window and reads the card on the encoder

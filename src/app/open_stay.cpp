@@ -8,22 +8,23 @@
 #include "hotel/stay/stay_desk.h"
 #include "ui/panels/the_alert.h"
 
-static void showLoadedStay(FMasterDto &stay, StayScreenChoice mode)
+static void showLoadedStay(FMasterDto &stay, StayScreenChoice screenChoice)
 {
     const auto &checkInScreen = StaticConst::CLIENT_MASTER;
-    const auto screen = mode == StayScreenChoice::CheckIn ? checkInScreen : StayDesk::detailScreenName(stay);
+    const auto screen = screenChoice == StayScreenChoice::CheckIn ? checkInScreen : StayDesk::detailScreenName(stay);
     if (Views::hasScreen(screen))
         Views::openClient(screen, QVariant::fromValue(stay));
     else
-        TheAlert::show(Language::text("home_no_reservations")); // this version lacks the screen
+        TheAlert::show(Language::text("home_no_reservations")); // "This version can't open reservations yet."
 }
 
-void openStay(Num id, StayScreenChoice mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
+void openStay(Num id, StayScreenChoice screenChoice, const QString &step,
+              const std::function<void(FMasterDto &)> &prepare)
 {
     if (!Views::hasScreen(StaticConst::CLIENT_MASTER))
         return; // this version of the program can't show stays
     const auto handleStay = [=](std::optional<FMasterDto> stay) {
-        if (!stay && mode == StayScreenChoice::Automatic) // the stay may have been archived
+        if (!stay && screenChoice == StayScreenChoice::Automatic) // the stay may have been archived
             return openStay(id, StayScreenChoice::ArchivedStay, step, prepare);
         if (!stay) {
             TheAlert::show(Language::text("data_error"));
@@ -35,13 +36,13 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
             stay->selectedStepName = step;
         if (prepare)
             prepare(*stay);
-        showLoadedStay(*stay, mode);
+        showLoadedStay(*stay, screenChoice);
     };
     const auto showLoadError = [](const Fault &fault) {
         if (fault.kind != Fault::NoSession) // the lock window already informs the user
             TheAlert::show(Language::text("query_error"));
     };
     auto *owner = UserManager::sessionContext();
-    const bool isArchived = mode == StayScreenChoice::ArchivedStay;
+    const bool isArchived = screenChoice == StayScreenChoice::ArchivedStay;
     StayDesk::load(id, isArchived, {owner, handleStay}, {owner, showLoadError});
 }

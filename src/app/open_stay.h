@@ -15,5 +15,5 @@ enum class StayScreenChoice {
 
 // Fetches a stay from the server and opens it in the right screen. `step` selects a page of that screen. `prepare` can
 // change the stay before it is displayed. It isn't called if the stay doesn't exist.
-void openStay(Num id, StayScreenChoice mode = StayScreenChoice::Automatic, const QString &step = {},
+void openStay(Num id, StayScreenChoice screenChoice = StayScreenChoice::Automatic, const QString &step = {},
               const std::function<void(FMasterDto &)> &prepare = {});

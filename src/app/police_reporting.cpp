@@ -32,23 +32,23 @@ PendingTask pendingPoliceReportTask(const QString &eventCode, Num stayId)
     return {policeReportSendTaskCategory, eventCode + stayId.toString()};
 }
 
-void sendPoliceReportToServer(const QString &eventCode, Num stayId);
+void sendStoredPoliceReport(const QString &eventCode, Num stayId);
 
 void finishPoliceReport(const PendingTask &task, const QString &eventCode, Num stayId)
 {
     task.markDone();
-    // Only sends another report if the guest was changed again meanwhile. Otherwise, no report is stored any more.
-    sendPoliceReportToServer(eventCode, stayId);
+    // If the guest was changed again meanwhile, markDone() has kept the newer report. Otherwise, this does nothing.
+    sendStoredPoliceReport(eventCode, stayId);
 }
 
 void handlePoliceReportFailure(const PendingTask &task, const QString &eventCode, Num stayId, const Fault &fault)
 {
-    task.releaseClaim();
+    task.releaseClaim(); // another process of the program may send it now
     if (!task.isOfCurrentHotel())
         return; // the report is sent after the next login at its hotel
     const bool isRefusedByServer = fault.kind == Fault::Business;
     if (isRefusedByServer) {
-        finishPoliceReport(task, eventCode, stayId);
+        finishPoliceReport(task, eventCode, stayId); // it would only be refused again
         showPoliceReportNotice("refused " + eventCode + stayId.toString(), faultText(fault));
         return;
     }
@@ -60,10 +60,10 @@ void handlePoliceReportFailure(const PendingTask &task, const QString &eventCode
         const auto waitingReports = pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size());
         showPoliceReportNotice("waiting", (reason + waitingReports).trimmed());
     }
-    PendingTask::retryLater([=] { sendPoliceReportToServer(eventCode, stayId); });
+    PendingTask::retryLater([=] { sendStoredPoliceReport(eventCode, stayId); });
 }
 
-void sendPoliceReportToServer(const QString &eventCode, Num stayId)
+void sendStoredPoliceReport(const QString &eventCode, Num stayId)
 {
     const auto task = pendingPoliceReportTask(eventCode, stayId);
     const auto handleSuccess = [=] {
@@ -72,7 +72,7 @@ void sendPoliceReportToServer(const QString &eventCode, Num stayId)
         finishPoliceReport(task, eventCode, stayId);
     };
     const auto handleFailure = [=](const Fault &fault) { handlePoliceReportFailure(task, eventCode, stayId, fault); };
-    // Does nothing if the report was already sent. If another process is sending it, waits for that.
+    // Does nothing if no report is stored any more. If another process is sending it, waits for that.
     task.runAfterClaiming([=] {
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
@@ -89,13 +89,17 @@ void resumePoliceReportsToServer()
         const auto data = task.data();
         const auto eventCode = value(data, "point").toString();
         const Num stayId = value(data, "stay").toDouble();
-        sendPoliceReportToServer(eventCode, stayId);
+        sendStoredPoliceReport(eventCode, stayId);
     }
 }
 
 // Returns the name of the notice for a report that is sent directly to the police system. It contains the id of the
 // stay instead of the guest's name, since the name may be corrected later.
-QString directPoliceReportNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
+QString directPoliceReportNoticeName(const PoliceReport &report)
+{
+    const auto &checkInOrCheckOut = report.flag;
+    return "device " + checkInOrCheckOut + report.masterId;
+}
 
 void showDirectPoliceReportFailure(const PoliceReport &report, const QString &error)
 {
@@ -139,5 +143,5 @@ void PoliceReporting::start()
 std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stayId)
 {
     pendingPoliceReportTask(eventCode, stayId).save(QVariantMap{{"point", eventCode}, {"stay", stayId.toDouble()}});
-    return [=] { sendPoliceReportToServer(eventCode, stayId); };
+    return [=] { sendStoredPoliceReport(eventCode, stayId); };
 }

@@ -19,7 +19,7 @@ QString localizedRightName(const UserAuth &right)
     return LanguageUtil::localizedName(right.descript, right.descriptEn);
 }
 
-QString missingRightsText(const QString &keys, const QList<UserAuth> &foundRights)
+QString requiredRightsText(const QString &keys, const QList<UserAuth> &foundRights)
 {
     const auto find = [&](const QString &key) {
         return std::find_if(foundRights.begin(), foundRights.end(),
@@ -133,7 +133,7 @@ void MessageUtil::showWithoutPermissionDialog(const QString &keys)
         TheAlert::show(Language::text("no_authority_access"));
         return;
     }
-    const auto showNames = [keys](const QList<UserAuth> &rights) { TheAlert::show(missingRightsText(keys, rights)); };
+    const auto showNames = [keys](const QList<UserAuth> &rights) { TheAlert::show(requiredRightsText(keys, rights)); };
     const auto showKeys = [keys](const Fault &) { TheAlert::show(Language::text("no_authority_descript", keys)); };
     auto *owner = UserManager::sessionContext();
     UserAuthTempFacadeService::findUserAuthByCodes(keys, {owner, showNames}, {owner, showKeys});
@@ -156,7 +156,7 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
     };
     const auto showFaultAndRefuse = [refused](const Fault &fault) {
         constexpr bool showAlert = true;
-        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert);
+        Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert); // shows the general error message
         refused();
     };
     auto *owner = UserManager::sessionContext();

@@ -12,8 +12,9 @@ bool checkAuthAndAlert(const QString &keys);
 } // namespace UserManager
 
 namespace MessageUtil {
+// Tells the user that they lack a permission, and which ones the operation needs.
 void showWithoutPermissionDialog(const QString &keys);
-}
+} // namespace MessageUtil
 
 namespace CheckUserAuth {
 

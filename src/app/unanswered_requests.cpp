@@ -27,7 +27,8 @@ bool isOutcomeTrackedElsewhere(const PendingRequest &lostRequest)
 // has it.
 bool isRetriedByCardPayments(const PendingRequest &lostRequest)
 {
-    const auto payment = value(lostRequest.what, "payment");
+    const auto &sentData = lostRequest.what;
+    const auto payment = value(sentData, "payment");
     return payment.isValid() && CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(),
                                                                             lostRequest.amount.toDouble());
 }
@@ -111,7 +112,8 @@ void removeSentStayFromTray(const PendingRequest &sentRequest)
 // Reloads the lists of the open screen, because they may contain the changed records.
 void refreshOpenLists()
 {
-    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>());
+    const QList<Num> noLinesToSelect;
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, noLinesToSelect);
     EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
     EventLocator::dispatchEvent(EventTypes::CARD_REFRESH);
 }
@@ -155,11 +157,10 @@ void removeNoticeWhenRequestIsDone(const QString &noticeName, const PendingReque
 {
     auto *statusTimer = new QTimer(UserManager::sessionContext());
     QObject::connect(statusTimer, &QTimer::timeout, statusTimer, [=] {
-        if (lostRequest.isStillPending() && NoticeBar::hasNotice(noticeName))
-            return;
         if (!lostRequest.isStillPending())
             NoticeBar::removeNotice(noticeName);
-        statusTimer->deleteLater();
+        if (!NoticeBar::hasNotice(noticeName))
+            statusTimer->deleteLater();
     });
     statusTimer->start(1000);
 }
@@ -175,13 +176,14 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
     const Callback<> resend{session, [=] { resendLostRequest(lostRequest, accountName); }};
     const bool hasHandler = LostRequestHandler::find(lostRequest) != nullptr;
     QList<NoticeBar::Answer> answers;
-    if (hasHandler && lostRequest.hasRepeatableCall())
+    if (hasHandler && lostRequest.hasRepeatableCall()) {
         for (const auto &[label, action] : MivoUtil::recoveryActionsForLostRequest(lostRequest, resend, discard))
             answers << NoticeBar::Answer{label, action};
-    else if (lostRequest.onPhone)
+    } else if (lostRequest.onPhone) {
         answers << NoticeBar::Answer{"underway_unpaid", discard}; // "Nothing was paid"
-    else
-        answers << NoticeBar::Answer{"okLabel", discard};
+    } else {
+        answers << NoticeBar::Answer{"okLabel", discard}; // the program can't send it again
+    }
 
     const bool canProgramFindOutcome = hasHandler || isOutcomeTrackedElsewhere(lostRequest);
     const auto text = canProgramFindOutcome ? lostRequest.createPendingFault().faultString
