@@ -20,6 +20,9 @@
 
 namespace {
 
+constexpr auto readOnlyLock = "readOnly"; // locks the fields that the user can never edit
+constexpr int codeColumn = 1, descriptionColumn = 2;
+
 GridColumn createEditableDateColumn(const char *name, const char *title, int width, const char *format)
 {
     GridColumn column{name, title, width, GridColumn::Text, format};
@@ -72,8 +75,8 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     connect(removeButton, &QPushButton::clicked, this, &BillEditWnd::removeSelectedBillLine);
     Column{headerFields->form(TwoFieldsPerLine), {billLineGrid, 1}, Row{addButton, removeButton, stretch, totalsLabel}}
         .attachTo(this);
-    upRefrs(); // shows the totals
-    if (!bill.listMetaCode.isEmpty())
+    upRefrs();                        // shows the totals
+    if (!bill.listMetaCode.isEmpty()) // otherwise, the bill has no lines
         fetchBillLines();
 }
 
@@ -82,13 +85,13 @@ void BillEditWnd::createHeaderFields()
     headerFields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
                                          {"rmno", "room_no", new QLineEdit},
                                          {"companyName", "company", new QLineEdit},
-                                         {"accnt", "accounts", new QLineEdit, {.possibleLockReasons = {"accnt"}}},
+                                         {"accnt", "accounts", new QLineEdit, {.possibleLockReasons = {readOnlyLock}}},
                                          {"groupName", "group", new QLineEdit},
                                          {"arr", "arr_date", makeDateTimeFieldRequiringYear()},
                                          {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
                                          {"dep", "dep_date", makeDateTimeFieldRequiringYear()},
                                          {"rate", "bill_rate", new NumericTextinput}});
-    headerFields->lock("accnt", true);
+    headerFields->lock(readOnlyLock, true);
     headerFields->show(bill.parameters);
     connect(headerFields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
 }
@@ -107,7 +110,7 @@ void BillEditWnd::fetchBillLines()
 {
     const auto fetchLines = [this](const std::optional<SysListMeta> &list) {
         const auto sql = BillCorrection::linesSql(list ? list->sqlDefine : QString(), bill.filterSql);
-        if (!sql.isEmpty())
+        if (!sql.isEmpty()) // the hotel may have deleted the list
             BillFacadeService::listBillLines(sql, {this, &BillEditWnd::showBillLines});
     };
     CodeFacadeService::getSysListMetaByCode(bill.listMetaCode, {this, fetchLines});
@@ -134,10 +137,9 @@ void BillEditWnd::addBillLine()
     else
         lines->addRow(addedLine); // at the end
     billLineGrid->select(addedLine);
-    // Selects the description of the new line, where the user starts typing.
-    const bool hasDateColumn = addedLine.contains("date"); // only some kinds of bills have one
-    const int descriptionColumn = hasDateColumn ? 2 : 1;
-    billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(descriptionColumn));
+    // The user starts typing in the description, or in the code if the new line has no date.
+    const int firstTypedColumn = addedLine.contains("date") ? descriptionColumn : codeColumn;
+    billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(firstTypedColumn));
     billLineGrid->setFocus();
     markAsEdited();
 }
@@ -150,7 +152,7 @@ void BillEditWnd::removeSelectedBillLine()
     auto *lines = billLineGrid->model();
     const int row = lines->findRowWithSameKey(selected);
     lines->removeRow(row);
-    const int nextRow = qMin(row, lines->rowCount() - 1);
+    const int nextRow = qMin(row, lines->rowCount() - 1); // -1 if no line is left, which selects nothing
     billLineGrid->select(billLineGrid->rows().value(nextRow));
     markAsEdited();
 }

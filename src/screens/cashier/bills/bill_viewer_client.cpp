@@ -40,6 +40,7 @@ BillViewerClient::BillViewerClient()
             startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
+    // The pad displays the bill until the user removes it.
     for (const auto signingEndedSignal : {&ESignatureUtil::signatureStored, &ESignatureUtil::signingFailed})
         connect(&ESignatureUtil::getInstance(), signingEndedSignal, removeBillFromPadButton, &QWidget::show);
     connect(&ESignatureUtil::getInstance(), &ESignatureUtil::signatureStored, view, &ReportView::reload);
@@ -62,7 +63,7 @@ void BillViewerClient::closed()
 {
     if (signatureWindow)
         signatureWindow->close();
-    removeBillFromPadButton->click();
+    removeBillFromPadButton->click(); // also works while the button is hidden
 }
 
 // Called when the bill is displayed, also when it is reloaded. The requests are cleared, so that they aren't repeated.
@@ -74,10 +75,10 @@ void BillViewerClient::signOrPrintIfRequested()
         startGuestSignature();
     const bool mustPrint = bill.immediatelyPrint;
     bill.immediatelyPrint = false;
-    const bool printsInApp = PrinterUtil::isInAppPrint(); // otherwise, the device gateway prints without this screen
+    const bool printsInApp = PrinterUtil::isInAppPrint(); // otherwise, the device gateway prints bills, not this screen
     if (!mustPrint || !printsInApp)
         return;
-    const auto leaveScreen = [this](bool isPrinted) {
+    const auto leaveScreen = [this](bool isPrinted) { // back to the previous screen, if there is one
         if (!isPrinted || !container())
             return;
         if (container()->canBackward())
@@ -112,20 +113,21 @@ void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
 
 void BillViewerClient::toggleBillEditor()
 {
-    if (billEditor) {
-        const auto closeEditor = [this] {
-            QWidget *const noReplacement = nullptr;
-            view->setReplacementWidget(noReplacement); // deletes the editor, so that `billEditor` becomes null
-            view->setFocus();
-            updateButtonStates();
-        };
-        return confirmLeave({this, closeEditor});
-    }
+    if (billEditor)
+        return confirmLeave({this, &BillViewerClient::closeBillEditor}); // asks if there are unsaved corrections
     billEditor = new BillEditWnd(bill);
     connect(billEditor, &BillEditWnd::correctedBillSaved, this,
             [](const BillView &correctedBill) { BillUtil::print(createBillRequestForGateway(correctedBill)); });
     view->setReplacementWidget(billEditor);
     billEditor->focusFirstField();
+    updateButtonStates();
+}
+
+void BillViewerClient::closeBillEditor()
+{
+    QWidget *const noReplacement = nullptr;
+    view->setReplacementWidget(noReplacement); // deletes the editor, so that `billEditor` becomes null
+    view->setFocus();
     updateButtonStates();
 }
 
@@ -150,7 +152,7 @@ void BillViewerClient::confirmLeave(const Callback<> &leave)
 void BillViewerClient::startGuestSignature()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
-    // This function also returns disabled options, unlike the one for the pad.
+    // Unlike the function for the pad below, this one also returns options that the hotel has disabled.
     const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T";
     const bool hasTablet = !tablet.isEmpty() && tablet != u"F";
     const bool hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
@@ -197,7 +199,7 @@ void BillViewerClient::promptUserToAcceptGuestSignature(const BillView &signedBi
     const auto handleAnswer = [this, signedBill](bool signsAgain) {
         if (signsAgain && signatureWindow)
             signatureWindow->openSignatureField();
-        else if (signsAgain)
+        else if (signsAgain) // the window was closed meanwhile
             startSignatureOnSecondScreen(signedBill);
         else if (signatureWindow)
             signatureWindow->close();

@@ -32,11 +32,12 @@ private:
     void startSignatureOnTablet();
     void startSignatureOnPad();
     void toggleBillEditor();
+    void closeBillEditor();
     void updateButtonStates();
 
     BillView bill;
     QPushButton *printBtn, *editBtn, *signBtn, *removeBillFromPadButton;
     ReportView *view;
-    QPointer<BillEditWnd> billEditor;
-    QPointer<SignatureWnd> signatureWindow;
+    QPointer<BillEditWnd> billEditor;       // null unless the user is correcting the bill
+    QPointer<SignatureWnd> signatureWindow; // on the guest's screen; null when it is closed
 };

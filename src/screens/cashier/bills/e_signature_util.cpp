@@ -26,7 +26,8 @@ constexpr int errorField = 2, pictureField = 3, pictureFileField = 4;
 
 QString signaturePadSharedFolder()
 {
-    return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {});
+    const QString notConfigured;
+    return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", notConfigured);
 }
 
 void deleteTemporaryBillPdfs(const QString &path)
@@ -53,7 +54,7 @@ QByteArray signatureImageFromPadReply(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(pictureField).toLatin1());
     const QFileInfo file(reply.field(pictureFileField));
-    if (!isPictureOfSignature(file))
+    if (!isPictureOfSignature(file)) // the reply names no file, or one that must not be read
         return content;
     QFile picture(file.filePath());
     if (content.isEmpty() && picture.open(QFile::ReadOnly))
@@ -124,7 +125,7 @@ void ESignatureUtil::startSigning(const BillOrReportRequest &newBill,
     showBillOnPad(unsignedFileName, SignaturePadOperation::CaptureSignature);
 }
 
-// Fetches the current bill and displays it on the pad.
+// Fetches the current bill, saves it under this name in the shared folder, and displays it on the pad.
 void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &operation)
 {
     const auto title = Language::infoAlert();
@@ -170,7 +171,7 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     const QPointer<QObject> ownSigning = signingCallbackContext.get(); // null after another signature was started
     const auto handleResult = [=, this](const QString &error, const QString &title) {
         const bool isStored = error.isEmpty();
-        if (isStored)
+        if (isStored) // even if the pad is already used for another bill
             storeSignedBill(bill, placeholder);
         const bool isPadUsedForOtherBill = !ownSigning;
         if (isPadUsedForOtherBill)

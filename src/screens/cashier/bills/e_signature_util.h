@@ -40,7 +40,9 @@ private:
     BillOrReportRequest billToSign;
     SignaturePlaceholderParameters signaturePlaceholderParameters; // the place on `billToSign` for the signature
     QPointer<DeviceChannel> padChannel;
-    bool isSigning = false, isStoringSignature = false, isBillOnPad = false;
+    bool isSigning = false;          // from the start until the server has stored the signature
+    bool isStoringSignature = false; // the guest has signed, but the server hasn't replied yet
+    bool isBillOnPad = false;        // signed or not
     // "register" for a registration form, or "account". For other signatures, the server gets the previous type.
     QString billType;
     std::unique_ptr<QObject> signingCallbackContext; // a new signature cancels the requests of the previous one

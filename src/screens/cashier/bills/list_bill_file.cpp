@@ -28,7 +28,11 @@ constexpr auto signedBillsSql =
     "#HOTEL_GROUP_ID# AND g.`hotel_id` = #HOTEL_ID# WHERE a.`service_name` IN ('GUEST_BASE', 'MASTER') AND "
     "a.`file_type` = '.pdf' AND a.`hotel_group_id` = #HOTEL_GROUP_ID# AND a.`hotel_id` = #HOTEL_ID#";
 
-void fetchSignedBills(const ListCallback &show) { FCommonFacadeService::listBySql(fromatSql(signedBillsSql), show); }
+void fetchSignedBills(const ListCallback &show)
+{
+    const auto sqlWithHotelIds = fromatSql(signedBillsSql);
+    FCommonFacadeService::listBySql(sqlWithHotelIds, show);
+}
 
 QString previewFolder() { return storageFolder() + "/previewTemp"; }
 

@@ -92,7 +92,7 @@ void printInBackground(const BillView &bill)
         else
             TheAlert::show(bill.name + ": " + Language::text("print_faild", Language::text("printer_missing")));
     };
-    const ReportDocument::PageRange allPages{.first = 0, .last = 0};
+    const ReportDocument::PageRange allPages{.first = 0, .last = 0}; // `last` = 0 means "up to the end"
     fetchBillPages(bill, allPages, {UserManager::sessionContext(), printPages});
 }
 
@@ -114,6 +114,7 @@ void openPrintDialog(const BillPrintRequest &request, const QVariantList &bills)
                                    {"copies", "print_num", new CusNumericStepper(1)},
                                    {"language", "language", new CodeBaseInput("language")}},
                                   storeChoiceAndPrint);
+    // Closes the dialog and shows the bill without printing it.
     dialog->addCloseLink("preview", [request, bills, dialog] {
         QVariantMap choice;
         for (const auto *name : {"billCode", "copies", "language"})

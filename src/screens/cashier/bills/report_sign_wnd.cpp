@@ -39,7 +39,7 @@ void SignatureField::drawStrokes(QPainter &painter) const
 
 QByteArray SignatureField::png() const
 {
-    constexpr int margin = 3;
+    constexpr int margin = 3; // because the lines have a width
     QRectF strokesArea;
     for (const auto &stroke : strokes)
         strokesArea |= stroke.boundingRect().adjusted(-margin, -margin, margin, margin);
@@ -113,11 +113,11 @@ ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
 void ReportSignWnd::open(const SignaturePlaceholderParameters &placeholder)
 {
     signaturePlaceholderParameters = placeholder;
-    if (isVisible()) {
+    if (isVisible()) { // keeps what the guest has already drawn
         raise();
         return;
     }
-    signatureField->clear();
+    signatureField->clear(); // also disables the buttons
     adjustSize();
     move((parentWidget()->width() - width()) / 2, (parentWidget()->height() - height()) / 2);
     show();
@@ -128,15 +128,16 @@ void ReportSignWnd::open(const SignaturePlaceholderParameters &placeholder)
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
-    const auto handleResult = [area = QPointer(this), billName = billName](const QString &error, const QString &) {
+    const auto handleResult = [signatureBox = QPointer(this), billName = billName](const QString &error,
+                                                                                   const QString &) {
         const bool isSaved = error.isEmpty();
         const QList<NoticeBar::Answer> noAnswers;
         if (isSaved)
             NoticeBar::removeNotice(billName); // an earlier attempt may have failed
         else
             NoticeBar::showNotice(billName, billName + ": " + error, noAnswers, NoticeBar::WaitingGuest);
-        if (area)
-            area->handleSaveResult(isSaved);
+        if (signatureBox)
+            signatureBox->handleSaveResult(isSaved);
     };
     storeSignature(signatureField->png(), signaturePlaceholderParameters,
                    {UserManager::sessionContext(), handleResult});

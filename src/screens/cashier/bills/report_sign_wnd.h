@@ -5,6 +5,7 @@
 #include <QFrame>
 #include <QImage>
 
+// The field in which the guest draws the signature.
 class SignatureField : public QWidget
 {
     Q_OBJECT
@@ -31,7 +32,7 @@ private:
     QList<QPolygonF> strokes;
 };
 
-// The signature area above the bill on the guest's screen.
+// The box above the bill on the guest's screen, with the SignatureField and its buttons.
 class ReportSignWnd : public QFrame
 {
     Q_OBJECT

@@ -87,5 +87,4 @@ void SignatureWnd::openSignatureField()
     if (!placeholder.error.isEmpty())
         return Q_EMIT signatureRequestFailed(placeholder.error);
     signwnd->open(placeholder);
-    signwnd->raise();
 }

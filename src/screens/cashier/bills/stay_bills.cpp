@@ -26,7 +26,7 @@ constexpr auto depositReceiptCode = "209", advancePaymentReceiptCode = "210";
 
 // The code of a settlement is its id with this prefix, such as "B77".
 constexpr auto settlementCodePrefix = u'B';
-QString settlementIdFromCode(const QString &code) { return code.mid(1); }
+QString settlementIdFromCode(const QString &code) { return code.mid(1); } // "77"
 
 QString addHotelCondition(QStringView condition, const QVariantList &values)
 {
@@ -121,7 +121,8 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
 {
     const bool hasPermission = UserManager::hasRights("bill!fo");
     if (!hasPermission || guest.isNew()) {
-        const auto error = Language::text(hasPermission ? "add_reg_form" : "now_user_no_limit");
+        const auto *saveStayFirst = "add_reg_form", *permissionMissing = "now_user_no_limit";
+        const auto error = Language::text(hasPermission ? saveStayFirst : permissionMissing);
         if (isAutomatic)
             NoticeBar::showNotice("print", error);
         else
