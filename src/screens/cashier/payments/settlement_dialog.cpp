@@ -58,7 +58,7 @@ static void reserveSpaceWhenHidden(QWidget *widget)
 
 static bool hasArrived(const MasterBase &stay)
 {
-    return doesStayStatusOccupyRoom(stay.sta) && stay.sta != StaySta::RESERVED;
+    return doesStayStatusOccupyRoom(stay.sta) && stay.sta != StaySta::RESERVED; // a reservation also occupies a room
 }
 
 bool SettlementDialog::Bill::isCheckOut() const
@@ -154,7 +154,7 @@ void SettlementDialog::addRooms(QVBoxLayout *column)
 
 void SettlementDialog::handleLatePayment(const CardPayment &late)
 {
-    if (isPaymentInProgress())
+    if (isPaymentInProgress()) // the balance is fetched after that payment
         return;
     if (selectedGuestAccounts().contains(late.accnt()))
         showNote({}); // removes the note about the unknown outcome
@@ -191,15 +191,15 @@ FMasterDto SettlementDialog::payer() const
     return bill.stay;
 }
 
-// Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile. Calls
-// `payIfUnchanged` if the balance hasn't changed.
+// Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile.
+// `payIfUnchanged` is only set right before a payment, and called if the balance is still the same.
 void SettlementDialog::fetchBalance(const std::function<void()> &payIfUnchanged)
 {
     okBtn->setEnabled(false);
     const auto accounts = createSettlementParameters().accounts;
-    if (accounts.isEmpty())
+    if (accounts.isEmpty()) // no room is selected, so the button stays disabled
         return;
-    if (lineIdsToSettle.isEmpty())
+    if (settlesWholeBill())
         return fetchTotals(payIfUnchanged);
     // The server's total also includes lines that a colleague has settled meanwhile. So first checks that all lines are
     // still open.
@@ -265,17 +265,17 @@ void SettlementDialog::showBalanceError(const QString &error)
     showNote(error);
     balance = {};
     payment->setEnabled(false);
-    setText(okBtn, "underway_look");
+    setText(okBtn, "underway_look"); // "Check again"
     okBtn->setEnabled(true);
     if (!roomSelectionWidget->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
         okBtn->setFocus(Qt::TabFocusReason);
 }
 
 // Returns the language key for what the button does next.
-static const char *settlementButtonCaption(Money due, bool settlesOnlySomeLines)
+static const char *settlementButtonCaption(Money due, bool settlesWholeBill)
 {
     if (due == Money(0))
-        return settlesOnlySomeLines ? "settle_close" : "settle_leave";
+        return settlesWholeBill ? "settle_leave" : "settle_close"; // "Check out" or "Settle"
     return due > Money(0) ? "settle_take" : "settle_return";
 }
 
@@ -297,14 +297,13 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
     const bool isBeforePayment = bool(payIfUnchanged);
     if (isBeforePayment && balance == due)
         return payIfUnchanged();
-    const bool hasChangedBeforePayment = isBeforePayment;
+    const bool hasChangedBeforePayment = isBeforePayment; // otherwise, the payment has started above
     showTotals(charged, received);
     const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
     if (hasChangedBeforePayment || isFirstBalanceSincePayment)
         showNote(amountDueNote(due, hasChangedBeforePayment));
     updatePaymentFields(due, hasChangedBeforePayment);
-    const bool settlesOnlySomeLines = !lineIdsToSettle.isEmpty();
-    setText(okBtn, settlementButtonCaption(due, settlesOnlySomeLines));
+    setText(okBtn, settlementButtonCaption(due, settlesWholeBill()));
     okBtn->setEnabled(true);
     const bool isAmountDue = due != Money(0);
     if (!isAmountDue && lastPaidAmount.hasValue())
@@ -329,7 +328,8 @@ QString SettlementDialog::amountDueNote(Money due, bool hasChangedBeforePayment)
         text = isGuestOwing ? "settle_part" : "settle_part_back";
     if (!text)
         return {};
-    return Language::text(text, PendingRequest::describePayment(lastPaidAmount), std::max(due, -due));
+    const auto dueWithoutSign = std::max(due, -due);
+    return Language::text(text, PendingRequest::describePayment(lastPaidAmount), dueWithoutSign);
 }
 
 // Whether the guest owes both balances, or the hotel owes both.
@@ -381,8 +381,7 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
         if (questions.isEmpty())
             return proceed();
         // Enter confirms only the routine case. With several guests, the user may not know that all of them leave.
-        const bool leavesAsPlanned = !hasNightsLeft;
-        const bool isRoutine = isOneGuest && leavesAsPlanned && questions.size() == 1 && notice.isEmpty();
+        const bool isRoutine = isOneGuest && !hasNightsLeft && questions.size() == 1 && notice.isEmpty();
         if (hasNightsLeft)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
@@ -402,7 +401,7 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
 
 void SettlementDialog::submitPaymentOrSettle()
 {
-    if (!balance)
+    if (!balance) // the button says "Check again"
         return fetchBalance();
     const auto selectedAccounts = createSettlementParameters().accounts;
     const bool hasSelectionChanged = confirmedCheckOutAccounts != selectedAccounts;
@@ -439,7 +438,7 @@ void SettlementDialog::submitPayment()
     okBtn->setEnabled(true); // was disabled by fetchBalance(), but the payment may be invalid
     const PaymentForm::ResultCallbacks answers{{this, &SettlementDialog::handlePaid},
                                                {this, &SettlementDialog::handlePaymentFailure}};
-    if (!payment->submitPayment(payer(), answers))
+    if (!payment->submitPayment(payer(), answers)) // a field is invalid and shows the error
         return;
     showNote(Language::text("settle_taking"));
     setPaymentInProgress(true);
@@ -452,14 +451,13 @@ void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
     paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
     balance = {}; // so that the fields are cleared for the next payment
     setPaymentInProgress(false);
-    const bool settlesOnlySomeLines = !lineIdsToSettle.isEmpty();
     for (const auto id : postedLineIds) {
         const bool isAlreadyAdded = lineIdsToSettle.contains(id); // when a lost payment was found
-        if (settlesOnlySomeLines && !isAlreadyAdded)
+        if (!settlesWholeBill() && !isAlreadyAdded)
             lineIdsToSettle += id;
     }
     showNote({});
-    onEachPayment(settlesOnlySomeLines ? lineIdsToSettle : postedLineIds);
+    onEachPayment(settlesWholeBill() ? postedLineIds : lineIdsToSettle);
     fetchBalance();
 }
 
@@ -478,7 +476,7 @@ QList<Num> SettlementDialog::selectedGuestAccounts() const
 
 QList<Num> SettlementDialog::departingAccounts() const
 {
-    return lineIdsToSettle.isEmpty() ? selectedGuestAccounts() : QList<Num>();
+    return settlesWholeBill() ? selectedGuestAccounts() : QList<Num>();
 }
 
 // Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
@@ -496,12 +494,13 @@ void SettlementDialog::handleCloseRequest()
     if (isPaymentInProgress())
         return;
     AbstractWnd::handleCloseRequest();
-    const bool mayLastNightBeCharged = lineIdsToSettle.isEmpty(); // by the server, for a whole bill
+    // When the server adds up a whole bill, it also posts the charges that are due on departure.
+    const bool mayNewChargesBePosted = settlesWholeBill();
     const bool mayFailedPaymentBePosted = hasPaymentFailed;
     const QList<Num> unknownLines;
     if (isOutcomeUnknown) // the guests may have been checked out
         onSettled(departingAccounts());
-    else if (mayLastNightBeCharged || mayFailedPaymentBePosted)
+    else if (mayNewChargesBePosted || mayFailedPaymentBePosted)
         onEachPayment(unknownLines); // refreshes the folio
 }
 
@@ -533,7 +532,7 @@ void SettlementDialog::settleOrCheckOut()
 {
     okBtn->setEnabled(false);
     setPaymentInProgress(true); // prevents another payment and a second settlement
-    if (!lineIdsToSettle.isEmpty())
+    if (!settlesWholeBill())
         return FolioChanges::settleLines(createSettlementParameters(), {this, &SettlementDialog::closeAfterSettlement},
                                          {this, &SettlementDialog::handleSettlementFault});
     const auto checkOut = [this] {

@@ -29,8 +29,8 @@ public:
         QString defaultPayWay{};
         bool isCheckOut() const;
     };
-    // `paid` is called after each payment. `settled` receives the accounts that check out. It is also called if the
-    // server's reply was lost, so that the outcome is unknown.
+    // `paid` is called after each payment, with the lines to select in the folio. `settled` receives the accounts that
+    // check out. It is also called if the server's reply was lost, so that the outcome is unknown.
     SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settled, const Callback<QList<Num>> &paid);
 
     // Asks the user the questions that the server returns for a check-out of these rooms. If `notice` is set, it is
@@ -46,6 +46,7 @@ private:
     FMasterDto payer() const;
     QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;
+    bool settlesWholeBill() const { return lineIdsToSettle.isEmpty(); }
     void fetchBalance(const std::function<void()> &payIfUnchanged = {});
     void fetchTotalsIfLinesAreOpen(const QList<Account> &openLines, const std::function<void()> &payIfUnchanged);
     void fetchTotals(const std::function<void()> &payIfUnchanged);
@@ -88,8 +89,8 @@ private:
     std::optional<Money> balance;          // unset until the server has returned it
     Money lastPaidAmount;                  // unset if settling has failed afterwards
     QMap<Num, Money> paidAmountsByAccount; // payments made in this window
-    bool hasPaymentFailed = false;
-    bool isOutcomeUnknown = false;  // the bill may have been settled, by this window or a colleague
-    bool isSettleReplyLost = false; // the reply to the last request to settle the bill was lost
+    bool hasPaymentFailed = false;         // at least once since the window was opened
+    bool isOutcomeUnknown = false;         // the bill may have been settled, by this window or a colleague
+    bool isSettleReplyLost = false;        // the reply to the last request to settle the bill was lost
     StaleReplyFilter latestBalanceRequest;
 };
