@@ -47,7 +47,8 @@ QString saleSetting(const char *item)
     return SysOptionUtil::getSysOptionByCatalogItem("account", QLatin1String(item));
 }
 bool doesHotelNumberVouchers() { return saleSetting("ta_no_mode") == u"T"; }
-// Even if the hotel numbers its vouchers automatically, only cash payments get such a number.
+// Even if the hotel numbers its vouchers automatically, only cash payments get such a number, and only with a code that
+// is also accepted before the check-out.
 bool hasAutoVoucherNumber(const CodeTransaction &way)
 {
     constexpr auto cash = u'A'; // either the category's code, or its flag
@@ -66,9 +67,9 @@ bool needsAutoVoucherNumber(const CardPayment &payment)
 // Returns how many receipts the hotel's option asks for: 0 if it is empty, and nothing if it is missing or invalid.
 std::optional<int> receiptCountFromOptions()
 {
-    const auto option = saleSetting("payclient_print_num");
-    const bool isMissing = option.isNull();
-    if (option.isEmpty() && !isMissing)
+    const auto option = saleSetting("payclient_print_num"); // null if the option is missing
+    const bool isSetToEmptyText = option.isEmpty() && !option.isNull();
+    if (isSetToEmptyText)
         return 0;
     bool isNumber = false;
     const int count = option.toInt(&isNumber);
@@ -83,6 +84,7 @@ QString settlementNumber(const QString &closeId) { return closeId.mid(1); }
 
 bool isNoSaleBeingEntered(const SaleActionContext &state) { return !state.isEnteringSale; }
 
+// Shows the price of free articles, too.
 QVariant articleLineAmountText(const QVariant &row)
 {
     return "￥" + toRecord<SoldArticle>(row).fullAmount().toString();
@@ -202,7 +204,8 @@ PayClient::PayClient()
     actionBar = new ActionBar(actions);
     actionBar->setMinimumHeight(Theme::size(Theme::ControlHeight)); // so that the list doesn't move
     Column{noMargin, actionBar, {closedSaleList, 1}}.attachTo(sales);
-    Row{{createSaleForm(), 9}, {sales, 10}}.attachTo(this);
+    const int formStretch = 9, salesStretch = 10; // the list is slightly wider than the form
+    Row{{createSaleForm(), formStretch}, {sales, salesStretch}}.attachTo(this);
     setEnteringSale(false);
 }
 
@@ -306,14 +309,14 @@ void PayClient::createOutletInputRow()
     connect(businessPro, &DropField::changedByUser, this, [this] {
         article->invalidateSuggestedRecords();
         if (enteredOrSelectedSale.payments.isEmpty()) {
-            enteredOrSelectedSale.articles.clear();
+            enteredOrSelectedSale.articles.clear(); // they belong to the previous outlet
             showEnteredOrSelectedSale();
         }
     });
     const auto requireOutletAndSkipGrid = [this] {
         if (businessPro->text().isEmpty() && article->textInput->hasFocus())
             rejectField(businessPro, "select_operating_item");
-        else if (dg->hasFocus())
+        else if (dg->hasFocus()) // the grid is between the outlet and the article
             article->setFocus(Qt::TabFocusReason);
     };
     connect(businessPro, &DropField::editingFinished, this,
@@ -365,6 +368,7 @@ void PayClient::opened()
         closedSaleList->search();
     else
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
+    // Sent when the user has found a member in the member search.
     EventLocator::listen(EventTypes::ACCOUNTVIPSEL, contextWhileOpen(),
                          [this](const QString &, const QVariant &card) { payment->setMemberCardIfAccepted(card); });
     setEnteringSale(false);
@@ -381,7 +385,8 @@ void PayClient::closed()
 
 QString PayClient::memberSearchPurpose() const
 {
-    return payment->acceptsMemberCard() ? QStringLiteral("account") : HistroyClient::memberSearchPurpose();
+    const auto payWithCard = QStringLiteral("account");
+    return payment->acceptsMemberCard() ? payWithCard : HistroyClient::memberSearchPurpose();
 }
 
 // Keeps the current input.
@@ -430,7 +435,7 @@ void PayClient::tryStartNewSale()
     if (isPostingReplyLost && isCharged)
         return postSale(); // posts it again, because a card was charged for it
     if (isPostingReplyLost)
-        return confirmLeave(startNextSale); // the outcome is resolved in the background
+        return confirmLeave(startNextSale); // after the question, the outcome is resolved in the background
     if (isAwaitingReply || isCharged) {
         TheAlert::show(Language::text("sale_card_charged"));
         return;
@@ -447,7 +452,7 @@ void PayClient::startNewSale()
     postingStartedAt = {};
     CardPayments::instance()->prepareForNewArticleSale(
         {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
-    shownPaymentMethodCode.clear();
+    shownPaymentMethodCode.clear(); // so that the voucher number is fetched again
     setEnteringSale(true);
     fields->set("taNo", QString());
     fields->set("remark", QString());
@@ -500,7 +505,7 @@ void PayClient::refundAndDiscardEnteredSale()
 {
     if (isAwaitingReply)
         return;
-    // If the sale was posted but its reply was lost, its outcome has to be known first.
+    // If the reply to the posting was lost, the request is repeated first. Its reply tells whether the sale is posted.
     if (postingStartedAt.isValid())
         return postSale(CancelSale);
     if (enteredOrSelectedSale.chargedPayments().isEmpty())
@@ -545,7 +550,8 @@ void PayClient::addArticle()
         rejectField(article, "sale_twice");
         return;
     }
-    if (quantity->value() == 0 || std::isnan(quantity->value())) {
+    const bool isQuantityMissing = quantity->value() == 0 || std::isnan(quantity->value());
+    if (isQuantityMissing) {
         rejectField(quantity, "folio_quantity_missing");
         return;
     }
@@ -653,31 +659,40 @@ void PayClient::updateVoucherNumberForPayWay()
                                         {contextWhileOpen(), latestVoucherNumberRequest(showNextNumber)});
 }
 
+// Returns whether the sale can be paid. Otherwise shows the first error, or adds an article that is still in its field.
+bool PayClient::completeAndValidateSale()
+{
+    // Only a missing payment method is shown before the errors of the articles.
+    const bool hasPaymentMethod = !payment->paymentCode().code.isEmpty();
+    if (!hasPaymentMethod && !payment->validate())
+        return false;
+    if (businessPro->text().isEmpty()) {
+        rejectField(businessPro, "select_operating_item");
+        return false;
+    }
+    // The user has to see the new total before they pay.
+    const bool hasArticleToAdd = enteredOrSelectedSale.payments.isEmpty() && !article->text().isEmpty();
+    if (hasArticleToAdd) {
+        addArticle();
+        return false;
+    }
+    const auto error = enteredOrSelectedSale.validationError();
+    if (!error.isEmpty())
+        TheAlert::showThen(error, {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
+    return error.isEmpty();
+}
+
 void PayClient::collectPaymentOrPostFullyPaidSale()
 {
     if (isAwaitingReply)
         return;
-    const bool hasPayments = !enteredOrSelectedSale.payments.isEmpty();
     enteredOrSelectedSale.taNo = fields->text("taNo");
     enteredOrSelectedSale.remark = fields->text("remark");
-    // Only a missing payment method is shown before the errors of the articles.
-    const bool hasPaymentMethod = !payment->paymentCode().code.isEmpty();
-    if (!hasPaymentMethod && !payment->validate())
+    if (!completeAndValidateSale())
         return;
-    if (businessPro->text().isEmpty()) {
-        rejectField(businessPro, "select_operating_item");
-        return;
-    }
-    // If the user has entered an article without adding it, adds it first, so that they see the new total.
-    if (!hasPayments && !article->text().isEmpty())
-        return addArticle();
-    const auto error = enteredOrSelectedSale.validationError();
-    if (!error.isEmpty()) {
-        TheAlert::showThen(error, {this, [this](TheAlert::Button) { article->setFocus(Qt::TabFocusReason); }});
-        return;
-    }
+    const bool hasPayments = !enteredOrSelectedSale.payments.isEmpty();
     const auto due = enteredOrSelectedSale.amountDue();
-    if (due == Money(0) && hasPayments)
+    if (due == Money(0) && hasPayments) // it is paid, but posting it has failed before
         return postSale();
     const bool isRefund = due < Money(0);
     if (isRefund && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
@@ -707,7 +722,7 @@ void PayClient::startPayment()
     // An earlier sale of the same amount got no reply, so this may be the same sale.
     const auto showPendingSaleError = [this](const Fault &fault) {
         closedSaleList->reload(); // the earlier sale may be in the list now
-        if (fault.isUserInformed)
+        if (fault.isUserInformed) // they have just sent the earlier sale again, and it is posted now
             TheAlert::show(fault.faultString);
         else
             MivoUtil::showFaultMessage(fault);
@@ -798,11 +813,11 @@ void PayClient::handlePostingFault(Fault fault, PostingPurpose purpose)
     enteredOrSelectedSale.discardUnchargedPayments(fault);
     showEnteredOrSelectedSale();
     if (purpose == CancelSale)
-        return refundAndDiscardEnteredSale();
+        return refundAndDiscardEnteredSale(); // posts nothing now, because `postingStartedAt` is unset
     if (fault.kind == Fault::Business && enteredOrSelectedSale.amountDue() > Money(0)) {
         payment->focusUnreadAmount(); // the card's balance may be enough for a part
         fault.faultString = faultText(fault) + payment->insufficientCardBalanceText();
-        fault.faultDetail.clear();
+        fault.faultDetail.clear(); // faultText() has already included it
     }
     MivoUtil::showFaultMessage(fault);
 }

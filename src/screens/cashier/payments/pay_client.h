@@ -47,12 +47,13 @@ private:
     void reloadClosedSales();
     void showSelectedSale();
     void updateVoucherNumberForPayWay();
+    bool completeAndValidateSale();
     void collectPaymentOrPostFullyPaidSale();
     void startPayment();
     void collectPayment();
     enum PostingPurpose {
         CompleteSale,
-        CancelSale // repeats a request that got no reply. If the sale wasn't posted, its payments are then refunded.
+        CancelSale // repeats a request that got no reply; if the sale can't be posted, its payments are then refunded
     };
     void postSale(PostingPurpose purpose = CompleteSale);
     void assignVoucherNumbersAndPost(PostingPurpose purpose);
@@ -66,8 +67,10 @@ private:
     bool isEnteringSale = false;
     bool isAwaitingReply = false;      // from the card terminal, or from the server that posts the sale
     ArticleSale enteredOrSelectedSale; // the user is entering it, or has selected it in the list of closed sales
-    QDateTime postingStartedAt;        // timestamp with which the server recognises a repeated request
-    QString shownPaymentMethodCode;    // the payment code for which the voucher number is shown
+    // Set from the first attempt to post the sale until its outcome is known. The server recognises a repeated request
+    // by this timestamp.
+    QDateTime postingStartedAt;
+    QString shownPaymentMethodCode; // the payment code for which the voucher number is shown
     StaleReplyFilter latestVoucherNumberRequest;
 
     SuggestDataInput *businessPro, *article; // the outlet, such as a shop, and one of its articles
