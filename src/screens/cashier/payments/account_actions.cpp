@@ -40,6 +40,7 @@ namespace {
 constexpr bool withLinkedRooms = true, withoutLinkedRooms = false; // values of `includesLinkedRooms`
 constexpr bool userSelectsRooms = true;                            // value of `canSelectRooms`
 
+// Settling a house account, a folio without a room, needs a permission of its own.
 QString checkOutPermissionKey(const ShownFolio &view)
 {
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
@@ -56,11 +57,13 @@ void refreshOpenFolio(const QList<Num> &linesToSelect = {})
 // Reloads the open screens that show a stay or a reservation, after a check-out or its reversal.
 void refreshStayScreens()
 {
+    const QString currentStep; // empty, so that the screens stay in their current step
     for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
-        EventLocator::dispatchEvent(event, {});
+        EventLocator::dispatchEvent(event, currentStep);
 }
 
-// Asks whether the guest has returned the borrowed items. If so, marks them as returned.
+// Asks whether the guest has returned the borrowed items. If so, marks them as returned. The check-out goes on in any
+// case.
 void askToReturnRentals(const Rental &openRentals, bool includesLinkedRooms, const CompletionHandler &proceed,
                         const Callback<Fault> &proceedDespiteFault)
 {
@@ -92,6 +95,7 @@ void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, 
                                      proceedDespiteFault);
 }
 
+// Returns one account for each room. The accounts of co-guests aren't included.
 QList<Num> accountsOfRoomsToSettle(const ShownFolio &view, bool includesLinkedRooms)
 {
     QList<Num> accounts;
@@ -108,7 +112,8 @@ void confirmCheckOut(const ShownFolio &view, bool includesLinkedRooms, const Com
 void askAboutRentalsAndCheckOut(const ShownFolio &view, bool includesLinkedRooms, bool canSelectRooms,
                                 const CompletionHandler &proceed)
 {
-    // The user selects the rooms in the SettlementDialog, which then asks about the check-out itself.
+    // The user selects the rooms later, in the SettlementDialog, which then asks about the check-out itself. So far,
+    // only the items borrowed for this room are checked.
     if (canSelectRooms)
         return askIfRentalsWereReturned(view, withoutLinkedRooms, proceed);
     const auto askAboutCheckOut = [=] { confirmCheckOut(view, includesLinkedRooms, proceed); };
@@ -126,7 +131,7 @@ void askQuestionsBeforeSettlement(const ShownFolio &view, bool includesLinkedRoo
     if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
         return askOtherQuestions();
     const auto handleAnswer = [askOtherQuestions](TheAlert::Button pressed) {
-        if (pressed == TheAlert::OK)
+        if (pressed == TheAlert::OK) // otherwise, the user has cancelled the settlement
             askOtherQuestions();
     };
     QWidget *const noParent = nullptr;
@@ -135,7 +140,7 @@ void askQuestionsBeforeSettlement(const ShownFolio &view, bool includesLinkedRoo
 }
 
 // Calls `proceed` unless a pending request may still reverse, split or transfer one of the selected lines.
-void ensureNoPendingLineChanges(const ShownFolio &view, const CompletionHandler &proceed)
+void ensureNoPendingChangesOfSelectedLines(const ShownFolio &view, const CompletionHandler &proceed)
 {
     QList<Num> lines;
     for (const auto &line : view.selectedLines)
@@ -152,23 +157,24 @@ void updateNoticesAfterCheckOut(const ShownFolio &view, const QList<Num> &guests
 
 void openSettlementDialogForKnownPayer(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
-    const auto handleSettled = [=](const QList<Num> &departed) {
+    const auto handleSettled = [=](const QList<Num> &checkedOutGuests) { // empty if only some lines were settled
         const bool hasSettledWholeBill = bill.selectedLines.isEmpty();
-        if (hasSettledWholeBill) // then the guests have usually checked out, too
+        if (hasSettledWholeBill) // which usually also checks the guests out
             refreshStayScreens();
         else
             refreshOpenFolio();
         done();
-        updateNoticesAfterCheckOut(ShownFolio{bill.stay}, departed);
+        updateNoticesAfterCheckOut(ShownFolio{bill.stay}, checkedOutGuests);
     };
-    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, {sessionContext(), refreshOpenFolio});
+    const Callback<QList<Num>> refreshAfterEachPayment{sessionContext(), refreshOpenFolio};
+    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, refreshAfterEachPayment);
     dialog->open();
 }
 
 void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHandler &done)
 {
     const bool settlesWholeBill = bill.selectedLines.isEmpty();
-    const auto payer = bill.selectedLines.value(0).accnt;
+    const auto payer = bill.selectedLines.value(0).accnt; // unset for a whole bill
     const bool isPayerKnown = settlesWholeBill || ShownFolio{bill.stay}.findGuestByAccount(payer).has_value();
     if (isPayerKnown)
         return openSettlementDialogForKnownPayer(bill, done);
@@ -179,7 +185,7 @@ void openSettlementDialog(const SettlementDialog::Bill &bill, const CompletionHa
             return;
         }
         auto extendedBill = bill;
-        extendedBill.stay.masterLinkList.append(*payerStay);
+        extendedBill.stay.masterLinkList.append(*payerStay); // where the dialog finds it
         openSettlementDialogForKnownPayer(extendedBill, done);
     };
     FMasterFacadeService::findByMasterId(payer, {sessionContext(), addPayer});
@@ -221,11 +227,13 @@ QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
 
 void openLineSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
+    // If the user has selected only card payments, settling them means refunding them.
+    const auto refundCode = terminalRefundCode(view.selectedLines);
     openSettlementDialog({.title = "settle_lines",
                           .stay = view.stay,
                           .rooms = view.roomsToSettle(withoutLinkedRooms),
                           .selectedLines = view.selectedLines,
-                          .defaultPayWay = terminalRefundCode(view.selectedLines)},
+                          .defaultPayWay = refundCode},
                          done);
 }
 
@@ -241,7 +249,7 @@ void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandle
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isWholeReservation();
     SettlementDialog::Bill bill{
         .title = "scan_pay", .stay = view.stay, .rooms = view.roomsToSettle(includesLinkedRooms)};
-    bill.defaultPayWay = ScanPayUtils::getScanPayCodes().value(0);
+    bill.defaultPayWay = ScanPayUtils::getScanPayCodes().value(0); // the user can select another one
     if (hasManuallySelectedLines(view))
         bill.selectedLines = view.selectedLines;
     if (bill.isCheckOut())
@@ -249,7 +257,7 @@ void openSettlementByPhonePayment(const ShownFolio &view, const CompletionHandle
     openSettlementDialog(bill, done);
 }
 
-void sendMarketplaceCheckOut(const ShownFolio &view, const QString &accounts, Num balance,
+void sendMarketplaceCheckOut(const ShownFolio &view, const QString &commaSeparatedAccounts, Num balance,
                              const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
@@ -258,15 +266,15 @@ void sendMarketplaceCheckOut(const ShownFolio &view, const QString &accounts, Nu
         updateNoticesAfterCheckOut(view, view.accountsInRooms({accnt}));
     };
     const QString noRemark = "";
-    FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, accounts, balance, noRemark,
+    FAccountSubFacadeService::updateCheckOutTaoBaoFace(accnt, commaSeparatedAccounts, balance, noRemark,
                                                        done.withReplyHandler(handleCheckOut));
 }
 
 void confirmMarketplaceCheckOut(const ShownFolio &view, const QVariantMap &bill, const CompletionHandler &done)
 {
     const Num balance = bill["balance"].toDouble();
-    const Money owedToGuest = -balance.orZero(); // the marketplace pays only what the guest owes
-    if (owedToGuest > Money(0)) {
+    const Money owedToGuest = -balance.orZero();
+    if (owedToGuest > Money(0)) { // the hotel has to refund this first
         TheAlert::show(Language::text("marketplace_not_owed", owedToGuest));
         return;
     }
@@ -293,6 +301,7 @@ ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog
     return [kind](const ShownFolio &view, const CompletionHandler &done) {
         const bool changesLines = kind == FolioOperationDialog::Reverse || kind == FolioOperationDialog::Split ||
                                   kind == FolioOperationDialog::Transfer;
+        // A new charge has nothing to do with the selected lines.
         const auto lines = changesLines ? view.selectedLines : QList<AccountTransRmDto>();
         const auto handleDone = [done](const QList<Num> &changedLines) {
             refreshOpenFolio(changedLines);
@@ -305,7 +314,8 @@ ActionFunction<ShownFolio> createFolioOperationDialogOpener(FolioOperationDialog
 
 QString checkOutWithoutSettlementErrorKey(const ShownFolio &view)
 {
-    if (view.stay.masterBase.isPermanent == u"T")
+    const bool isPermanentHouseAccount = view.stay.masterBase.isPermanent == u"T";
+    if (isPermanentHouseAccount)
         return "suspend_permanent";
     const bool mustPayFirst = optionValue("account", "account_losses_f") == u"F" && !view.isPaidByMarketplace();
     const bool owesMoney = view.roomBalance() > Money(0);
@@ -345,12 +355,12 @@ QString reversalQuestion(const ShownFolio &view, const QVariant &settlement)
     const int guestCount = checkedOutGuestCount(settlement);
     const auto settledAt = value(settlement, "genDate").toDateTime(); // invalid if the bill was empty
     QStringList lines{Language::text("settle_back_sure", number, settlementTimeAndAmount(settlement))};
+    const auto checkedOutAt = settledAt.isValid() ? settledAt : stay.dep;
     if (guestCount > 0)
-        lines << Language::text("settle_back_guests", guestCount)
-              << unchargedNightsNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
+        lines << Language::text("settle_back_guests", guestCount) << unchargedNightsNotice(stay, checkedOutAt);
     if (settledAt.isValid())
         lines << Language::text("settle_back_money");
-    lines.removeAll(QString());
+    lines.removeAll(QString()); // the notice is empty if all nights were charged
     return lines.join(u'\n');
 }
 
@@ -361,7 +371,7 @@ void confirmAndReverseSettlement(const ShownFolio &view, Num account, const QVar
     const bool checksInGuests = checkedOutGuestCount(settlement) > 0;
     const auto refreshAfterReversal = [=] {
         refreshStayScreens();
-        if (checksInGuests)
+        if (checksInGuests) // the amounts held on their cards are needed again
             CardHolds::dismissNotices(view.stay);
     };
     const auto reverse = [=] {
@@ -379,7 +389,7 @@ void confirmAndReverseSettlement(const ShownFolio &view, Num account, const QVar
 // reverses the latest settlement.
 void reverseSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
-    const auto lines = view.selectedSettledLines();
+    const auto lines = view.selectedSettledLines(); // all of one settlement; otherwise, the action is disabled
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
     const auto findAndReverse = [=](const QVariantList &settlements) { // the latest one comes first
         const auto isChosen = [&](const QVariant &settlement) {
@@ -444,15 +454,16 @@ void chargeShownRooms(const ShownFolio &view, PreviewRoomCharge::Days days, cons
 // Charges a whole or half a day for the room or for all linked rooms.
 void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
 {
+    constexpr auto wholeDay = TheAlert::YES, halfDay = TheAlert::NO, preview = TheAlert::OK;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::YES)
+        if (pressed == wholeDay)
             chargeShownRooms(view, PreviewRoomCharge::WholeDay, done);
-        else if (pressed == TheAlert::NO)
+        else if (pressed == halfDay)
             chargeShownRooms(view, PreviewRoomCharge::HalfDay, done);
-        else if (pressed == TheAlert::OK)
+        else if (pressed == preview)
             chargeShownRooms(view, PreviewRoomCharge::SelectedInPreview, done);
     };
-    TheAlert::ask(Language::text("choise_add_way"), TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL,
+    TheAlert::ask(Language::text("choise_add_way"), wholeDay | halfDay | preview | TheAlert::CANCEL,
                   {sessionContext(), handleAnswer},
                   {.defaultButtonFlag = TheAlert::CANCEL,
                    .okLabel = Language::text("preview"),
@@ -460,13 +471,13 @@ void addRoomCharge(const ShownFolio &view, const CompletionHandler &done)
                    .noLabel = Language::text("promt_half_day")});
 }
 
-// Adds the slip number to a card payment that was signed later.
+// Lets the user add the slip number to the selected card payment, whose slip was signed later.
 void openCardSlipNumberForm(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
                                                            const CompletionHandler &attached) {
         const auto slip = entered["slip"].toString().trimmed();
-        if (slip.isEmpty())
+        if (slip.isEmpty()) // the form stays open
             return;
         const auto showError = [](const CardPaymentError &fault) { TheAlert::show(fault.text); };
         CardPayments::instance()->attachSignedSlip(line, slip, attached, {sessionContext(), showError});
@@ -486,7 +497,7 @@ void promptAndPrintStayBill(const ShownFolio &view)
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)
         sharers.append(sharer.masterBase.id);
-    // A reservation that still expects other guests isn't CHECKED_OUT, even if nothing is left to settle.
+    // While a reservation expects more guests, its status isn't CHECKED_OUT. So a settled bill is sufficient, too.
     const bool isSettled = !view.needsSettlementOrCheckOut(withoutLinkedRooms);
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || isSettled;
     const bool isAlone = !hasLinkedStays(view) && sharers.isEmpty();
@@ -496,8 +507,9 @@ void promptAndPrintStayBill(const ShownFolio &view)
     const auto print = [=](const QString &linkedAccounts) {
         printStayBill(id, linkedAccounts, FolioOperationParameters::joinIds(sharers), checkOutStatus);
     };
+    const QString noLinkedAccounts = "";
     if (view.onlyThisRoom)
-        return print("");
+        return print(noLinkedAccounts);
     const auto printWithLinkedRooms = [print](const QString &listsOfAccounts) {
         print(linkedAccountsForBills(listsOfAccounts));
     };
@@ -526,7 +538,7 @@ void showMarketplaceGuaranteeOfStay(const ShownFolio &view) { openMarketplaceGua
 void openDailyRatesDialog(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
-    const int firstBlock = 0;
+    const int firstBlock = 0; // with several blocks, the action is disabled
     DailyRates::open(blockAsStay(view.stay, firstBlock), UserManager::hasRights(right), done);
 }
 
@@ -546,7 +558,7 @@ QString linkedRoomsNotShownErrorKey(const ShownFolio &view)
     return view.onlyThisRoom && !view.stay.isWholeReservation() ? "settle_all_linked" : "";
 }
 
-// If the folio also shows settled lines, some of the selected ones may be settled.
+// Only certain while settled lines are hidden. Otherwise, the user may have selected some of them.
 bool hasSelectedOpenLines(const ShownFolio &view)
 {
     return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
@@ -573,7 +585,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
              },
          .execute = createSettlementDialogOpener("settle_room", withoutLinkedRooms)},
         {.caption = "folio_post",
-         // Has no `shortcut`, because the screen has its own shortcut for this action, which works in every step.
+         // Has no `shortcut` here: the screen around the folio has one, which works in all of its steps.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::PostCharge)},
@@ -588,7 +600,8 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .permission = "act!cancelaccount",
          .refusalReason =
              [](const ShownFolio &view) {
-                 return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
+                 const auto &line = view.selectedLines[0]; // canReverseSelectedLine() was true
+                 return CardPayment::isTerminalPayment(line) ? "card_reverse_refused" : "";
              },
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::Reverse)},
         {.caption = "print_bills",
@@ -601,7 +614,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'K',
          .isEnabled = hasSelectedOpenLines,
          .permission = "act!partout",
-         .prepare = ensureNoPendingLineChanges,
+         .prepare = ensureNoPendingChangesOfSelectedLines,
          .execute = openLineSettlement},
         {.caption = "folio_transfer",
          .shortcut = 'T',
@@ -642,8 +655,8 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'Q',
          .isEnabled =
              [](const ShownFolio &view) {
-                 const bool maySelectionBeSettled = !view.onlyOpenLines && !view.selectedLines.isEmpty();
-                 return view.isOpen() && !maySelectionBeSettled &&
+                 const bool mayIncludeSettledLines = !view.onlyOpenLines && !view.selectedLines.isEmpty();
+                 return view.isOpen() && !mayIncludeSettledLines &&
                         view.needsSettlementOrCheckOut(areLinkedRoomsShown(view));
              },
          .permission =
@@ -653,7 +666,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .prepare =
              [](const ShownFolio &view, const CompletionHandler &proceed) {
                  if (hasManuallySelectedLines(view))
-                     ensureNoPendingLineChanges(view, proceed);
+                     ensureNoPendingChangesOfSelectedLines(view, proceed);
                  else
                      askQuestionsBeforeSettlement(view, areLinkedRoomsShown(view), proceed);
              },
@@ -732,6 +745,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
              },
          .isEnabled =
              [](const ShownFolio &view) {
+                 // Guests who cancel or don't come may have to pay for the room, too.
                  const QStringList chargeableStatuses{StaySta::IN_HOUSE, StaySta::RESERVED, StaySta::CANCELLED,
                                                       StaySta::NO_SHOW};
                  return view.isOpen() && chargeableStatuses.contains(view.stay.masterBase.sta);

@@ -28,13 +28,13 @@ static void openCardPaymentDataEntryForm(EntryMode mode, const Callback<CardPaym
     const auto *title = "card_by_hand";
     QList<FormField> fields;
     if (mode == EntryMode::QueryStatus) { // the terminal finds the other data by this number
-        title = "card_find";
+        title = "card_find";              // "Already paid"
         fields << numberField("creditNo", "card_trace", requiredRule);
     } else
         fields << numberField("cardNo", "card_no_colon") << numberField("referNo", "card_reference", requiredRule)
                << numberField("slip", "card_slip");
     const auto passOnValues = [=](const QVariantMap &values, const CompletionHandler &done) {
-        done();
+        done(); // closes the form
         proceed({mode, toRecord<PosSt>(values), values["slip"].toString()});
     };
     auto *dialog = new FormDialog(title, QVariantMap(), fields, passOnValues);
@@ -51,22 +51,21 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
     auto text = Language::text(isRefund ? "card_back" : "card_how");
     if (isRefund && !payment.st->cardNo.isEmpty())
         text += u'\n' + payment.st->amount + "  " + maskCardAndIdNumbers(payment.st->cardNo);
-    const CardPaymentEntryMethod chargeAtTerminal;
+    constexpr auto payNow = TheAlert::OK, alreadyPaid = TheAlert::YES, enterByHand = TheAlert::NO;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::OK)
-            proceed(chargeAtTerminal);
-        else if (pressed == TheAlert::YES)
+        if (pressed == payNow)
+            proceed({.mode = EntryMode::ChargeAtTerminal});
+        else if (pressed == alreadyPaid)
             openCardPaymentDataEntryForm(EntryMode::QueryStatus, proceed, cancelled);
-        else if (pressed == TheAlert::NO)
+        else if (pressed == enterByHand)
             openCardPaymentDataEntryForm(EntryMode::EnterAlreadyChargedPayment, proceed, cancelled);
         else
             cancelled();
     };
     QWidget *const noParent = nullptr;
-    TheAlert::show(text, Language::text("card_how_title"),
-                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, noParent,
-                   {CardPayments::instance(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::OK,
+    TheAlert::show(text, Language::text("card_how_title"), payNow | alreadyPaid | enterByHand | TheAlert::CANCEL,
+                   noParent, {CardPayments::instance(), handleAnswer},
+                   {.defaultButtonFlag = payNow,
                     .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
                     .cancelLabel = Language::text("quit"),
                     .yesLabel = Language::text(isRefund ? "card_back_done" : "card_find"),
@@ -166,7 +165,7 @@ static void resolvePendingPaymentsAndPay(const CardPayment &payment, const Callb
     auto *cardPayments = CardPayments::instance();
     const auto pay = [=] { promptEntryModeAndPay(payment, done, failed); };
     const auto reportPending = [failed](const QString &error) {
-        failed({.text = error, .mayHaveChangedAmountDue = true});
+        failed({.text = error, .mayHaveChangedAmountDue = true}); // the pending payment may have been posted
     };
     CardEntry::ensureNoCardPaymentPending({payment.accnt()}, {cardPayments, pay}, {cardPayments, reportPending});
 }
@@ -222,9 +221,9 @@ void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Cal
             const bool isAnswerAccepted = cardPayments->setOutcomeReportedByUser(paymentNumber, wasCharged);
             const bool mayBalanceHaveChanged = wasCharged || !isAnswerAccepted;
             if (mayBalanceHaveChanged)
-                stop();
+                stop(); // the caller has to fetch the balance first
             else
-                ensureNoCardPaymentPending(accounts, proceed, failed);
+                ensureNoCardPaymentPending(accounts, proceed, failed); // another payment may be pending
         };
         askIfCardWasCharged(error.text, storeOutcome, stop);
     };
@@ -253,8 +252,9 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
 static QString payerName(const CardPayment &payment)
 {
     const auto account = payment.accnt();
-    if (!account.hasValue() || payment.isSale)
-        return Language::text("now_pay_acc");
+    const bool isRefundOfPostedSale = !account.hasValue(); // it is stored without an account
+    if (isRefundOfPostedSale || payment.isSale)
+        return Language::text("now_pay_acc"); // "Shop sale"
     const auto &roomAndGuest = payment.room;
     return roomAndGuest.isEmpty() ? account.toString() : roomAndGuest;
 }
@@ -266,11 +266,11 @@ static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPos
         return "card_never_charged";
     const bool isReversal = !payment.undone.isEmpty(); // the id of the reversed payment
     if (isReversal)
-        return "card_sale_stands";
+        return "card_sale_stands"; // the card has its money back, but the sale still has to be reversed
     const bool isSalePayment = payment.isSale && payment.line->pay > Money(0);
     if (!isSalePayment)
         return "card_settled";
-    const bool isSalePosted = payment.line->closeId > 0;
+    const bool isSalePosted = payment.line->closeId > 0; // posting a sale also settles it
     return isSalePosted ? "card_settled" : "card_unsold";
 }
 
@@ -300,7 +300,8 @@ static void showRejectedPosting(const CardPayment &payment, const QString &error
     auto *cardPayments = CardPayments::instance();
     const Callback<> discardPayment{cardPayments, [=] { cardPayments->deleteStoredPayments({payment}); }};
     const auto showRejection = [=] {
-        showCardPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
+        showCardPaymentNotice(payment, "card_refused", error,
+                              {{"okLabel"}, {"card_undone" /* "Undone at the terminal" */, discardPayment}});
     };
     const auto showWaiting = [=](const QString &closed) { showCardPaymentNotice(payment, "card_waits", closed); };
     checkCashierBooksAreOpen({cardPayments, showRejection}, {cardPayments, showWaiting});
@@ -309,7 +310,7 @@ static void showRejectedPosting(const CardPayment &payment, const QString &error
 void resolveInterruptedCardPayments()
 {
     auto *cardPayments = CardPayments::instance();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments,
+    EventLocator::listen(EventTypes::SYNC_SUCCESS /* after each login */, cardPayments,
                          [cardPayments] { cardPayments->retryNextPendingPayment(); });
     QObject::connect(cardPayments, &CardPayments::paymentOutcomeUnknown, cardPayments,
                      [](const CardPayment &payment, const QString &error) {

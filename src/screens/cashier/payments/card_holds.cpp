@@ -30,7 +30,7 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     const bool hasReleasableHold = !std::all_of(held.begin(), held.end(), isPhonePaymentHold);
     if (hasReleasableHold && UserManager::hasRights("act!accredit")) {
         const auto release = [=] {
-            updateHoldNotice(view, accnt, held); // the click has closed it, but the amounts are still held
+            updateHoldNotice(view, accnt, held); // shows the notice again, because the click has closed it
             CardHolds::confirmAndReleaseHolds(view, {accnt});
         };
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
@@ -57,8 +57,8 @@ void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Ca
         updateNoticeAfterRelease(view, hold.accnt, held);
         releaseHoldsOneByOne(view, held, done);
     });
-    const Callback<Fault> showDefaultError;
-    CardHolds::releaseHold(hold, view.guestName(hold.accnt), releaseNextHold, showDefaultError);
+    const Callback<Fault> noFaultHandler; // the user sees the error automatically
+    CardHolds::releaseHold(hold, view.guestName(hold.accnt), releaseNextHold, noFaultHandler);
 }
 
 // Asks the user whether to release these amounts.
@@ -116,7 +116,7 @@ void CardHolds::confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> 
     };
     const auto confirmAndRelease = [=](QList<Accredit> held) {
         held.removeIf(isPhonePaymentHold);
-        if (held.isEmpty()) { // a colleague has released them
+        if (held.isEmpty()) { // for example, because a colleague has released them
             for (const auto accnt : accounts)
                 NoticeBar::removeNotice(holdNoticeId(accnt));
             TheAlert::show(Language::text("card_held_none"));
@@ -149,7 +149,8 @@ static QList<Num> findStayAccountsWithSameStatus(const FMasterDto &stay)
             stayIds << room.masterBase.id;
     auto accounts = view.accountsInRooms(stayIds);
     const auto hasOtherStatus = [&](Num accnt) {
-        return view.findGuestByAccount(accnt)->masterBase.sta != stay.masterBase.sta;
+        const auto guest = view.findGuestByAccount(accnt); // exists: the accounts come from the same view
+        return guest->masterBase.sta != stay.masterBase.sta;
     };
     accounts.removeIf(hasOtherStatus);
     return accounts;

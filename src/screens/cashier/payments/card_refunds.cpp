@@ -37,7 +37,7 @@ void confirmAndRefundTransactions(const RequiredCardReversals &cardReversal, Num
 {
     const auto refund = [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId, done); };
     const auto question = cardReversal.confirmationText();
-    if (question.isEmpty())
+    if (question.isEmpty()) // no payment has to be refunded at the terminal
         refund();
     else
         TheAlert::confirm(question, {UserManager::sessionContext(), refund});

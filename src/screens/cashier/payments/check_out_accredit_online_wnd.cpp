@@ -54,10 +54,11 @@ void CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(const CardPaymentReques
                                                          const Callback<QList<CardPayment>> &paid,
                                                          const Callback<QString> &failed)
 {
+    const QList<CardPayment> noPayments;
     if (bill.line.pay == Money(0))
-        return paid({});
+        return paid(noPayments);
     const bool isPaymentMethodMissing = bill.line.taCode.isEmpty();
-    if (isPaymentMethodMissing)
+    if (isPaymentMethodMissing) // doesn't happen: the payment form has checked it
         return;
     auto *dialog = new CheckOutAccreditOnlineWnd(bill, paid, failed);
     dialog->open();
@@ -76,7 +77,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
            {"authNo", "simple_m_creditNo", 90},
            {.field = "createDatetime", .title = "datetime", .width = 125, .format = DateUtils::shortDateAndTimeMask},
            {"amount", "amount", 80},
-           {.field = "amountUse", .title = "card_held_rest", .width = 80, .text = remainingHoldAmount}}))
+           {.field = "amountUse", .title = "card_held_rest" /* "Left" */, .width = 80, .text = remainingHoldAmount}}))
     , dg1(new Grid( // the guests who may own the card
           {{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
     , authAmountLB(new QLabel) // the sum of the held amounts
@@ -131,7 +132,7 @@ void CheckOutAccreditOnlineWnd::fetchHoldsAndStart()
     oneKeyBtn->setEnabled(false);
     const auto ownAccount = bill.line.accnt;
     auto accounts = bill.holdAccounts;
-    accounts.removeAll(ownAccount);
+    accounts.removeAll(ownAccount); // it may be included already
     accounts.prepend(ownAccount);
     const auto showHoldsAndStart = [this](const QList<Accredit> &fetchedHolds) {
         showHolds(fetchedHolds);
@@ -140,7 +141,7 @@ void CheckOutAccreditOnlineWnd::fetchHoldsAndStart()
         const bool canRecordOfflinePayment = !offBtn->isHidden();
         const bool canUserChoose = !holds.isEmpty() || canRecordOfflinePayment;
         if (canUserChoose)
-            TypeAhead::requireReading(this);
+            TypeAhead::requireReading(this); // ignores keys that were pressed before
         else
             payWithNextHoldOrCard();
     };
@@ -214,13 +215,13 @@ void CheckOutAccreditOnlineWnd::executeCardPayment(const CardPayment &request, s
     payment.room = bill.roomAndGuest; // names the payer in notices
     payment.settled = bill.lineIdsToSettle;
     payment.line->genDate = timestampOfNextPayment();
-    const auto handleSuccess = [this, capturedHoldRow](const CardPayment &payment) {
+    const auto handleSuccess = [this, capturedHoldRow](const CardPayment &completedPayment) {
         if (capturedHoldRow) {
             auto otherHolds = holds;
             otherHolds.removeAt(*capturedHoldRow);
             showHolds(otherHolds);
         }
-        handlePaymentSuccess(payment);
+        handlePaymentSuccess(completedPayment);
     };
     CardEntry::makePayment(payment, {this, handleSuccess}, {this, &CheckOutAccreditOnlineWnd::handlePaymentFailure});
 }
@@ -234,7 +235,7 @@ void CheckOutAccreditOnlineWnd::recordOfflinePayment()
     payment.line->pay = remainingDue;
     payment.line->taRemark = "OFFLINE"; // marks the payment in the folio
     payment.line->genDate = timestampOfNextPayment();
-    if (bill.isForArticleSale)
+    if (bill.isForArticleSale) // the payment is posted later, together with the sale
         return handlePaymentSuccess(payment);
     const auto handlePosted = [this, payment](Num lineId) {
         auto postedPayment = payment;
@@ -302,7 +303,7 @@ void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
     const bool hasPayments = !collectedPayments.isEmpty();
     if (hasPayments)
         onPaid(collectedPayments);
-    const bool hasFailedAfterPayments = hasPayments && !error.isEmpty();
-    if (!hasPayments || hasFailedAfterPayments)
+    // After a part of the amount was paid, an error is reported in addition to the payments.
+    if (!hasPayments || !error.isEmpty())
         onPaymentFailed(error);
 }

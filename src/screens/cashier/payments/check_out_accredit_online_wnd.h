@@ -21,10 +21,10 @@ public:
         Account line;           // the whole amount as one payment
         QString roomAndGuest{}; // for notices, such as "703 Yang Jianguo"
         QString accntType = Accredit::StayAccount;
-        QList<Num> holdAccounts{}; // also uses amounts held for these accounts
+        QList<Num> holdAccounts{}; // other accounts whose held amounts can be used
         bool usesHoldsFirst = true;
-        bool isForArticleSale = false; // see CardPayment
-        QString lineIdsToSettle{};
+        bool isForArticleSale = false; // then the caller posts the payments, together with the sale
+        QString lineIdsToSettle{};     // "10001,10002"
     };
     // Calls `paid` with all payments that were made, usually one. Calls `failed` if no payment was made, or if an error
     // has ended the collection. The error text is empty if the user has closed the window. Without a payment code, does
@@ -65,7 +65,7 @@ private:
     QList<CardPayment> collectedPayments;
     Money remainingDue;
     bool isBusy = false;
-    bool hasUserPickedHold = false;      // then the next payment doesn't start automatically
+    bool hasUserPickedHold = false;      // by a double click; then the next payment doesn't start automatically
     Grid *dg, *dg1;                      // the held amounts, and the guests who may own the card
     QLabel *authAmountLB, *unDealAmount; // the sum of all held amounts, and the amount that is still due
     QLabel *busyLabel;

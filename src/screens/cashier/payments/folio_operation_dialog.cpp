@@ -34,7 +34,7 @@ constexpr CodeListDefinition guestAccountListDefinition{
     .columns = {{{"rmno", "room_no", 90}, {"name", "name", 200}, {"id", "accounts", 90}}},
     .isServerSearch = true,
     .inputHidesCode = true,
-    .isForMoneyPosting = true};
+    .isForMoneyPosting = true}; // after an invalid input, the previous account isn't restored
 
 struct EnteredFolioOperation
 {
@@ -42,7 +42,8 @@ struct EnteredFolioOperation
     CodeArticle article;
     DecimalQuantity quantity;
     Money amount;
-    QString target, reason, remark;
+    QString target; // id of the account that gets the transferred lines
+    QString reason, remark;
     QDateTime startedAt; // prevents posting the entry twice
 };
 
@@ -74,7 +75,7 @@ QString describeFolioLines(const FolioLines &lines)
 void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOperation &entry,
                 const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    Deposits::EnteredPayment entered;
+    Deposits::EnteredPayment entered; // becomes a charge below
     entered.code = entry.code;
     entered.remark = entry.remark;
     entered.entryStartedAt = entry.startedAt;
@@ -99,7 +100,7 @@ struct FolioLineChange
     // Makes the same change in a copy of a line. If the reply gets lost and the server's line equals the copy, the
     // change has arrived.
     std::function<void(Account &line)> applyToCopy;
-    QList<Num> resultLines{}; // passed to the callback of the dialog
+    QList<Num> resultLines{}; // selected in the folio afterwards
 };
 
 void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &entry, const FolioLineChange &change,
@@ -271,7 +272,7 @@ void FolioOperationDialog::createFields()
     const auto hasRow = [this](FolioOperationFormRow row) {
         return [this, row] { return formDefinitions[kind].hasRow(row); };
     };
-    const auto isCodeEntered = [this] { return !selectedChargeCode().code.isEmpty(); };
+    const auto isCodeEntered = [this] { return !selectedChargeCode().code.isEmpty(); }; // or an article, which has one
     const auto isQuantityEntered = [this] { return quantity->value() > 0; };
     const auto isAccountEntered = [this] { return !selectedTargetAccount().isEmpty(); };
     fields = new FieldTable(
@@ -342,7 +343,7 @@ void FolioOperationDialog::handleFault(const Fault &fault)
     const bool isSessionLost = fault.kind == Fault::NoSession; // the lock window already tells the user
     if (!isSessionLost)
         refreshLinesOnScreen();
-    if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
+    if (PendingRequest::isDuplicateOfProcessedRequest(fault)) { // the server already has this entry, so it is done
         dismiss();
         const QList<Num> unknownLines;
         onDone(unknownLines);

@@ -35,7 +35,7 @@ private:
     const Kind kind;
     const FMasterDto stay;
     const QList<AccountTransRmDto> lines;
-    const Callback<QList<Num>> onDone;
+    const Callback<QList<Num>> onDone;         // gets the lines to select in the folio
     const QDateTime startedAt;                 // prevents posting the entry twice
     SuggestDataInput *code, *article, *target; // `target` is the account that gets the transferred lines
     NumericTextinput *quantity, *amount;

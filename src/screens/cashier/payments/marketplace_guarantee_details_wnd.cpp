@@ -20,7 +20,7 @@ void openCreditGuaranteeChangeForm(const char *title, const Request &request, co
 {
     const auto send = [](const Request &entered, const CompletionHandler &done) {
         const auto closeAndConfirm = [done] {
-            done();
+            done(); // closes the form
             TheAlert::show(Language::text("credit_done"));
         };
         Request::send(entered, {UserManager::sessionContext(), closeAndConfirm}, done.failureCallback());
@@ -35,7 +35,7 @@ Request createGuaranteeChangeRequest(const FMasterDto &stay, const OfflineCredit
     auto request = createRecordWithHotelIds<Request>();
     request.masterId = stay.masterBase.id;
     request.mainId = order.mainId;
-    request.tid = order.tid;
+    request.tid = order.tid; // the marketplace's transaction id
     return request;
 }
 
@@ -43,10 +43,12 @@ void openCreditGuaranteeExtensionForm(const FMasterDto &stay, const OfflineCredi
 {
     auto request = createGuaranteeChangeRequest<OfflineCreditExtend>(stay, order);
     request.outOrderId = order.outOrderId;
-    request.checkOut = stay.masterBase.dep;
+    request.checkOut = stay.masterBase.dep; // the user can change it
     auto *departureInput = new DateTimeField;
     auto *feeInput = new NumericTextinput;
-    const auto isLater = [departureInput, until = order.checkOut] { return departureInput->selectedDate() > until; };
+    const auto isLater = [departureInput, guaranteedUntil = order.checkOut] {
+        return departureInput->selectedDate() > guaranteedUntil;
+    };
     const auto isFeePositive = [feeInput] { return feeInput->value() > 0; };
     openCreditGuaranteeChangeForm(
         "credit_extend", request,
@@ -82,7 +84,7 @@ public:
             });
         };
         auto *closeBtn = createPushButton("close_label", this, [this] { dismiss(); });
-        Column{Form{"face_scan_order", createLabel(order.outOrderId), lineBreak, "guest_name",
+        Column{Form{"face_scan_order" /* "Order no." */, createLabel(order.outOrderId), lineBreak, "guest_name",
                     createLabel(order.guests), lineBreak, "arriving_colon", createTimeLabel(order.checkIn), lineBreak,
                     "leaving_colon", createTimeLabel(order.checkOut), lineBreak, "credit_room_fee",
                     createAmountLabel(order.totalFee), lineBreak, "credit_other_fee",

@@ -122,7 +122,7 @@ QList<FormField> PaymentForm::createFieldDefinitions()
          noFieldCaption,
          memberCardInput,
          {.check = validateMemberCard, .isShown = isMemberCardShown, .isBesidePreviousField = true}},
-        {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = isBankShown}},
+        {"bank", "khh_colon" /* "Bank:" */, new CodeBaseInput("bank"), {.isShown = isBankShown}},
         {"authNo", "simple_m_creditNo", new QLineEdit, {.takesWholeRow = !hasVoucherFields, .isShown = isAuthNoShown}},
         {"remark", "remark", new QLineEdit, {.takesWholeRow = true, .isShown = isRemarkShown}},
         // This has to be the last field, because a scanner presses Enter after the code.
@@ -237,7 +237,7 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
 {
     purpose = newPurpose;
     paymentStartedAt = {};
-    isRefund = amount < Money(0); // determines which fields the next line shows
+    isRefund = amount < Money(0); // fields->show() depends on it
     fields->show(QVariantMap{{"copies", initialReceiptCount()}});
     setDueAndEnteredAmount(amount);
     codeTransactionInput->setSuggestedRecords(availablePayWays());
@@ -317,7 +317,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     };
     for (auto &category : ways)
         category.children.removeIf(isUnavailable);
-    ways.removeIf(isUnavailable);
+    ways.removeIf(isUnavailable); // also removes categories that have become empty
     return ways;
 }
 
@@ -394,9 +394,9 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
     const auto codeAt = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
     if (purpose == Hold || isPaidBeforeArrival())
         return codeAt(beforeArrival);
-    if (isRefund && purpose != Sale)
-        return codeAt(atDeparture);
-    if (isRefund || !isCheckOut)
+    if (isRefund)
+        return codeAt(purpose == Sale ? duringStay : atDeparture);
+    if (!isCheckOut)
         return codeAt(duringStay);
     const auto departureCode = codeAt(atDeparture);
     const bool isOnlyForRefunds = paymentKindOf(departureCode) == PaymentKind::Refund;
@@ -571,7 +571,7 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     if (areFieldsValid)
         return;
     done(hasFailed, {});
-    showFailureNotice(Language::text("police_deposit_failed"));
+    showFailureNotice(Language::text("police_deposit_failed")); // "Check its payment code"
 }
 
 QVariant PaymentForm::failedPaymentFieldValues() const
@@ -665,7 +665,7 @@ void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::Ent
     auto line = Deposits::toFolioLine(stay, payment);
     if (purpose == Receivable)
         line.moduCode = Account::receivableModuleCode;
-    if (isRefund && line.pay > Money(0))
+    if (isRefund && line.pay > Money(0)) // with a code for refunds, it is negative already
         line.pay = -line.pay;
     if (paymentKind() == PaymentKind::Points)
         line.quantity = line.pay.toDouble(); // the number of points
@@ -764,10 +764,11 @@ void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const Res
                                                  const QString &guestName)
 {
     showPaymentFault(earlier, guestName);
+    const QString errorAlreadyShown;
     if (PendingRequest::isDuplicateOfProcessedRequest(earlier))
         answers.onPaid({earlier.requestState.createdRecordId});
-    else
-        answers.onFailed(earlier.isUserInformed ? earlier.faultString : QString());
+    else // with `isUserInformed`, no message box has appeared, so the caller shows the text
+        answers.onFailed(earlier.isUserInformed ? earlier.faultString : errorAlreadyShown);
 }
 
 bool PaymentForm::collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
@@ -801,7 +802,8 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
         // The member may not know the card's password. So the caller stops waiting before the question, and the payment
         // only arrives if the password is right.
         *hasCalledBack = true;
-        failed({});
+        const QString noError;
+        failed(noError);
         verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
     };
     const auto handlePendingPayment = [=](const QString &error) {

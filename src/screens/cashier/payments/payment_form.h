@@ -34,7 +34,7 @@ public:
     struct ResultCallbacks
     {
         Callback<QList<Num>> onPaid; // gets the posted folio lines; a held amount has none
-        Callback<QString> onFailed;
+        Callback<QString> onFailed;  // the text is empty if the user has already seen the error
     };
 
     // `SingleLine` and `WithVoucher` are for deposits at the check-in. `SingleLine` uses a single line if possible, and

@@ -40,7 +40,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
         button->setEnabled(!rooms.isEmpty());
         connect(button, &QPushButton::clicked, this, [this, request, days] {
             auto result = request;
-            result.fixedCharge->amount = days;
+            result.fixedCharge->amount = days; // the server expects the number of days here, not money
             closeWithResult(result);
         });
         return button;
