@@ -457,7 +457,7 @@ private Q_SLOTS:
         const auto runFollowUp = [](const FMasterDto &saved) {
             StaySaveFollowUp{.isGuestDataFromPolice = true}.run(saved, saved);
         };
-        UnregisteredGuests::showGuestWithoutStayNotice(walkIn, reserved);
+        UnregisteredGuests::showNoticesOfUnreservedCompanions(walkIn, reserved);
         QVERIFY(showsText(Language::text("quick_reg_model")));
         auto stay = reserved;
         stay.masterBase.id = 7;

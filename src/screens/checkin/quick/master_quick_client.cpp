@@ -696,7 +696,7 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
         previousVersion.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
     }
     auto *save = new StaySave(*shownRoomStay, previousVersion);
-    save->followUp.omitsMinorNotices = true;
+    save->followUp.omitsNightPriceWarning = true;
     save->followUp.isPartOfBatch = resrvDetailList.size() > 1;
     save->followUp.scannedGuestsByIdNo = guestStep->scannedGuestsByIdNo();
     const auto block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId;

@@ -274,7 +274,7 @@ void CheckInAndStayScreen::sendStay()
 
     setSaveButtonDisabled(true);
     auto *save = new StaySave(*stay, stay.loadedRecord());
-    save->followUp.omitsMinorNotices = saveTrigger == RequiredStepsCompleted;
+    save->followUp.omitsNightPriceWarning = saveTrigger == RequiredStepsCompleted;
     save->followUp.scannedGuestsByIdNo = guestEditor->scannedGuestsByIdNo();
     save->followUp.applyGuestChangeToForm = {
         this, [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};

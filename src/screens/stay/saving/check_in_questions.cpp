@@ -129,7 +129,7 @@ static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVari
     MasterIdNoLiving::removeDuplicateIdNoNotice(value(reservation, "idNo").toString());
     const QString defaultStep;
     openStay(id, StayScreenChoice::Automatic, defaultStep,
-             [walkIn](const FMasterDto &stay) { UnregisteredGuests::showGuestWithoutStayNotice(walkIn, stay); });
+             [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNoticesOfUnreservedCompanions(walkIn, stay); });
     const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
     const auto walkInTrayId = walkIn.serialVersionUID;
     if (isReserved)

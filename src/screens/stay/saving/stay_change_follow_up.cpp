@@ -132,7 +132,7 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
 void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)
 {
     const bool isSingleCheckIn = !change.omitsGreetingAndDoorCard;
-    StaySaveFollowUp{.omitsMinorNotices = !isSingleCheckIn,
+    StaySaveFollowUp{.omitsNightPriceWarning = !isSingleCheckIn,
                      .isPartOfBatch = !isSingleCheckIn,
                      .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
         .run(before, current);

@@ -192,7 +192,7 @@ static void checkIfGuestHasReturned(const FMasterDto &stay)
 void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMasterDto &after,
                                            const StayDesk::FollowUpTasks &todo) const
 {
-    if (todo.needsNightPriceCheck && !omitsMinorNotices)
+    if (todo.needsNightPriceCheck && !omitsNightPriceWarning)
         checkForFreeNight(after);
     if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty())
         checkMessagingAccounts(after, todo.guestsWithNewDocument);

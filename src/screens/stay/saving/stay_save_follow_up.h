@@ -5,11 +5,11 @@
 
 // Runs the tasks that follow after a stay was saved: police reports, photos, greetings, the request for a deposit, and
 // a warning about nights without a price.
-//     StaySaveFollowUp{.omitsMinorNotices = true}.run(before, now);
+//     StaySaveFollowUp{.omitsNightPriceWarning = true}.run(before, now);
 struct StaySaveFollowUp
 {
     QHash<QString, ScannedGuest> scannedGuestsByIdNo{}; // the guests' documents by ID number
-    bool omitsMinorNotices = false;                     // omits notices that can wait
+    bool omitsNightPriceWarning = false;                // omits notices that can wait
     bool isPartOfBatch = false;         // several stays were saved at once: omits greetings and door cards
     bool isGuestDataFromPolice = false; // the guests' data came from the police, so it isn't reported
     // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in

@@ -147,7 +147,7 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
     FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
     constexpr auto policeListIdsKey = "pglIdStr";
     const bool isGuestDataFromPolice = stay.valueMap.contains(policeListIdsKey);
-    const StaySaveFollowUp followUp{.omitsMinorNotices = true, .isGuestDataFromPolice = isGuestDataFromPolice};
+    const StaySaveFollowUp followUp{.omitsNightPriceWarning = true, .isGuestDataFromPolice = isGuestDataFromPolice};
     followUp.run(stayBeforeCheckIn, serverStay);
     sent.markDoneWithoutReply();
 }

@@ -53,7 +53,7 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document
     MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
 }
 
-void UnregisteredGuests::showGuestWithoutStayNotice(const FMasterDto &walkIn, const FMasterDto &reserved)
+void UnregisteredGuests::showNoticesOfUnreservedCompanions(const FMasterDto &walkIn, const FMasterDto &reserved)
 {
     const auto reservedGuests = QList<FMasterDto>{reserved} + reserved.masterLiveList;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
