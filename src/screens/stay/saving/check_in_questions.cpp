@@ -33,7 +33,8 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
         else
             declined();
     };
-    TheAlert::ask(rooms + Language::text("dirty_room_live"), TheAlert::YES | TheAlert::CANCEL, {login, handleAnswer},
+    const auto question = rooms + Language::text("dirty_room_live"); // "1201: not clean yet. Use it anyway?"
+    TheAlert::ask(question, TheAlert::YES | TheAlert::CANCEL, {login, handleAnswer},
                   {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
@@ -132,7 +133,7 @@ static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVari
              [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNoticesOfUnreservedCompanions(walkIn, stay); });
     const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
     const auto walkInTrayId = walkIn.serialVersionUID;
-    if (isReserved)
+    if (isReserved) // otherwise, no check-in follows that could remove the form
         walkInTrayIdsByReservation[id.toId()] = walkInTrayId;
 }
 
@@ -156,7 +157,7 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
     const auto question = Language::text(isCheckedIn ? "check_in_again" : "check_in_reserved");
     TheAlert::ask(TheAlert::formatQuestionWithNames(question, lines),
                   openReservation | checkInWalkIn | TheAlert::CANCEL, {proceed, handleAnswer},
-                  {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"),
+                  {.okLabel = Language::text(isCheckedIn ? "front_query_open" : "self_reservation"), // "Open …"
                    .yesLabel = Language::text("check_in")});
 }
 

@@ -19,7 +19,8 @@ void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> 
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
 // If the guest of a walk-in seems to have a reservation, asks whether to open that instead. Otherwise, the hotel would
 // still expect the guest after the check-in, and the price might be wrong. Also asks if the guest was already checked
-// in with the reservation. `beforeOpening` runs before the reservation is opened.
+// in with the reservation. `beforeOpening` runs before the reservation is opened. If the user cancels, neither callback
+// runs.
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening = {});
 // Removes the guest's walk-in form from the tray, if the user has opened the guest's reservation instead. Call after a

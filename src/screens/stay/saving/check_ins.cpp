@@ -163,9 +163,9 @@ void ReservedStaysCheckIn::confirmChangedStays() const
         else
             checkIn.done(std::nullopt);
     };
-    TheAlert::ask(changeMessages.join(u'\n') + "\n\n" + Language::text("yes_need_choise_note_inlive"),
-                  TheAlert::YES | TheAlert::NO, {UserManager::sessionContext(), handleAnswer},
-                  {.defaultButtonFlag = TheAlert::NO});
+    const auto question = Language::text("yes_need_choise_note_inlive"); // "Check in the selected reservations?"
+    TheAlert::ask(changeMessages.join(u'\n') + "\n\n" + question, TheAlert::YES | TheAlert::NO,
+                  {UserManager::sessionContext(), handleAnswer}, {.defaultButtonFlag = TheAlert::NO});
 }
 
 void ReservedStaysCheckIn::confirmArrivalDay() const

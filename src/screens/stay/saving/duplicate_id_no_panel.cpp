@@ -60,12 +60,13 @@ struct DuplicateIdNoPanel : CalloutPanel
     {
         const auto answerOnce = std::exchange(answerCallback, {}); // a second click finds no callback
         dismiss();
-        answerOnce(proceed);
+        answerOnce(proceed); // does nothing if the panel only has an OK button
     }
 
     Callback<bool> answerCallback;
 };
 
+// In the server's query, `a` is the stay and `b` is the guest.
 QString addIdNoCondition(const QString &condition, const QString &idNo)
 {
     return condition + bindSqlValues(u" AND b.id_no = ?", {idNo.trimmed()});
@@ -91,11 +92,12 @@ void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &i
 
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
 {
+    constexpr auto otherStaysTitle = "note_produce_rema";
     const auto askIfDuplicate = [answer](const QVariantList &stays) {
         if (stays.isEmpty())
             answer(true);
         else
-            (new DuplicateIdNoPanel("note_produce_rema", stays, answer))->openModal();
+            (new DuplicateIdNoPanel(otherStaysTitle, stays, answer))->openModal();
     };
     fetchStaysAndReservationsByIdNo(ownStay, idNo, {answer, askIfDuplicate});
 }
@@ -134,9 +136,10 @@ void checkStaByIdNo(const QString &idNo)
     const bool warnsAboutUnpaidStays = isOptionOn("walkin", "isShowStaInS");
     if (idNo.trimmed().isEmpty() || !warnsAboutUnpaidStays)
         return;
+    constexpr auto unpaidStaysTitle = "note_exists_no_rema";
     const auto showNotice = [idNo](const QVariantList &unpaidStays) {
         if (!unpaidStays.isEmpty())
-            showDuplicateIdNoNotice("note_exists_no_rema", idNo, unpaidStays);
+            showDuplicateIdNoNotice(unpaidStaysTitle, idNo, unpaidStays);
     };
     const auto unpaidStaysCondition = addIdNoCondition("a.sta = 'S'", idNo);
     FCommonFacadeService::listBySyslistMeta("list_master_cur_f", unpaidStaysCondition,

@@ -133,13 +133,14 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
     const auto searchTexts = searchTextsForGuests(walkIn);
     constexpr int searchedLists = 2; // reservations and current stays
     const auto replies = std::make_shared<Replies>(Replies{.missing = searchedLists + searchTexts.size()});
+    const QVariantList noRowsYet;
     const auto handleFoundStays = [=](const StayIds &ids) {
         for (const auto id : ids)
             if (!replies->stayIds.contains(id))
                 replies->stayIds << id;
         --replies->missing;
         if (replies->missing == 0)
-            fetchAndFilterDueOrArrivedStays(replies->stayIds, {}, isCancelledByUser, {found, returnMatches});
+            fetchAndFilterDueOrArrivedStays(replies->stayIds, noRowsYet, isCancelledByUser, {found, returnMatches});
     };
 
     MasterQueryDto dueQuery, inHouseQuery;

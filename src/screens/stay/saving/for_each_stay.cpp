@@ -24,8 +24,9 @@ void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &calls, CallOrder 
                 sendNextStayCall(calls, order);
             return;
         }
+        const auto title = Language::infoAlert();
         if (!calls->errors.isEmpty())
-            TheAlert::show(calls->errors.join(u'\n'), Language::infoAlert());
+            TheAlert::show(calls->errors.join(u'\n'), title);
         calls->done();
     };
     const auto handleFault = [=](const Fault &fault) {

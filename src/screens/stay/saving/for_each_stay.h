@@ -9,6 +9,6 @@ enum class CallOrder { Parallel, Sequential };
 
 using StayCallSender = std::function<void(Num id, const CompletionHandler &done, const Callback<Fault> &failed)>;
 
-// Calls `sendCall` for each stay, and shows all errors in one message.
+// Calls `sendCall` for each stay, and shows all errors in one message. Then calls `done`, even if there were errors.
 void callServerForEachStay(const QStringList &ids, const StayCallSender &sendCall, const CompletionHandler &done,
                            CallOrder order = CallOrder::Parallel);

@@ -26,9 +26,10 @@ void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const QList<NoticeBar::Answer> onlyOkButton;
+    constexpr auto mediumPriority = NoticeBar::MoneyOrBusinessDay;
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
         NoticeBar::showNotice("nameless " + base.rmno, Language::text("stay_nameless", base.rmno), onlyOkButton,
-                              NoticeBar::MoneyOrBusinessDay);
+                              mediumPriority);
 }
 
 void NamelessRooms::resumeMissingGuestNameNotices()

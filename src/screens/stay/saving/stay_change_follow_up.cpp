@@ -77,7 +77,7 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
     auto *login = UserManager::sessionContext();
     const auto self = shared_from_this(); // keeps this object until the reply arrives
     const auto handleStay = [id, self](const std::optional<FMasterDto> &current) {
-        if (self->storedTask.isPending())
+        if (self->storedTask.isPending()) // false if the follow-up was done or replaced meanwhile
             self->followUpOrCheckLater(id, current);
     };
     const auto handleFault = [id, self](const Fault &) { self->checkChangeOutcomeLater(id); };
@@ -99,6 +99,16 @@ static void removeUnrelatedDifferences(FMasterDto &before, FMasterDto &current)
         [&](const FMasterDto &sharer) { return !StayDesk::findGuestInStay(before, sharer.masterBase.id); });
 }
 
+static void remindOfMissingGuestName(const FMasterDto &stay, const QDateTime &changeSentAt)
+{
+    // After a new login, the user isn't about to enter a missing name.
+    const bool wasSentBeforeLogin = changeSentAt < UserManager::getLoginTimeClient();
+    if (wasSentBeforeLogin)
+        NamelessRooms::showMissingGuestNameNotice(stay);
+    else
+        NamelessRooms::trackMissingGuestName(stay);
+}
+
 void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
 {
     auto before = change.stayBeforeChange;
@@ -108,12 +118,7 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
     const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
     if (isInHouse) {
         collectGuestNamesOfSharedRoom(*current);
-        // After a new login, the user isn't about to enter a missing name.
-        const bool wasSentBeforeLogin = change.sentAt < UserManager::getLoginTimeClient();
-        if (wasSentBeforeLogin)
-            NamelessRooms::showMissingGuestNameNotice(*current);
-        else
-            NamelessRooms::trackMissingGuestName(*current);
+        remindOfMissingGuestName(*current, change.sentAt);
     }
     const bool hasRemovedGuest = change.removesGuest && isRemoved;
     bool hasChangedStay = false;
@@ -126,7 +131,7 @@ void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<F
         reportCheckOutToPolice(before);
     else if (hasChangedStay)
         runFollowUp(before, *current);
-    finishStay(id);
+    finishStay(id); // a change that has failed needs no follow-up
 }
 
 void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)

@@ -20,14 +20,14 @@ public:
         // A new record if the guests weren't in the house yet.
         FMasterDto stayBeforeChange{};
         bool removesGuest = false; // the change removes the guest in `stayBeforeChange` from the room
-        // Also omits minor notices. Only false for the check-in of a single stay.
+        // Also omits the warning about nights without a price. Only false for the check-in of a single stay.
         bool omitsGreetingAndDoorCard = true;
         bool isConfirmedByServer = false; // the server has replied that it has processed the change
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     // Stores the follow-up. Call before the change is sent.
     static std::shared_ptr<StayChangeFollowUp> storeFollowUp(const Change &change);
-    StayChangeFollowUp(const Change &change, const PendingTask &storedTask);
+    StayChangeFollowUp(const Change &change, const PendingTask &storedTask); // use storeFollowUp() instead
 
     const QStringList &changedStayIds() const { return change.stayIds; }
     // Call if the server has replied and the caller does the follow-up itself.
@@ -36,7 +36,8 @@ public:
     void loadStaysAndRun();
     // Checks later whether the server has processed the failed request. Discards the follow-up if that is impossible.
     void checkOutcomeAfterFault(const Fault &fault);
-    // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.
+    // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up. Call
+    // if the reply was lost, or if `isConfirmedByServer` was set from the beginning.
     void runFollowUpForSucceededChanges();
 
     // Reports to the police that the guest has left. Does nothing if the guest was only reserved, because the arrival

@@ -28,7 +28,7 @@ const FieldCaptions editableStayFields{{"masterBase.rmno", "room_no_colon"},
                                        {"masterBase.cmscode", "commission_code_colon"},
                                        {"masterBase.groupCode", "resrv_group_code_colon"},
                                        {"masterBase.groupManager", "resrv_group_manager_colon"},
-                                       {"masterBase.rsvMan", "res_p_colon"},
+                                       {"masterBase.rsvMan", "res_p_colon"}, // "Booker"
                                        {"masterBase.mobile", "cellphone_colon"},
                                        {"masterBase.cutoffDate", "resrv_hold_until_colon"}};
 // A stay has arr and dep, the block of a reservation has rsvArrDate and rsvDepDate.
@@ -37,7 +37,7 @@ const FieldCaptions editableRoomFields{{"arr", "arriving_colon"},
                                        {"dep", "leaving_colon"},
                                        {"rsvDepDate", "leaving_colon"},
                                        {"rmtype", "room_type_colon"},
-                                       {"upRmtype", "house_uptype_colon"},
+                                       {"upRmtype", "house_uptype_colon"}, // the room type whose price the guest pays
                                        {"upReason", "change_house_reason_colon"},
                                        {"ratecodeCategory", "room_rate_type"},
                                        {"ratecode", "room_rate_code_colon"},
@@ -93,7 +93,7 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     addValue(base.id, "company", captionWithoutColon("company"), companyName(base));
     for (const auto &sharer : stay.masterLiveList)
         addFieldsOfGuest(sharer, sharer.masterGuest.name + ", ");
-    if (stay.rsvSrcList.isEmpty())
+    if (stay.rsvSrcList.isEmpty()) // the dates and the price belong to the stay, and not to blocks of rooms
         addFieldsOfRecord(base, base.id, editableRoomFields);
     for (const auto &block : stay.rsvSrcList) {
         const auto captionPrefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
@@ -225,7 +225,7 @@ static void showMergeErrorAndFail(const QString &error, MergePreference preferre
 static void confirmOrFail(const QString &question, const std::shared_ptr<ConfirmedQuestions> &confirmedQuestions,
                           const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    hideNotSavedToast();
+    hideNotSavedToast(); // of an earlier attempt
     if (question.isEmpty() || confirmedQuestions->texts.contains(question))
         return proceed();
     const auto answered = [=](TheAlert::Button pressed) {
@@ -252,7 +252,7 @@ struct StayEditsMerge
     void askOnConflict(FormEdits edits);
     void confirmPastDeparture();
     void checkRooms() const;
-    void confirmOverbooking(const QString &unavailableRooms, bool isRoomOccupied) const;
+    void confirmOverbooking(const QString &unavailableRoomsMessage, bool isRoomOccupied) const;
     void proceedOrMergeAgain();
 
     FMasterDto edited, loaded;
@@ -303,8 +303,9 @@ void StayEditsMerge::checkMergedStay()
     // For example, a colleague has moved the stay to the next week, and the user has shortened it.
     const bool isOnlyMergedPeriodInvalid =
         hasInvalidPeriod(merged) && !hasInvalidPeriod(edited) && !hasInvalidPeriod(current);
+    const auto departureBeforeArrivalError = Language::text("outhotel_no_lg_inlivetime");
     if (isOnlyMergedPeriodInvalid)
-        return showMergeErrorAndFail(Language::text("outhotel_no_lg_inlivetime"), userValues, failed);
+        return showMergeErrorAndFail(departureBeforeArrivalError, userValues, failed);
     askOnConflict(edits);
 }
 
@@ -315,6 +316,7 @@ void StayEditsMerge::askOnConflict(FormEdits edits)
     for (auto &edit : edits.edits)
         edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
     const auto currentValues = editableValuesByRecordAndField(current);
+    // Ignores the merged field values, because `merged` already contains them.
     const auto continueWithoutConflict = [merge = *this](const QVariant &) mutable { merge.confirmPastDeparture(); };
     const auto keepServerValues = [failed = failed] { failed(makeCancelledFault(MergePreference::Theirs)); };
     const auto overwriteAndMergeAgain = [merge = *this, currentValues](const FormEdits &) mutable {
@@ -342,24 +344,26 @@ void StayEditsMerge::confirmPastDeparture()
 
 void StayEditsMerge::checkRooms() const
 {
-    const auto handleAvailability = [merge = *this](const QString &unavailableRooms, bool isRoomOccupied) {
-        merge.confirmOverbooking(unavailableRooms, isRoomOccupied);
+    const auto handleAvailability = [merge = *this](const QString &unavailableRoomsMessage, bool isRoomOccupied) {
+        merge.confirmOverbooking(unavailableRoomsMessage, isRoomOccupied);
     };
     checkRoomAvailability(merged, current, {UserManager::sessionContext(), handleAvailability});
 }
 
-void StayEditsMerge::confirmOverbooking(const QString &unavailableRooms, bool isRoomOccupied) const
+void StayEditsMerge::confirmOverbooking(const QString &unavailableRoomsMessage, bool isRoomOccupied) const
 {
     // `additionalRooms` contained no past nights. But checkRoomAvailability() has refreshed the business date, and the
     // first of these nights may now be over.
     const auto today = DateUtils::bizDate.value().date();
     const bool needsPastNights =
         std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });
+    const auto arrivalBeforeBusinessDateError = Language::text("inlive_datetime_not_g_now_datetime");
     if (needsPastNights)
-        return declined(Fault::createLocalBusinessFault(Language::text("inlive_datetime_not_g_now_datetime")));
+        return declined(Fault::createLocalBusinessFault(arrivalBeforeBusinessDateError));
     if (isRoomOccupied)
-        return declined(Fault::createLocalBusinessFault(unavailableRooms));
-    const auto question = unavailableRooms.isEmpty() ? QString() : Language::text("rooms_sold_out", unavailableRooms);
+        return declined(Fault::createLocalBusinessFault(unavailableRoomsMessage));
+    const auto question =
+        unavailableRoomsMessage.isEmpty() ? QString() : Language::text("rooms_sold_out", unavailableRoomsMessage);
     const auto handleConfirmed = [merge = *this]() mutable { merge.proceedOrMergeAgain(); };
     confirmOrFail(question, confirmedQuestions, {UserManager::sessionContext(), handleConfirmed}, declined);
 }

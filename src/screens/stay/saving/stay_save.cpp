@@ -73,14 +73,16 @@ void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverSt
         // The form may have set a request that checks the guests in. That must not happen twice.
         sendRequest = std::bind_front(&StaySave::sendEdits, this);
     }
-    sendSaveRequest();
+    storeFollowUpAndSendRequest();
 }
 
 FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
 {
     for (const auto &report : sentCheckInReports) {
         auto *guest = StayDesk::findGuestInStay(answer, Num(report.masterId.toDouble()));
-        if (!guest || guest->masterGuest.idNo != report.idNo || guest->masterBase.isSend == u'T')
+        const bool isReportedPerson = guest && guest->masterGuest.idNo == report.idNo;
+        const bool isAlreadyMarked = isReportedPerson && guest->masterBase.isSend == u'T';
+        if (!isReportedPerson || isAlreadyMarked)
             continue;
         guest->masterBase.isSend = 'T';
         constexpr bool isReported = true;
@@ -89,7 +91,7 @@ FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
     return answer;
 }
 
-void StaySave::sendSaveRequest()
+void StaySave::storeFollowUpAndSendRequest()
 {
     const auto storedFollowUp = storeFollowUpIfNeeded();
     sendRequest({this, [=, this](const FMasterDto &received) { handleSaved(received, storedFollowUp); }},
@@ -101,10 +103,12 @@ std::shared_ptr<StayChangeFollowUp> StaySave::storeFollowUpIfNeeded() const
     // A follow-up is stored under the id of the stay, and new guests don't have one yet. For them, UnansweredCheckIns
     // runs the follow-up if the reply is lost.
     const bool hasNewGuest = stay.isNew() || std::ranges::any_of(stay.masterLiveList, &FMasterDto::isNew);
-    if (hasNewGuest || followUp.isGuestDataFromPolice)
+    if (hasNewGuest)
+        return nullptr;
+    if (followUp.isGuestDataFromPolice) // the police already know these guests
         return nullptr;
     auto expectedStay = stay;
-    const bool checksInReservedGuests = loaded.isNew(); // then all their data counts as new
+    const bool checksInReservedGuests = loaded.isNew(); // the caller has passed an empty record as `loaded`
     if (checksInReservedGuests)
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     if (!StaySaveFollowUp::needsPoliceReport(loaded, expectedStay))
@@ -117,7 +121,8 @@ void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<Sta
     // Removes the copy in the tray, from which the guests could be checked in again.
     if (!keepsTrayItem)
         TrayManager::getInstance().removeTray(trayItemId(stay));
-    StaticVar::updatedByMe.insert(received.masterBase.id.toId()); // its notification can be ignored
+    // The server also notifies this program of the change. That notification can be ignored.
+    StaticVar::updatedByMe.insert(received.masterBase.id.toId());
     FMasterDto answer;
     {
         // Further requests run in the background, because the user may already be entering the next guest.
@@ -128,7 +133,7 @@ void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<Sta
         followUp.run(loaded, answer);
     }
     if (storedFollowUp)
-        storedFollowUp->discardStoredFollowUp();
+        storedFollowUp->discardStoredFollowUp(); // followUp.run() has taken over its tasks
     Q_EMIT finished(answer);
     deleteLater();
 }
@@ -144,7 +149,7 @@ void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayCha
     }
     const bool isRefusedByServer = fault.kind == Fault::Business && !fault.retry;
     if (isRefusedByServer) {
-        // The form first lets the user read the reason. Then it may move the focus, for example to the room.
+        // Emits failed() after the user has read the reason, because the form may then move the focus.
         const auto finishAfterMessage = [this, fault](TheAlert::Button) {
             Q_EMIT failed(fault);
             deleteLater();
@@ -153,7 +158,7 @@ void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayCha
         MivoUtil::showFaultMessage(fault, wholeWindow, {this, finishAfterMessage});
         return;
     }
-    UnansweredCheckIns::showFaultAndCheckOutcome(fault);
+    UnansweredCheckIns::showFaultAndCheckOutcome(fault); // if this isn't a check-in, only shows the fault
     Q_EMIT failed(fault);
     // The message of a pending request offers to try again. This object then handles the reply.
     const bool canUserRetry = PendingRequest::isPendingFault(fault);

@@ -20,8 +20,9 @@ public:
     // `loaded` is the version that the edits are based on. For a new stay, it is a new record.
     StaySave(const FMasterDto &stay, const FMasterDto &loaded);
 
-    StaySaveFollowUp followUp;
-    // Keeps the record in the tray after the save, because it contains other edits that aren't saved.
+    StaySaveFollowUp followUp; // the tasks that run after a successful save
+    // Set this if the user also has edits that this save doesn't contain. After the save, they stay in the tray, the
+    // list of unfinished records.
     bool keepsTrayItem = false;
     // Sends the edits. Can be replaced, for example if the guests are checked into a room that is already reserved.
     std::function<void(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)> sendRequest;
@@ -30,11 +31,13 @@ public:
     void start();
 
 Q_SIGNALS:
-    // The room isn't clean, and the user has refused to continue. Nothing was saved.
+    // The room isn't clean, and the user or the hotel's rules don't allow to use it. Nothing was saved.
     void dirtyRoomDeclined();
-    // The save has failed, and the user has already seen the error message.
+    // The save has failed, and the user is informed. If the error message offers to try again, saved() may still
+    // follow.
     void failed(const Fault &fault);
-    // Requests that the handlers of saved() send run in the background: the user can continue at once.
+    // The server has saved the stay. Requests that the handlers send run in the background: the user can continue at
+    // once.
     void saved(const FMasterDto &answer);
     // Emitted after saved(), for actions that the user's next keys have to wait for.
     void finished(const FMasterDto &answer);
@@ -46,7 +49,7 @@ private:
     // saves the edits in the existing stay instead of checking the guests in again.
     void checkEarlierAttemptThenSave();
     void saveInExistingOrNewStay(const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay);
-    void sendSaveRequest();
+    void storeFollowUpAndSendRequest();
     // Stores the reports to the police that follow the save, in case the reply is lost or the program ends.
     // Returns null if none are needed.
     std::shared_ptr<StayChangeFollowUp> storeFollowUpIfNeeded() const;
@@ -59,7 +62,8 @@ private:
     // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
-    FMasterDto stay, loaded;
-    bool hasRetried = false;
+    FMasterDto stay;                        // with the user's edits
+    FMasterDto loaded;                      // the server's version without them
+    bool hasRetried = false;                // after the server has refused the request because it already has it
     QList<PoliceReport> sentCheckInReports; // reports to the police that were sent since the save began
 };

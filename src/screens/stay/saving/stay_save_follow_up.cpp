@@ -143,18 +143,19 @@ static void showNoticeAboutGuest(const FMasterDto &stay, const char *kind, const
     NoticeBar::showNotice(kind + guestPrefix, guestPrefix + text);
 }
 
-static void checkForFreeNight(const FMasterDto &stay)
+static void warnAboutNightWithoutPrice(const FMasterDto &stay)
 {
-    const auto warnIfNightIsFree = [stay](const QVariantList &nights) {
+    const auto showNoticeIfFound = [stay](const QVariantList &nights) {
         const StayPeriod days{stay.masterBase.arr, stay.masterBase.dep};
         const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
-        if (night.isValid())
-            showNoticeAboutGuest(stay, "freeNight",
-                                 DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));
+        if (!night.isValid())
+            return;
+        const auto hasNoPrice = Language::text("day_price_0"); // " has a rate of 0. Check it."
+        showNoticeAboutGuest(stay, "freeNight", DateUtils::format(night, DateUtils::MM_DD) + hasNoPrice);
     };
     FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
                                             bindSqlValues(u"a.rsv_src_id = ?", {stay.masterBase.rsvSrcId.toDouble()}),
-                                            {UserManager::sessionContext(), warnIfNightIsFree});
+                                            {UserManager::sessionContext(), showNoticeIfFound});
 }
 
 // Shows which of the guests have no messaging account that is linked with their member card.
@@ -193,7 +194,7 @@ void StaySaveFollowUp::showFollowUpNotices(const FMasterDto &before, const FMast
                                            const StayDesk::FollowUpTasks &todo) const
 {
     if (todo.needsNightPriceCheck && !omitsNightPriceWarning)
-        checkForFreeNight(after);
+        warnAboutNightWithoutPrice(after);
     if (isOptionOn("reserve", "newMasterOpenWechatLink") && !todo.guestsWithNewDocument.isEmpty())
         checkMessagingAccounts(after, todo.guestsWithNewDocument);
     OutdatedCards::updateNoticesAfterStayChange(before, after);
@@ -241,9 +242,10 @@ static void askToMakeDoorCard(const FMasterDto &stay)
         if (pressed == TheAlert::YES)
             makeDoorCard();
     };
+    const auto title = Language::text("vuz_operation_tips"); // "Notice"
     QWidget *const wholeWindow = nullptr;
-    TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, wholeWindow,
-                   {login, handleAnswer},
+    // If the user types a text instead of answering, the dialog closes, and a notice asks the question.
+    TheAlert::show(question, title, TheAlert::YES | TheAlert::NO, wholeWindow, {login, handleAnswer},
                    {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {login, askInNotice}});
 }
 

@@ -9,15 +9,15 @@
 struct StaySaveFollowUp
 {
     QHash<QString, ScannedGuest> scannedGuestsByIdNo{}; // the guests' documents by ID number
-    bool omitsNightPriceWarning = false;                // omits notices that can wait
+    bool omitsNightPriceWarning = false;
     bool isPartOfBatch = false;         // several stays were saved at once: omits greetings and door cards
-    bool isGuestDataFromPolice = false; // the guests' data came from the police, so it isn't reported
+    bool isGuestDataFromPolice = false; // then it isn't sent to the server's police queue
     // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
     // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
     // their names.
     QSet<QString> idNosAlreadyReportedToPolice{};
-    // Called when the follow-up has changed a guest on the server. The form must apply the given function to its copy
-    // of this guest. Otherwise, the next save of the form would undo the change.
+    // Called with the id of a guest whom the follow-up has changed on the server. The form must apply the given
+    // function to its copy of this guest. Otherwise, the next save of the form would undo the change.
     Callback<Num, std::function<void(FMasterDto &guest)>> applyGuestChangeToForm{};
 
     // Starts the follow-up. `before` and `after` are the server's versions of the stay before and after the save.

@@ -123,7 +123,7 @@ static void replaceBookerDataInBackground(const FMasterDto &guest, const FMaster
         // The notice tells the user to check the stay. A later attempt could overwrite their corrections.
         const auto text = Language::text("police_guest_not_saved", serverStay.masterBase.rmno, guest.masterGuest.name);
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
-        proceed(RegisteredGuests::markReportedToPolice(serverStay));
+        proceed(RegisteredGuests::markReportedToPolice(serverStay)); // so that the booker isn't reported
     };
     const IgnoreFailuresScope backgroundCallScope;
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
@@ -186,7 +186,7 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
     const auto checkAfterMessage = [fault](TheAlert::Button) { scheduleOutcomeCheck(fault); };
     QWidget *const wholeWindow = nullptr;
     auto *message = MivoUtil::showFaultMessage(fault, wholeWindow, {UserManager::sessionContext(), checkAfterMessage});
-    if (!fault.retry)
+    if (!fault.retry) // the message doesn't offer to try again
         return;
     // If the guest is checked in, `retry` sends nothing. It finds the check-in on the server, and continues as after a
     // reply.

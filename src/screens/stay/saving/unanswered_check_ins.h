@@ -8,7 +8,8 @@
 namespace UnansweredCheckIns {
 
 // Shows the fault of a check-in. While the message is open, asks the server whether the check-in has succeeded after
-// all. If so, closes the message and calls the fault's `retry`, which finds the result and continues the save.
+// all. If so, closes the message and calls the fault's `retry`, which finds the result and continues the save. If the
+// user closes the message first, asks the server in the background.
 void showFaultAndCheckOutcome(const Fault &fault);
 // Continues with the check-ins of an earlier run of the program. Call after a login.
 void resumeCheckInQueries();

@@ -32,6 +32,7 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 void showCompanionWithoutStayNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
     const bool hasReservationRoom = !rmno.isEmpty();
+    // Both texts end with the name of the function that reads the person's document.
     const auto text = hasReservationRoom
                           ? Language::text("document_not_in_room", person.name, rmno, Language::text("scan_document"))
                           : Language::text("document_not_reserved", person.name, Language::text("quick_reg_model"));
