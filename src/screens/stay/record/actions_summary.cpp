@@ -78,7 +78,7 @@ private:
         if (reservationId.orZero() > 0)
             openStayOrReservation(reservationId);
         else
-            TheAlert::show(Language::text("no_have_res"));
+            TheAlert::show(Language::text("no_have_res")); // "This stay has no reservation."
     }
 
     void showReservationAndLinkedRooms()
@@ -101,12 +101,26 @@ private:
 
     void showLinkedRooms()
     {
-        const auto &base = stay->masterBase;
         while (auto *item = linkedRoomsLayout->takeAt(0)) {
             item->widget()->deleteLater();
             delete item;
         }
         const auto linked = StayDesk::ownAndLinkedRooms(*stay);
+        updateLinkRoomsButton(linked);
+        for (const auto &room : linked) {
+            auto *button = new QPushButton(room.rmno + ' ' + room.sta);
+            setStyleClass(button, "link");
+            // A co-guest's record contains the id of the main guest in this field.
+            const bool isShownRoom = room.id == stay->masterBase.masterId;
+            button->setEnabled(!isShownRoom);
+            connect(button, &QPushButton::clicked, this, [this, id = room.id] { openStayOrReservation(id); });
+            linkedRoomsLayout->addWidget(button, 0, Qt::AlignLeft);
+        }
+    }
+
+    void updateLinkRoomsButton(const QList<StayDesk::LinkedRoom> &linked)
+    {
+        const auto &base = stay->masterBase;
         const bool canLinkRooms =
             base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isReadOnlyOverview;
         linkRoomsButton->setHidden(linked.isEmpty() && !canLinkRooms);
@@ -123,14 +137,6 @@ private:
                        .arg(title)
                        .arg(linked.size());
         linkRoomsButton->setText(text);
-        for (const auto &room : linked) {
-            auto *button = new QPushButton(room.rmno + ' ' + room.sta);
-            setStyleClass(button, "link");
-            const bool isShownRoom = room.id == base.masterId; // a co-guest's record has the id of the main guest here
-            button->setEnabled(!isShownRoom);
-            connect(button, &QPushButton::clicked, this, [this, id = room.id] { openStayOrReservation(id); });
-            linkedRoomsLayout->addWidget(button, 0, Qt::AlignLeft);
-        }
     }
 
     // Unsaved edits of the shown stay aren't lost: they are kept in the tray, the list of unfinished records.

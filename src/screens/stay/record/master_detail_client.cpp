@@ -90,7 +90,7 @@ QString linkedRoomsText(const FMasterDto &stay)
 
 QList<SummaryLineDefinition> notesAndLinkedRoomsLineDefinitions()
 {
-    const SummaryLineDefinition linkedRooms{"join_house", linkedRoomsText};
+    const SummaryLineDefinition linkedRooms{"join_house", linkedRoomsText}; // "Linked rooms"
     const SummaryLineDefinition remark{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }};
     return QList{linkedRooms} + noticeSummaryLineDefinitions() + QList{remark};
 }
@@ -111,7 +111,7 @@ MasterDetailClient::MasterDetailClient()
     setStyleClass(title, "title");
     auto *folioPanel = createFolioPanel();
     auto *guestArea = createGuestArea();
-    auto *roomSummary = addSummary(createRoomSummary(stay), "cm_master_label");
+    auto *roomSummary = addSummary(createRoomSummary(stay), "cm_master_label"); // "Stay"
     auto *rateSummary = addSummary(new StayFieldSummary(stay, rateSummaryLineDefinitions()), "rate_price_label");
     notesSummary = addSummary(new StayFieldSummary(stay, notesAndLinkedRoomsLineDefinitions()), "other_lable");
     Column{title,
@@ -200,7 +200,7 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     const std::optional<FolioSummary> noTotals;
     showFolioTotalsInColumn(FolioTotals::Stay, hasFolio ? detail.ownTotals : noTotals);
     showFolioTotalsInColumn(FolioTotals::LinkedRooms, mayHaveLinkedTotals ? detail.linkedRoomsTotals : noTotals);
-    if (stay->isNew())
+    if (!hasFolio)
         return;
     stay.fetchNotes();
     if (!detail.ownTotals) // the calling screen hasn't loaded the totals

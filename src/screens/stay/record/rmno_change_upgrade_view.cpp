@@ -42,8 +42,8 @@ void RmnoChangeUpgradeView::showNewRate(Money newRate)
 {
     newRateLabel->setText(newRate.hasValue() ? newRate.toString() : Language::text("house_price_no_define"));
     freeButton->setEnabled(true);
-    paidButton->setEnabled(newRate.hasValue());
-    TypeAhead::requireReading(this); // the user hasn't seen the new price yet
+    paidButton->setEnabled(newRate.hasValue()); // the guest can't pay an unknown price
+    TypeAhead::requireReading(this);            // the user hasn't seen the new price yet
     // If the new room costs more, both answers are common, so Enter must not choose one of them.
     const bool costsMore = newRate.hasValue() && oldRate.hasValue() && newRate > oldRate;
     if (costsMore)

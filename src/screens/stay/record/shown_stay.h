@@ -23,6 +23,7 @@ public:
 
     FMasterDto &operator*() { return *editedStay; }
     FMasterDto *operator->() { return editedStay.get(); }
+    // Returns the same record as `*`, for code that keeps it.
     std::shared_ptr<const FMasterDto> editedRecord() const { return editedStay; }
     // Returns the record as received, to detect the user's changes.
     const FMasterDto &loadedRecord() const { return loadedStay; }
@@ -38,7 +39,7 @@ public:
     // Applies a change that the server has made. It doesn't count as an edit of the user, and the user's edits
     // are kept.
     void applyServerChange(const std::function<void(FMasterDto &stay)> &change);
-    // Applies a server change to one guest of the stay.
+    // Applies a server change to one guest. `guest` is the id of this guest's stay.
     void applyServerChange(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
     // Merges the server's reply into the record, and keeps the user's unsaved edits. Call after an action that was
@@ -48,7 +49,8 @@ public:
     {
         Q_EMIT mergeWithServerVersionRequested(current, failedSave);
     }
-    // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it.
+    // Like merge(), but fetches the stay first, for actions whose reply doesn't contain it. Doesn't call `then` if the
+    // stay is gone, or if another one is shown by then.
     void fetchAndMerge(const Callback<FMasterDto> &then = {}, const Fault &failedSave = {});
     // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
     // updated if a colleague has changed the stay.
@@ -68,7 +70,7 @@ public:
     void fetchNotes();
 
 Q_SIGNALS:
-    void mergeWithServerVersionRequested(const FMasterDto &current, const Fault &failedSave);
+    void mergeWithServerVersionRequested(const FMasterDto &current, const Fault &failedSave); // the screen merges them
     void recordReplaced(); // another record is shown, or the same one as reloaded from the server
     void recordChanged();  // values of the shown record have changed
     // A payment or charge was posted.
@@ -81,7 +83,7 @@ Q_SIGNALS:
     // The user wants to open the form for deposits.
     void depositRequested(ShownStay::DepositKind kind);
 
-    void saveRequested(const Callback<> &then);
+    void saveRequested(const Callback<> &then); // `then` has to run after the save
     void stepRequested(const QString &stepName);
     // The user has switched to another screen.
     void screenClosed();
@@ -93,7 +95,7 @@ Q_SIGNALS:
     void memberCardAssigned(const VipGuestInfoDto &member, bool isGuestCardHolder);
     void memberCardRemoved();
 
-    void roomNumberEdited();
+    void roomNumberEdited(); // by the user
     // The server has rejected the stay, possibly because the room was taken meanwhile.
     void saveRejectedByServer();
     // The departure has already passed, and the user wants to correct it.

@@ -333,7 +333,7 @@ bool StayScreen::validateRequiredStepsBefore(const QString &name)
         if (!stepContainer->validate(step))
             return false;
     }
-    return true;
+    return true; // the step comes after the required ones
 }
 
 QString StayScreen::memberSearchPurpose() const
@@ -396,7 +396,7 @@ void StayScreen::replaceRecord(const FMasterDto &record, const std::optional<FMa
 {
     stay.replaceRecord(record, baseVersion);
     // Selects the step before the screen is visible. Otherwise, the step of the previous record would open again.
-    showLoadedRecord();
+    showTitleAndRequestedStep();
     showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
 
@@ -416,7 +416,7 @@ void StayScreen::showGuestOrBlockAtIndex(int guestOrBlockIndex)
             page.step->showGuestOrBlockAtIndex(guestOrBlockIndex);
 }
 
-void StayScreen::showLoadedRecord()
+void StayScreen::showTitleAndRequestedStep()
 {
     showStatusMessage({});
     latestBalance.reset();
@@ -439,7 +439,7 @@ void StayScreen::opened()
         stepContainer->setSelected(step);
         refresh();
     });
-    setSaveButtonDisabled(false);
+    setSaveButtonDisabled(false); // a reply that has arrived while the screen was closed doesn't enable it
     const bool hasScreenFocus = isAncestorOf(window()->focusWidget());
     if (!hasScreenFocus)
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
@@ -521,7 +521,7 @@ void StayScreen::saveUnfinishedRecordToTray()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
-    const bool wasInTray = stay->isTray;
+    const bool wasInTray = stay->isTray; // then the form isn't empty, even if it has no newer edits
     const bool isEmptyNewForm = stay->isNew() && !hasChanges && !wasInTray;
     if (StayDesk::isReadOnly(*stay) || isEmptyNewForm)
         return;
@@ -606,7 +606,8 @@ void StayScreen::refresh()
     const bool hasInput = stay.hasUnsavedEdits() || !findInputError(this).isEmpty();
     if (StayDesk::isReadOnly(*stay) || !hasInput)
         return discardEditsAndReload();
-    askSaveOrDiscard("tray_give_up", [this] {
+    constexpr auto discardLabel = "tray_give_up";
+    askSaveOrDiscard(discardLabel, [this] {
         TrayManager::getInstance().removeTray(trayItemId(*stay));
         discardEditsAndReload();
     });

@@ -113,9 +113,10 @@ private:
     void openTrayItem(TrayData item);
     // Asks whether to continue with the unsaved edits of this stay that are in the tray.
     void askToRestoreUnsavedEdits(const TrayData &trayItem);
+    // Like showRecord(), but selects the given guest or block.
     void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {},
                        int guestOrBlockIndex = 0);
-    void showLoadedRecord();
+    void showTitleAndRequestedStep();
     // Returns the index that the shown guest or block has in `record`, if there are several.
     int shownGuestOrBlockIndex(const FMasterDto &record) const;
     void showGuestOrBlockAtIndex(int guestOrBlockIndex);
@@ -156,8 +157,8 @@ private:
 
     // Leaving the record
 
-    void requestClose();
-    void offerSaveThenLeave();
+    void requestClose();       // called by the close button
+    void offerSaveThenLeave(); // leaves at once if there are no changes
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
     void askSaveOrDiscard(const char *discardTextKey, const std::function<void()> &discard);
     // Asks whether to leave although the user has entered a deposit that isn't taken yet.

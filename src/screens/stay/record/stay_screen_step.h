@@ -65,6 +65,7 @@ public:
         : stay(stay)
     {}
 
+    // Updates the lines from the record.
     virtual void setPageValues() {}
 
 protected:

@@ -121,7 +121,8 @@ StepSummaryPanel *createGuestSummary(ShownStay &stay)
     const auto alwaysHighlighted = [](const FMasterDto &) { return true; }; // the guest may have an allergy
     QList<SummaryLineDefinition> lines;
     for (int i = 0; i < maxShownGuests; ++i) {
-        lines.append({i == 0 ? "name_colon" : "one_house", createTextGetterForGuest(i, &MasterGuest::name)});
+        const auto *nameCaption = i == 0 ? "name_colon" : "one_house"; // "Name:" or "Co-guest"
+        lines.append({nameCaption, createTextGetterForGuest(i, &MasterGuest::name)});
         lines.append({"id_card_no", createTextGetterForGuest(i, &MasterGuest::idNo)});
         lines.append({.caption = "interest_fav_colon",
                       .text = createTextGetterForGuest(i, &MasterGuest::interest),
@@ -208,8 +209,8 @@ private:
 QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions()
 {
     return {{"cmp_colon", createPartnerNameGetter(ProfileType::COMPANY)},
-            {"form_group_colon", createPartnerNameGetter(ProfileType::TRAVEL_AGENT)},
-            {"agent_colon", createPartnerNameGetter(ProfileType::BOOKING_CENTRE)},
+            {"form_group_colon", createPartnerNameGetter(ProfileType::TRAVEL_AGENT)}, // "Group organizer:"
+            {"agent_colon", createPartnerNameGetter(ProfileType::BOOKING_CENTRE)},    // "Res. center:"
             {"vip_no_colon", [](const FMasterDto &stay) {
                  return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).requiredPartner == RateKind::Member
                             ? stay.masterBase.memberNo
@@ -225,9 +226,9 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool showsTotalsSideBySide)
 {
     createAmountLabels();
     if (showsTotalsSideBySide)
-        showTotalsBesideEachOther();
+        addTotalsSideBySide();
     else
-        showTotalsBelowEachOther();
+        addTotalsBelowEachOther();
     for (auto *linkedTotalsWidget : std::as_const(linkedTotalsWidgets))
         linkedTotalsWidget->hide();
     connectToStay();
@@ -242,7 +243,7 @@ void StepReciveMoney::createAmountLabels()
         }
 }
 
-void StepReciveMoney::showTotalsBesideEachOther()
+void StepReciveMoney::addTotalsSideBySide()
 {
     auto *table = createSummaryPanelLayout(content());
     constexpr int captionColumn = 0, stayColumn = 1, linkedRoomsColumn = 2;
@@ -255,7 +256,7 @@ void StepReciveMoney::showTotalsBesideEachOther()
                                             "balance_with_auth_brief"};
     for (int row = 0; row < RowCount; ++row) {
         auto *caption = createSummaryCaptionLabel(captions[row]);
-        caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // neither captions nor amounts are elided
+        caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // isn't elided in this layout
         auto *stayAmount = amountLabels[FolioTotals::Stay][row];
         auto *linkedRoomsAmount = amountLabels[FolioTotals::LinkedRooms][row];
         table->addWidget(caption, row + 1, captionColumn);
@@ -268,7 +269,7 @@ void StepReciveMoney::showTotalsBesideEachOther()
     }
 }
 
-void StepReciveMoney::showTotalsBelowEachOther()
+void StepReciveMoney::addTotalsBelowEachOther()
 {
     auto *table = createSummaryPanelLayout(content());
     const char *const captions[RowCount] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
@@ -311,7 +312,7 @@ QPushButton *StepReciveMoney::createPreAuthButton()
     connect(button, &QPushButton::clicked, this, [this] {
         const bool isAllowed = UserManager::checkAuthAndAlert("act!accredit");
         const auto allowedKind = isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit;
-        Q_EMIT stay.depositRequested(allowedKind); // the form may be open already
+        Q_EMIT stay.depositRequested(allowedKind); // switches the form, even if it is already open
         if (isAllowed)                             // otherwise, a message says why the form doesn't open
             Q_EMIT clicked();
     });

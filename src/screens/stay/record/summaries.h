@@ -17,6 +17,7 @@ struct SummaryLineDefinition
 // Returns the description of a code, or the code if there is none.
 QString descriptionOrCode(const QString &code, const QString &description);
 
+// A summary whose lines are defined by a list.
 class StayFieldSummary : public StepSummaryPanel
 {
     Q_OBJECT
@@ -24,7 +25,7 @@ class StayFieldSummary : public StepSummaryPanel
 public:
     StayFieldSummary(ShownStay &stay, const QList<SummaryLineDefinition> &lines);
     void setPageValues() override;
-    bool hasText() const;
+    bool hasText() const; // false if all lines are hidden
 
 private:
     const QList<SummaryLineDefinition> lineDefinitions;
@@ -69,8 +70,8 @@ protected:
 private:
     enum Row { Deposit, PreAuth, Balance, BalanceLessPreAuth, RowCount };
     void createAmountLabels();
-    void showTotalsBesideEachOther();
-    void showTotalsBelowEachOther();
+    void addTotalsSideBySide();
+    void addTotalsBelowEachOther();
     QPushButton *createPreAuthButton();
     void connectToStay();
     void fetchAndShowBalances();
