@@ -29,7 +29,7 @@ QVariant guestOrBookerName(const QVariantList &rows, const QVariant &room)
         return name;
     const auto blockId = value(room, "masterRsvSrcId").toString();
     const auto row = std::ranges::find(rows, blockId, StayLists::reservationBlockId);
-    return row == rows.end() ? name : value(*row, "username");
+    return row == rows.end() ? QString() : value(*row, "username");
 }
 
 // Fetches all rooms of the reservation blocks to which the rows belong. A block has rooms of one type for the same
@@ -77,7 +77,7 @@ void ArrangeRooms::openWithRooms(const QVariantList &rows, const QList<ResrvList
     if (selected.hasUnsupportedRow) // a row that is neither a reservation nor a guest
         TheAlert::show(Language::text("data_error"));
     else if (selected.rooms.isEmpty())
-        TheAlert::show(Language::text("no_rowhouse_note"));
+        TheAlert::show(Language::text("no_rowhouse_note")); // "No reservation needs a room."
 }
 
 ArrangeRooms::ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms)
@@ -99,14 +99,14 @@ ArrangeRooms::ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &
     showRooms(rooms);
     reservedRoomGrid->setFixedSize(Theme::size(690), Theme::size(300));
     // finishEdits() waits until the number that the user has just typed is validated.
-    auto *assignButton = createPushButton("resrv_arrange_all", this, [this] {
+    auto *assignAutomaticallyButton = createPushButton("resrv_arrange_all", this, [this] {
         FieldTable::finishEdits(this, {this, &ArrangeRooms::assignRemainingRooms});
     });
     auto *saveButton = createPushButton("save", this, [this] {
         FieldTable::finishEdits(this, {this, &ArrangeRooms::saveRoomNumbers});
     });
     setStyleClass(saveButton, "primary");
-    Column{reservedRoomGrid, Row{assignButton, stretch, saveButton}}.attachTo(content());
+    Column{reservedRoomGrid, Row{assignAutomaticallyButton, stretch, saveButton}}.attachTo(content());
 }
 
 void ArrangeRooms::showRooms(const QList<ResrvListDto> &rooms)
@@ -140,7 +140,7 @@ QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
     // Rooms without a number can be assigned later. An unchanged number isn't sent, because a colleague may have
     // replaced it meanwhile.
     rooms.removeIf([this](const ResrvListDto &room) {
-        const auto loadedRoom = std::ranges::find(loadedRooms, room.id, &ResrvListDto::id);
+        const auto loadedRoom = std::ranges::find(loadedRooms, room.id, &ResrvListDto::id); // always found
         return room.rmno.isEmpty() || room.rmno == loadedRoom->rmno;
     });
     return removeTemporaryRoomIds(rooms);
@@ -173,7 +173,7 @@ void ArrangeRooms::saveRoomNumbers()
         return;
     }
     const auto rooms = roomsWithEnteredNumber();
-    if (rooms.isEmpty())
+    if (rooms.isEmpty()) // the user hasn't changed anything
         return close();
     const auto saveAndClose = [=, this] { sendRoomNumbers(rooms, [this] { close(); }); };
     runIfRoomsAreUnchanged(rooms, saveAndClose);

@@ -17,7 +17,7 @@ class ArrangeRooms : public AbstractWnd
 
 public:
     // `rows` are those that the user has selected in a list of reservations. `proceed` is called when the window is
-    // closed.
+    // closed. If no room has to be assigned, only a message is shown, and `proceed` isn't called.
     static void openForReservations(const QVariantList &rows, const Callback<> &proceed);
 
 private:

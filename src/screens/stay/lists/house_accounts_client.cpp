@@ -68,7 +68,10 @@ HMasterClient::HMasterClient()
     connect(form, &ActionList::statesUpdated, openAndArchivedAccountTabs,
             [this] { openAndArchivedAccountTabs->setEnabled(!form->isEditing()); });
     connect(openAndArchivedAccountTabs, &SingleChoiceButtonBar::changedByUser, list, &ListView::refilterLoadedRows);
-    connect(list->grid, &Grid::rowActivated, form, [this] { form->run("account"); });
+    connect(list->grid, &Grid::rowActivated, form, [this] {
+        constexpr auto openFolioAction = "account";
+        form->run(openFolioAction);
+    });
 }
 
 HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
@@ -116,9 +119,9 @@ HMasterClient::Form::Table HMasterClient::createHouseAccountFormDefinition()
                                .execute = [this](const FMasterDto &account) { openFolio(account); }},
                               createReturnToHomeScreenAction<FMasterDto>()},
         .recordStore = {.find =
-                            [this](const FMasterDto &record, const auto &current) {
+                            [this](const FMasterDto &record, const auto &found) {
                                 const bool isArchived = showsArchivedAccounts();
-                                StayDesk::load(record.masterBase.id, isArchived, current,
+                                StayDesk::load(record.masterBase.id, isArchived, found,
                                                createFaultMessageCallback(contextWhileOpen()));
                             },
                         .add =

@@ -10,7 +10,7 @@ IncludeYesterdayArrivalsToggle::IncludeYesterdayArrivalsToggle(QWidget *parent)
     : QPushButton(parent)
 {
     setStyleClass(this, "link");
-    hide();
+    hide(); // until updateVisibilityFromArrivals() finds such guests
     const auto updateText = [this] {
         const auto yesterday = DateUtils::bizDate.value(); // after midnight, until the day is closed
         setText(Language::text(isYesterdayIncluded ? "home_last_day_shown" : "home_last_day_hidden",

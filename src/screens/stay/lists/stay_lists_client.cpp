@@ -41,6 +41,7 @@ struct SelectedStaysAndList
     QString status() const { return rows.size() == 1 ? value(rows[0], "sta").toString() : QString(); }
 };
 
+// Uses a Num, because QVariant would convert the id 100000 to "1e+05".
 QString stayIdText(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
 
 QStringList roomAndGuestLabels(const QVariantList &rows)
@@ -103,7 +104,7 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
         {"res_no", {.field = "rsvNo", .width = 72}},
         {"sta_gridColumn", {.field = "sta", .width = 84, .text = stayStatusText}},
         {"status", {.field = "sta", .width = 84, .text = stayStatusText}},
-        {"clazz", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
+        {"clazz", {.field = "rsvClass", .width = 92, .text = stayTypeText}}, // "Type"
         {"rsv_type2_gridColumn", {.field = "rsvClass", .width = 92, .text = stayTypeText}},
         {"name_gridColumn", {.field = "username", .width = 110}},
         {"rmtype_gridColumn", {.field = "rmtype", .width = 118, .text = roomTypeText}},
@@ -112,7 +113,7 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
         {"res_num", {.field = "rmnum", .width = 48}},
         {"rowhouse_num", {.field = "rmno", .width = 48, .text = assignedRoomCount}},
         {"house_price", {.field = "realRate", .width = 52}},
-        {"res_person", {.field = "rsvMan", .width = 58}},
+        {"res_person", {.field = "rsvMan", .width = 58}}, // "Booker"
         {"contact_way_cmp", {.field = "mobile", .width = 118, .text = phoneAndCompanyText}},
         {"balance_gridColumn",
          {.field = balanceSqlExpression,
@@ -127,7 +128,7 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKeyPrefix()
         {"link", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
         {"vip", {.field = "vip", .width = 45, .text = vipLevelText}},
         {"remark_gridColumn", {.field = "remark", .width = 140}},
-        {"room_situation", {.field = "info", .width = 130}},
+        {"room_situation", {.field = "info", .width = 130}}, // rooms reserved, in house and departed: "2:1:0"
     };
     return columnTable;
 }
@@ -150,44 +151,46 @@ const struct
     const char *rowCountTextKey; // the text that tells the number of rows
     bool isPaged = false;
 } stayListDefinitions[listCount] = {
-    {"now_arrive",
+    {"now_arrive", // ArrivesToday
      "res_no_vy_now_arrive sta_gridColumn_vy_now_arrive rsv_type2_gridColumn_vy_now_arrive "
      "name_gridColumn_vy_now_arrive rmtype_gridColumn_vy_now_arrive rmno_gridColumn_vy_now_arrive "
      "roomNum_gridColumn_vy_now_arrive house_price_vy_now_arrive res_person_vy_now_arrive "
      "contact_way_cmp_vy_now_arrive balance_gridColumn_vy_now_arrive arr_time_gridColumn_vy_now_arrive",
      "reservations_counted"},
-    {"tom_arrive",
+    {"tom_arrive", // ArrivesTomorrow
      "res_no_vy_tom_arrive sta_gridColumn_vy_tom_arrive rsv_type2_gridColumn_vy_tom_arrive "
      "name_gridColumn_vy_tom_arrive rmtype_gridColumn_vy_tom_arrive rmno_gridColumn_vy_tom_arrive "
      "roomNum_gridColumn_vy_tom_arrive house_price_vy_tom_arrive res_person_vy_tom_arrive "
      "contact_way_cmp_vy_tom_arrive balance_gridColumn_vy_tom_arrive arr_time_gridColumn_vy_tom_arrive",
      "reservations_counted"},
-    {"today_leave",
+    {"today_leave", // LeavesToday
      "sta_gridColumn_vy_today_leave rsv_type2_gridColumn_vy_today_leave rmtype_gridColumn_vy_today_leave "
      "rmno_gridColumn_vy_today_leave house_price_vy_today_leave name_gridColumn_vy_today_leave "
      "sex_gridColumn_vy_today_leave join_house_vy_today_leave vip_vy_today_leave balance_gridColumn_vy_today_leave "
      "contact_way_cmp_vy_today_leave arr_gridColumn_vy_today_leave dep_gridColumn_vy_today_leave",
      "stays_counted"},
-    {"now_inlive",
+    {"now_inlive", // InHouse
      "clazz_vy_now_inlive rmtype_gridColumn_vy_now_inlive rmno_gridColumn_vy_now_inlive house_price_vy_now_inlive "
      "name_gridColumn_vy_now_inlive sex_gridColumn_vy_now_inlive link_vy_now_inlive vip_vy_now_inlive "
      "balance_gridColumn_vy_now_inlive contact_way_cmp_vy_now_inlive arr_gridColumn_vy_now_inlive "
      "dep_gridColumn_vy_now_inlive remark_gridColumn_vy_now_inlive",
      summariesContainRowCount},
-    {"now_sta_in_S", checkedInStayColumnTitleKeys, "stays_counted", showsOnePageAtATime},
-    {"now_team",
+    {"now_sta_in_S", // DepartedWithOpenAccount
+     checkedInStayColumnTitleKeys, "stays_counted", showsOnePageAtATime},
+    {"now_team", // Groups
      "res_no_vy_now_team status_vy_now_team name_gridColumn_vy_now_team arr_gridColumn_vy_now_team "
      "dep_gridColumn_vy_now_team balance_gridColumn_vy_now_team roomNum_gridColumn_vy_now_team "
      "room_situation_vy_now_team remark_gridColumn_vy_now_team",
      summariesContainRowCount},
-    {"all_prebook",
+    {"all_prebook", // Reservations
      "res_no_vy_all_prebook sta_gridColumn_vy_all_prebook clazz_vy_all_prebook name_gridColumn_vy_all_prebook "
      "rmtype_gridColumn_vy_all_prebook res_num_vy_all_prebook rowhouse_num_vy_all_prebook house_price_vy_all_prebook "
      "res_person_vy_all_prebook contact_way_cmp_vy_all_prebook balance_gridColumn_vy_all_prebook "
      "arr_time_gridColumn_vy_all_prebook",
      "reservations_counted", showsOnePageAtATime},
-    {"all_checkin", checkedInStayColumnTitleKeys, "stays_counted", showsOnePageAtATime},
-    {"history_note",
+    {"all_checkin", // InHouseAndDeparted
+     checkedInStayColumnTitleKeys, "stays_counted", showsOnePageAtATime},
+    {"history_note", // History
      "res_no_vy_history_note sta_gridColumn_vy_history_note clazz_vy_history_note name_gridColumn_vy_history_note "
      "rmtype_gridColumn_vy_history_note house_price_vy_history_note res_person_vy_history_note "
      "contact_way_cmp_vy_history_note arr_time_gridColumn_vy_history_note dep_time_gridColumn_vy_history_note "
@@ -211,7 +214,7 @@ QList<GridColumn> createStayListColumns(List list)
             column.format.clear();
         const bool containsFormerYears = list == InHouseAndDeparted || list == History;
         if (containsFormerYears && (column.field == "arr" || column.field == "dep"))
-            column = {column.field, column.title, 130, GridColumn::Text, DateUtils::dateAndTimeMask};
+            column = {.field = column.field, .title = column.title, .width = 130, .format = DateUtils::dateAndTimeMask};
         columnsOfList << column;
     }
     return columnsOfList;
@@ -302,8 +305,9 @@ QString checkInRefusalReason(const SelectedStaysAndList &selection)
         return "";
     if (std::ranges::any_of(selection.rows, isReservationWithAssignedRooms))
         return "open_group_to_check_in";
-    return std::ranges::any_of(selection.rows, canAssignRoomsToStay) ? "choised_data_no_rouhouse_need_inlive_note"
-                                                                     : "choised_note_no_res_inlive";
+    if (std::ranges::any_of(selection.rows, canAssignRoomsToStay))
+        return "choised_data_no_rouhouse_need_inlive_note"; // "… can be checked in yet. Assign a room first."
+    return "choised_note_no_res_inlive";                    // "None … can be checked in."
 }
 
 QString checkInQuestion(const SelectedStaysAndList &selection)
@@ -334,7 +338,7 @@ void checkInSelectedStays(const SelectedStaysAndList &selection, const Completio
         if (reservationWithDeposit)
             transferDepositAfterCheckIn(*reservationWithDeposit, transferQuestion);
     };
-    CheckIns::checkInReservedStays(reservation, stays, {UserManager::sessionContext(), finish}, done);
+    CheckIns::checkInReservedStays(reservation, stays, {UserManager::sessionContext(), finish}, done.failureCallback());
 }
 
 void printRegistrationFormOfRow(const SelectedStaysAndList &selection)
@@ -353,7 +357,8 @@ void printRegistrationFormOfRow(const SelectedStaysAndList &selection)
 
 QString refusalUnlessSingleStay(const SelectedStaysAndList &selection)
 {
-    return selection.rows.size() == 1 ? QString() : "choise_a_note_acc_deal";
+    const QString selectOneStay("choise_a_note_acc_deal");
+    return selection.rows.size() == 1 ? QString() : selectOneStay;
 }
 
 QList<Action<SelectedStaysAndList>>
@@ -371,7 +376,9 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
          .refusalReason = [](const SelectedStaysAndList &selection) -> QString {
              if (std::ranges::any_of(selection.rows, canAssignRoomsToStay))
                  return "";
-             return selection.rows.isEmpty() ? "choise_need_rowhouse_note" : "choised_note_no_need_rowhouse_res";
+             if (selection.rows.isEmpty())
+                 return "choise_need_rowhouse_note";     // "Select the reservation to assign a room to."
+             return "choised_note_no_need_rowhouse_res"; // "None of the selected reservations needs a room."
          },
          .execute = [](const SelectedStaysAndList &selection,
                        const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
@@ -390,13 +397,13 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
          .refusalReason = checkInRefusalReason,
          .question = checkInQuestion,
          .execute = checkInSelectedStays},
-        {.caption = "account",
+        {.caption = "account", // "Folio"
          .icon = "bill",
          .shortcut = 'A',
          .refusalReason = refusalUnlessSingleStay,
          .execute =
              [openFolio](const SelectedStaysAndList &selection) { openFolio(selection.rows[0], FolioRooms::Linked); }},
-        {.caption = "out_house",
+        {.caption = "out_house", // opens the folio, where the user checks the guest out
          .icon = "departure",
          .shortcut = 'O',
          .isEnabled =
@@ -520,8 +527,9 @@ ListView *DetailDataGridClient::createStayListView(List list)
         searchFields << SearchFieldDefinition{"group_state", groupStatusFilter}
                      << SearchFieldDefinition{"group_room_state", roomStatusFilter};
         arrangeRows = [=](const QVariantList &rows) {
-            return MivoUtil::filterByReservationAndRoomStatus(
-                MivoUtil::setDetailGrid(rows), groupStatusFilter->currentText(), roomStatusFilter->currentText());
+            const auto groupsWithRooms = MivoUtil::setDetailGrid(rows);
+            return MivoUtil::filterByReservationAndRoomStatus(groupsWithRooms, groupStatusFilter->currentText(),
+                                                              roomStatusFilter->currentText());
         };
     } else {
         searchFields << SearchFieldDefinition{"room_no", new QLineEdit, "rmno"}
