@@ -57,7 +57,7 @@ HMasterClient::HMasterClient()
     : ListWithFormScreen({.source = "list_hmaster_f",
                           .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90}},
                           .filterOrSortRows =
-                              [this](const QVariantList &rows) {
+                              [this](const QVariantList &rows) { // called after the constructor
                                   return accountsOfClass(rows, showsArchivedAccounts() ? archivedAccountClass
                                                                                        : openAccountClass);
                               }},

@@ -311,29 +311,29 @@ void StayScreen::fetchMainGuestName()
     StayDesk::fetchMainGuestStay(*stay, {this, showMainGuest}, {this, ignoreFailure});
 }
 
-void StayScreen::goToStepIfEarlierStepsValid(const QString &name)
+void StayScreen::goToStepIfEarlierStepsValid(const QString &requestedStep)
 {
-    stepContainer->runAfterStepRepliesReceived([this, name] {
-        const bool canOpenStep = !stay->isNew() || validateRequiredStepsBefore(name);
+    stepContainer->runAfterStepRepliesReceived([this, requestedStep] {
+        const bool canOpenStep = !stay->isNew() || validateRequiredStepsBefore(requestedStep);
         if (canOpenStep)
-            stepContainer->showAndFocusStep(name);
+            stepContainer->showAndFocusStep(requestedStep);
     });
 }
 
-bool StayScreen::validateRequiredStepsBefore(const QString &name)
+bool StayScreen::validateRequiredStepsBefore(const QString &requestedStep)
 {
     const auto &allSteps = stepContainer->stepContent();
     const auto requiredStepCount = std::min<qsizetype>(screenConfiguration.requiredStepCount, allSteps.size());
     for (auto *step : allSteps.first(requiredStepCount)) {
-        if (step->stepName == name) {
-            stepContainer->setEnabled(name, true);
+        if (step->stepName == requestedStep) {
+            stepContainer->setEnabled(requestedStep, true);
             return true;
         }
         static_cast<StayScreenStep *>(step)->getPageValues();
         if (!stepContainer->validate(step))
             return false;
     }
-    return true; // the step comes after the required ones
+    return true; // the requested step comes after the required ones
 }
 
 QString StayScreen::memberSearchPurpose() const

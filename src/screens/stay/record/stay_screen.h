@@ -37,6 +37,7 @@ public:
     QString memberSearchPurpose() const override;
 
 protected:
+    // A step of the form with its summary, or only one of them.
     struct StepPageDefinition
     {
         QLatin1String name; // stored in the record, to reopen it on this step
@@ -62,7 +63,7 @@ protected:
     enum SaveTrigger { SaveRequestedByUser, RequiredStepsCompleted };
 
     virtual FMasterDto createDefaultRecord() = 0;
-    virtual void save() = 0;
+    virtual void save() = 0; // sends the record to the server
     // Returns the step on which a record opens if no other one is requested.
     virtual QString initialStepName() const = 0;
     // Called when the user closes the record. By default, returns to the previous screen.
@@ -137,9 +138,9 @@ private:
     void enableSteps();
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
-    void goToStepIfEarlierStepsValid(const QString &step);
-    // Returns false if one of them is invalid. Otherwise, also enables `step`.
-    bool validateRequiredStepsBefore(const QString &step);
+    void goToStepIfEarlierStepsValid(const QString &requestedStep);
+    // Returns false if one of them is invalid. Otherwise, also enables the requested step.
+    bool validateRequiredStepsBefore(const QString &requestedStep);
 
     // Saving and reloading
 

@@ -133,7 +133,8 @@ StepSummaryPanel *createGuestSummary(ShownStay &stay)
 
 namespace {
 
-// Returns the text for one type of partner, such as ProfileType::COMPANY. It is empty if the rate has another partner.
+// Returns a function for the name of a partner of this type, such as ProfileType::COMPANY. The name is empty if the
+// rate has another type of partner. `companyDes` contains the names of all types.
 auto createPartnerNameGetter(char profileType)
 {
     return [profileType](const FMasterDto &stay) {

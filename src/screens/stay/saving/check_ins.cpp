@@ -68,7 +68,7 @@ struct ReservedStaysCheckIn
     void sendOrLoadStaysAgain() const;
     void sendCheckIn() const;
 
-    Num reservation;
+    Num reservation;                     // unset if the stays belong to different reservations
     QList<CheckIns::SeenStay> seenStays; // as the user knows them from the screen and the questions
     StayQuestions questions;
     Callback<std::optional<FMasterDto>> done;

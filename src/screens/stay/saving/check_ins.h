@@ -12,6 +12,7 @@ struct SeenStay
 
 // Checks in reserved stays, each into its assigned room. Colleagues may have changed the stays since the user has seen
 // them, so all checks and questions use the current ones. If a stay now has another guest or room, asks the user first.
+// `reservation` can be unset if they belong to different reservations.
 // `done` receives the reservation if its deposit may have to be transferred to one of the stays, and otherwise an empty
 // value. Neither callback is called if it is too early for the check-in, if the user declines to check in before the
 // reserved day, or if the stays or rooms can't be checked.

@@ -29,6 +29,7 @@ public:
     static std::shared_ptr<StayChangeFollowUp> storeFollowUp(const Change &change);
     StayChangeFollowUp(const Change &change, const PendingTask &storedTask); // use storeFollowUp() instead
 
+    // Returns the changed stays whose follow-up isn't finished yet.
     const QStringList &changedStayIds() const { return change.stayIds; }
     // Call if the server has replied and the caller does the follow-up itself.
     void discardStoredFollowUp() const { storedTask.markDone(); }

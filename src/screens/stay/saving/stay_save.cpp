@@ -35,7 +35,7 @@ bool StaySave::entersNewRoom() const
 
 void StaySave::start()
 {
-    hideNotSavedToast();
+    hideNotSavedToast(); // of an earlier attempt
     if (!entersNewRoom())
         return checkEarlierAttemptThenSave();
     checkDirtyRooms({stay.masterBase.rmno}, {this, &StaySave::checkEarlierAttemptThenSave},
