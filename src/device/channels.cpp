@@ -40,7 +40,7 @@ HostAndPort gatewayAddress(const QString &channel)
         if (address == row.settingValueMeaningThisComputer)
             address = localhost;
         const auto parts = address.split(u':');
-        HostAndPort hostAndPort{parts[0]};
+        HostAndPort hostAndPort{parts[0]}; // an empty host if no address is set
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
         if (port != 0)
             hostAndPort.port = port;

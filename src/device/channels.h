@@ -13,8 +13,8 @@ inline constexpr QLatin1String DOORCARD{"206"}; // door-card encoder
 inline constexpr QLatin1String MEMCARD{"208"};  // member cards
 inline constexpr QLatin1String POLICE{"210"};   // police registration system
 inline constexpr QLatin1String FUZHU{"212"};    // the guest's screen and the signature pad
-inline constexpr QLatin1String WACOM = FUZHU;
-inline constexpr QLatin1String PADSIGN{"213"};                              // signing tablet
+inline constexpr QLatin1String WACOM = FUZHU;   // the signature pad shares the channel of the guest's screen
+inline constexpr QLatin1String PADSIGN{"213"};  // signing tablet
 inline constexpr QLatin1String POS301{"301"}, POS302{"302"}, POS303{"303"}; // card terminals
 
 struct HostAndPort

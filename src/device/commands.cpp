@@ -114,11 +114,12 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
     return {MEMCARD, fields};
 }
 
-DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const std::optional<StaffDoorCard> &special)
+DeviceCommand doorCard(const QString &operation, const DoorCardData &card,
+                       const std::optional<StaffDoorCard> &staffCard)
 {
     using namespace DoorCardOperation;
     // WriteAndReportOverwritten needs the fields of a guest card even for staff.
-    const bool hasGuestCardFields = !special || operation == WriteAndReportOverwritten;
+    const bool hasGuestCardFields = !staffCard || operation == WriteAndReportOverwritten;
     QStringList fields{operation};
     if (operation != Read && operation != Cancel) {
         fields << card.rmno << card.lockNo << (hasGuestCardFields ? guestCardKind(card) : card.cardType)
@@ -129,7 +130,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const
             fields << card.accnt << unusedField << card.vyRsvNo;
     }
     if (!hasGuestCardFields)
-        fields << special->kind << special->port << special->no << special->type;
+        fields << staffCard->kind << staffCard->port << staffCard->no << staffCard->type;
     return {DOORCARD, fields};
 }
 

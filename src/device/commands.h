@@ -16,8 +16,8 @@ struct WorkstationAndUser
 struct BillOrReportRequest
 {
     QString code;
-    QString printedRecordId{}; // the id of the record that the document shows
-    QString listMetaCode{}, filterSql{};
+    QString printedRecordId{};           // the id of the record that the document shows
+    QString listMetaCode{}, filterSql{}; // the server's list with the rows, and an SQL condition for it
     QVariantMap parameters{};
     QString language{};
     QString name{}; // for messages to the user
@@ -51,8 +51,8 @@ inline constexpr QLatin1String CaptureSignature{"10"}, ShowSigned{"20"}, Close{"
 // A door card that isn't for a guest.
 struct StaffDoorCard
 {
-    QString kind; // "2" manager, "3" time, "4" setting
-    QString port, no, type;
+    QString kind;           // "2" manager, "3" time, "4" setting
+    QString port, no, type; // port of the encoder, number and type of the card
 };
 
 struct PoliceReport
@@ -84,11 +84,12 @@ DeviceCommand policeInfo(const PoliceReport &report);
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
 // `operation` is one of DoorCardOperation.
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
-                       const std::optional<StaffDoorCard> &special = {});
+                       const std::optional<StaffDoorCard> &staffCard = {});
 // Like doorCard(), but for an encoder that is connected without the device gateway. To cancel a card, `card` can also
 // name its room and its lock.
 DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card = {});
 
+// Shows a bill on the signing tablet, so that the guest signs it.
 DeviceCommand ipdaSignature(const WorkstationAndUser &origin, const BillOrReportRequest &bill);
 // `operation` is one of SignaturePadOperation. `path` is the document, in a folder that the signature pad can read.
 DeviceCommand wacomSignature(const QString &operation, const WorkstationAndUser &origin, const QString &path = {});

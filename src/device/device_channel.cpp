@@ -165,7 +165,7 @@ void DeviceChannel::connectToGateway()
     });
     connect(socket, &QTcpSocket::readyRead, this, &DeviceChannel::readReplies);
     connect(socket, &QTcpSocket::errorOccurred, this, [this](QTcpSocket::SocketError error) {
-        const char *textKey = "intsocket_check";
+        const char *textKey = "intsocket_check"; // "Couldn't reach the device gateway …"
         if (error == QTcpSocket::RemoteHostClosedError)
             textKey = "intsocket_closed";
         else if (error == QTcpSocket::SocketAccessError)
@@ -246,5 +246,6 @@ void DeviceChannel::dropCommandsAndReportError(const QString &error)
 void DeviceChannel::log(const QString &line) const
 {
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYY-MM-DD JJ:NN:SS QQQ"));
+    // Kestrin is the device gateway, which has its own log files.
     LogUtil::write(QStringLiteral("kestrin_"), time + u' ' + channel + u' ' + line);
 }

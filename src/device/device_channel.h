@@ -19,7 +19,7 @@ struct DeviceCommand
 };
 
 namespace IntSocketUtil {
-// Emitted when a command is rejected, with an error text for the user.
+// Emitted when a command is rejected, with an error text for the user. Kestrin is the device gateway.
 inline constexpr CommonEvent<QString> COMMAND_REJECTED_BEFORE_SENDING{"kestrin_order_check"};
 // If a field contains "|", informs the user and returns false.
 bool checkOrders(const QStringList &fields);

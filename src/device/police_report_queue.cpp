@@ -76,7 +76,7 @@ void PoliceReportQueue::handleReply(const DeviceReply &reply)
 
 void PoliceReportQueue::handleUnreachable(const QString &error)
 {
-    if (!isSending)
+    if (!isSending) // the connection was lost while there was nothing to send
         return;
     isSending = false;
     assumeSentTimer.stop();
@@ -112,7 +112,7 @@ void PoliceReportQueue::clear()
 {
     const bool isFirstReportSent = isSending && isAwaitingReply();
     if (isSending && !isFirstReportSent) {
-        channel.reset();
+        channel.reset(); // also drops the command that is waiting to be sent
         isSending = false;
     }
     const qsizetype keptCount = isFirstReportSent ? 1 : 0;

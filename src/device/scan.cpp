@@ -36,7 +36,7 @@ QString findCodeByDescription(const QList<T> &codes, const QString &text, const 
 QString findRaceCode(QString text)
 {
     if (!text.isEmpty() && !text.endsWith(u'族'))
-        text += u'族';
+        text += u'族'; // as in the names of the code table
     return findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("race"), text, StaticConst::RACE_HAN);
 }
 
@@ -64,7 +64,8 @@ ScannedGuest parseGuest(const QString &text)
     guest.idNo = field(6);
     guest.division = guest.idNo.size() == 18 ? guest.idNo.first(6) : QString();
     guest.country = findCodeByDescription(LocalDBUtil::getCodeCountry(), field(9), "CN");
-    guest.idType = findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("idcode"), field(10), "01");
+    constexpr auto identityCard = "01";
+    guest.idType = findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("idcode"), field(10), identityCard);
     guest.rmno = field(20);
     guest.serialNo = field(23);
     guest.scanText = text;
