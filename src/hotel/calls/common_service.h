@@ -10,9 +10,10 @@ namespace FCommonFacadeService {
 inline constexpr auto destination = "superFCommonFacadeService";
 inline constexpr Remote<QVariantList(HotelIds, QString list, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};
-// `page` and `size` are numbers in text form. The first page is "1".
+// `page` and `size` (rows per page) are numbers in text form. The first page is "1".
 inline constexpr Remote<Container(HotelIds, QString list, QString page, QString size, QString condition)>
     findBizObjBySyslistMetaCode{destination, "findBizObjBySyslistMetaCode", NoBusyMask};
+// Runs a procedure that is stored on the server.
 inline constexpr Remote<QVariantList(QString procedure, QVariantList arguments)> listByFunction{destination,
                                                                                                 "listByFunction"};
 inline constexpr Remote<QVariantList(QString statement)> listBySql{destination, "listBySql"};

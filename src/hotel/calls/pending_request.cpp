@@ -159,6 +159,7 @@ void PendingRequest::handleLostReply(const Fault &fault) const
         const bool isSameAttempt = current && !current->isDone && current->sentAt == sent.sentAt;
         if (!isSameAttempt)
             return;
+        // The connection is closed, so only the time for the last data in transit is left.
         current->until = QDateTime::currentDateTime().addSecs(maxTransitTimeAfterDisconnect.count());
         current->save();
     };
@@ -195,7 +196,7 @@ void PendingRequest::markDone() const
         return deleteFromStore();
     auto completedRequest = *this;
     completedRequest.isDone = true;
-    completedRequest.foundAt = {};
+    completedRequest.foundAt = {}; // the user knows that the request is complete
     completedRequest.sentAt = QDateTime::currentDateTime();
     // Completed requests expire after two days, because each guest leaves several of them. They are only needed to
     // recognise old copies of the same request.
@@ -310,6 +311,7 @@ bool PendingRequest::mayUserHaveCreatedRow(const QVariant &row) const
 static QDateTime latestPossibleRequestArrival(const PendingRequest &sent)
 {
     static const auto firstCheck = QDateTime::currentDateTime();
+    // "Mivo" is this program. Another program may have got the same process id since.
     const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
     if (!hasSenderExited)
         return sent.until;
@@ -357,6 +359,7 @@ Fault PendingRequest::createPendingFault() const
     const bool mayStillArrive = mayBeInTransit();
     Fault fault;
     fault.kind = Fault::TimedOut;
+    // "… It hasn't gone through yet, but still may until 14:05. …", or "… it still hasn't gone through."
     fault.faultString = Language::text(mayStillArrive ? "underway_open" : "underway_late", text, sentAtText(*this),
                                        formatTimeOrDate(latestPossibleRequestArrival(*this)));
     if (onPhone && !mayStillArrive)
@@ -368,8 +371,10 @@ Fault PendingRequest::createPendingFault() const
 Fault PendingRequest::createPendingFaultForEditedRetry(const PendingRequest &newer) const
 {
     auto result = createPendingFault();
-    if (isSafeToResend(result) && newer.text != text)
+    if (isSafeToResend(result) && newer.text != text) {
+        // "If you send it again now, this is sent instead: …"
         result.faultString += u'\n' + Language::text("underway_instead", newer.text);
+    }
     return result;
 }
 
@@ -413,7 +418,8 @@ Fault PendingRequest::createRequestResentFault() const
 Callback<Fault> PendingRequest::createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault)
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
-                // For a duplicate, the message has a button "2 × 100.00" that sends both.
+                // After the earlier payment was sent again, the new one must not follow. Only for a duplicate, the
+                // message has a button "2 × 100.00" that sends both.
                 if (fault.resendEarlierRequest && !isDuplicateOfEarlierRequest(fault))
                     fault.resendEarlierRequestAndRetry = fault.resendEarlierRequest;
                 reportFault(fault);

@@ -8,14 +8,14 @@
 struct PendingTask::Entry
 {
     const char *kind;
-    QString owner, key; // where the task is stored
-    int version;        // version in the store, or 0 if nothing is stored
+    QString storePath, key; // where the task is stored
+    int version;            // version in the store, or 0 if nothing is stored
     std::shared_ptr<SealedStore::ValueLock> lockHeldByThisProcess{};
 };
 
-static int storedVersion(const QString &owner, const QString &key) // 0 if nothing is stored
+static int storedVersion(const QString &storePath, const QString &key) // 0 if nothing is stored
 {
-    return SealedStore::versionNumbersByKey(owner).value(key);
+    return SealedStore::versionNumbersByKey(storePath).value(key);
 }
 
 PendingTask::PendingTask(const char *kind, const QString &key)
@@ -33,33 +33,33 @@ QList<PendingTask> PendingTask::all(const char *kind)
     return tasks;
 }
 
-QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entry->key); }
+QVariant PendingTask::data() const { return SealedStore::load(entry->storePath, entry->key); }
 
 void PendingTask::save(const QVariant &data) const
 {
-    SealedStore::save(entry->owner, entry->key, data);
-    entry->version = storedVersion(entry->owner, entry->key);
+    SealedStore::save(entry->storePath, entry->key, data);
+    entry->version = storedVersion(entry->storePath, entry->key);
 }
 
 void PendingTask::markDone() const
 {
     releaseClaim();
     if (isPending())
-        SealedStore::remove(entry->owner, entry->key);
+        SealedStore::remove(entry->storePath, entry->key);
 }
 
 bool PendingTask::isPending() const
 {
     const bool wasSaved = entry->version != 0;
-    return wasSaved && storedVersion(entry->owner, entry->key) == entry->version;
+    return wasSaved && storedVersion(entry->storePath, entry->key) == entry->version;
 }
 
-bool PendingTask::isOfCurrentHotel() const { return entry->owner == hotelStorePath(entry->kind); }
+bool PendingTask::isOfCurrentHotel() const { return entry->storePath == hotelStorePath(entry->kind); }
 
 bool PendingTask::claim() const
 {
     if (!entry->lockHeldByThisProcess)
-        entry->lockHeldByThisProcess = SealedStore::tryAcquireValueLock(entry->owner, entry->key);
+        entry->lockHeldByThisProcess = SealedStore::tryAcquireValueLock(entry->storePath, entry->key);
     return bool(entry->lockHeldByThisProcess);
 }
 

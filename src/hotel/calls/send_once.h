@@ -24,8 +24,8 @@ enum class SendDecision {
     CheckEarlierRequestOutcome, // first finds out whether the server has the earlier request, to avoid a duplicate
     FindResult,                 // first searches for the result, because the earlier request may be this same one
 };
-// `hasClaim`: the caller has reserved the subject, so no other request for it is being sent. `canUpdate`: if the
-// earlier request has created the record, this one can update it instead of creating another.
+// Chooses what SendOnce does. `hasClaim`: the caller has reserved the subject, so no other request for it is being
+// sent. `canUpdate`: if the earlier request has created the record, this one can update it instead of creating another.
 SendDecision decideSending(const PendingRequest &request, const std::optional<PendingRequest> &earlier, bool hasClaim,
                            bool canUpdate);
 
@@ -63,7 +63,8 @@ public:
     // again to find the result. The result is a record that is only in the second list, and that `matchRowWithRequest`
     // accepts.
     FetchSimilarRecords fetchSimilarRecords = {};
-    // Checks whether `row` is the result of `sent`. If so, passes the result to `found`, otherwise an empty value.
+    // Checks whether `row` is the result of `sent`. If so, passes the result to `found`, otherwise an empty value. By
+    // default, every new record is the result.
     std::function<void(const PendingRequest &sent, const QVariant &row, Callback<std::optional<Answer>> found,
                        Callback<Fault> failed)>
         matchRowWithRequest = acceptAnyNewRow;
@@ -145,6 +146,7 @@ public:
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
+        // If the server had processed it, but its result has gone, it was reversed and doesn't matter any more.
         const auto handleNotFound = earlier.isProcessed() ? createDiscardEarlierRequestHandler(earlier, next) : failed;
         findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault, handleNotFound,
                                  {owner(), reportUnverified});
@@ -329,6 +331,7 @@ private:
         // guest may still confirm a phone payment.
         const bool hasArrived = fault.kind == Fault::UnexpectedServerError && !sent.onPhone;
         const auto current = PendingRequest::find(sent.subject).value_or(sent);
+        // Reports why the request has failed, not why the search has.
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
         const auto notFoundFault =
             hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault();
