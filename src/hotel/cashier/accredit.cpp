@@ -16,7 +16,7 @@ QString Accredit::description() const
     const auto paymentName = code ? LanguageUtil::localizedName(code->descript, code->descriptEn) : QString();
     return QStringList{uncapturedAmount().toString(), paymentName, maskCardAndIdNumbers(cardNo)}
         .join(u' ')
-        .simplified();
+        .simplified(); // leaves no gap if a text is missing
 }
 
 Accredit Accredit::withCapturedAmount(Money part, const QString &reference, const QString &date,
@@ -39,7 +39,7 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     if (hasDate && hasTime)
         updatedHold.useDatetime = DateUtils::stringToDate(date + time, dateAndTimeMask);
     else if (hasDate)
-        updatedHold.useDatetime = DateUtils::stringToDate(date, DateUtils::YMD_NS);
+        updatedHold.useDatetime = DateUtils::stringToDate(date, DateUtils::YMD_NS); // at midnight
     else
         updatedHold.useDatetime = now;
     return updatedHold;

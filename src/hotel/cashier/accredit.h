@@ -31,26 +31,28 @@ struct Accredit : OperationInfo
     FIELD(QDateTime, useDatetime)
     FIELD(int, partoutFlag)       // only used by the server
     FIELD(Num, closeId)           // the settlement for which the amount was captured
-    FIELD(QString, isOnline, "F") // this program never changes it
+    FIELD(QString, isOnline, "F") // only used by the server
     FIELD(QString, remark)
 
     // Where the amount is reserved; sent with AccreditFacadeService::saveAccredit.
     enum Place { BankCard = 0, MemberCard = 1, OtherVendorMemberCard = 4, Alipay = 5 };
     Money uncapturedAmount() const { return amount - amountUse; }
     QString description() const; // "300.00 Credit card ****2222"
-    // Returns the record as it is after a card terminal has captured `part` of the amount. `date` and `time` have the
-    // formats of the terminals, such as "20240115" and "181530".
+    // Returns the record as it is after a card terminal has captured `part` of the amount. `reference` is the
+    // terminal's number of this transaction. `date` and `time` have the formats of the terminals, such as "20240115"
+    // and "181530".
     Accredit withCapturedAmount(Money part, const QString &reference, const QString &date, const QString &time) const;
 };
 
 namespace AccreditFacadeService {
 inline constexpr auto destination = "accreditFacadeService";
-// `kind` is one of Accredit::Place.
+// Creates a pre-authorisation. `kind` is one of Accredit::Place, and `accnt` the same account as in the record.
 inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
+// Stores that the amount was captured or released.
 inline constexpr Remote<void(QString alwaysEmpty, Accredit, QString user, int accnt)> updateAccredit{destination,
                                                                                                      "updateAccredit"};
 // Lists amounts that were reserved by phone, but not posted. `status` is "FREEZE_NOT_IN_PMS", or
-// "UNFREEZE_NOT_IN_PMS" for released amounts.
+// "UNFREEZE_NOT_IN_PMS" for released amounts. If `accnt` is null, all accounts are searched.
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString status, TextOrNull accnt)>
     findAlipayAuthLog{destination, "findAlipayAuthLog"};
 // Makes the server post an amount that was reserved by phone, or its release. `hotelOutId` is the number of the phone

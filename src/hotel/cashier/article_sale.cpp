@@ -40,7 +40,7 @@ std::optional<QString> findSettlementId(const QList<Account> &folio, const Accou
 void fetchSettlementIdOfSale(const PendingRequest &sent, const Callback<std::optional<QString>> &found,
                              const Callback<Fault> &failed)
 {
-    const auto sentCharge = toRecord<Account>(sent.what);
+    const auto sentCharge = toRecord<Account>(sent.what); // stored by post()
     const auto passSettlementId = [sentCharge, found](const QList<Account> &folio) {
         found(findSettlementId(folio, sentCharge));
     };
@@ -50,6 +50,7 @@ void fetchSettlementIdOfSale(const PendingRequest &sent, const Callback<std::opt
 
 // Checks sales that post() has sent before, so it needs no `send` of its own.
 const SendOnce<QString> pendingSaleChecker{.findResultOnServer = fetchSettlementIdOfSale};
+// This object registers how lost sales are checked, also after a restart.
 const LostRequestHandler lostSaleRequestHandler(saleRequestSubjectPrefix, LostRequestHandler::NoAccount,
                                                 pendingSaleChecker);
 
@@ -62,11 +63,12 @@ Num ArticleSale::salesAccount()
     return isNumber && account > 0 ? Num(account) : Num();
 }
 
-bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &way)
+bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &code)
 {
-    const auto bankCardDigit = way.codeTag.mid(1, 1);
+    // `codeTag` has a digit for each payment method, such as "2000". The second one is for bank cards.
+    const auto bankCardDigit = code.codeTag.mid(1, 1);
     const bool isBankCard = bankCardDigit != u'0';
-    return isBankCard && !isMemberPayment(paymentKindOf(way));
+    return isBankCard && !isMemberPayment(paymentKindOf(code));
 }
 
 bool ArticleSale::hasSaleAwaitingReply()
@@ -131,13 +133,13 @@ QString ArticleSale::paymentsText() const
 QString ArticleSale::validationError() const
 {
     if (!salesAccount().hasValue())
-        return Language::text("now_pay_bill_acc_fault");
+        return Language::text("now_pay_bill_acc_fault"); // "No house account is set up for shop sales."
+    if (articles.isEmpty())
+        return Language::text("no_little_things_no_enter_acc"); // "Add at least one product."
     for (const auto &article : articles)
         if (article.num == DecimalQuantity(0))
             return Language::text("sale_no_quantity",
                                   LanguageUtil::localizedName(article.descript, article.descriptEn));
-    if (articles.isEmpty())
-        return Language::text("no_little_things_no_enter_acc");
     // The whole sale is posted as one charge, with the transaction code of the first article.
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);
     if (!article || !LocalDBUtil::getCodeTransactionByCode(article->taCode))
@@ -262,6 +264,7 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
     ArticleSale sale;
     sale.closeId = closeId;
     const auto allArticles = LocalDBUtil::getCodeArticle();
+    // Each payment can have a voucher number and a remark, but the sale shows them in one text.
     const auto appendText = [](QString &text, const QString &more) {
         if (!more.isEmpty())
             text += (text.isEmpty() ? "" : "  ") + more;
@@ -270,7 +273,7 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
         if (value(row, "closeId").toString() != closeId)
             continue;
         sale.saleTime = value(row, "genDate").toDateTime();
-        const bool isPayment = value(row, "item").toString().isEmpty();
+        const bool isPayment = value(row, "item").toString().isEmpty(); // only articles have an "item"
         if (isPayment) {
             appendText(sale.taNo, value(row, "taNo").toString());
             appendText(sale.remark, lineReasonAndRemarkText(row));

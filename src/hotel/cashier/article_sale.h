@@ -10,7 +10,7 @@ struct SoldArticle : Record
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn)
-    FIELD(DecimalQuantity, num, 1)
+    FIELD(DecimalQuantity, num, 1) // quantity
     FIELD(Money, price, 0)
     FIELD(bool, isFree)
 
@@ -33,7 +33,7 @@ struct ArticleSale
     // The account to which all sales are posted; unset if the hotel hasn't configured one.
     static Num salesAccount();
     // Whether payments with this code are made with a bank card, whose number the user has to enter.
-    static bool paymentNeedsBankCardNumber(const CodeTransaction &way);
+    static bool paymentNeedsBankCardNumber(const CodeTransaction &code);
     // Whether the reply to a sale is still missing, so that it is unknown whether the sale was posted.
     static bool hasSaleAwaitingReply();
 
@@ -53,6 +53,7 @@ struct ArticleSale
     // may be the same sale, which the server already has. Calls `proceed` if there is no such sale, otherwise `failed`.
     void ensureNoPendingSaleOfSameAmount(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
+    // The parts of the request that post() sends.
     Account createChargeLine() const;
     QList<AccountArticle> createArticleLines() const;
     QList<Account> createPaymentLines() const;

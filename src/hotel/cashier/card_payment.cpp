@@ -20,7 +20,8 @@ namespace {
 QString formatTerminalRemark(const CardPayment &payment)
 {
     const auto &result = *payment.st;
-    if (payment.hold)
+    const bool isCapturedHold = payment.hold.has_value();
+    if (isCapturedHold)
         return "预授权确认；" + result.cardNo + "(卡号)；金额" + result.amount + "；";
     const auto monthAndDay = result.transDate.mid(4, 4);
     const QString unusedField = "";
@@ -86,7 +87,7 @@ Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
     const auto &candidates = preferred.isEmpty() ? others : preferred;
     Account *latestCoveringAmount = nullptr, *highest = nullptr;
     for (auto *payment : candidates) {
-        if (payment->pay >= amount)
+        if (payment->pay >= amount) // the payments are sorted by time, so the last one is the latest
             latestCoveringAmount = payment;
         if (!highest || payment->pay >= highest->pay)
             highest = payment;
@@ -145,7 +146,7 @@ Num CardPayment::accnt() const
 
 QString CardPayment::description() const
 {
-    const char *textKey = "payment_of";
+    const char *textKey = "payment_of"; // also for a captured pre-authorisation
     if (operation == CardTerminalOperation::Hold)
         textKey = "hold_of";
     else if (operation == CardTerminalOperation::ReleaseHold)
@@ -199,7 +200,7 @@ CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Ac
     const auto refundAmount = -line.pay;
     const auto isChosen = [&](const Account &payment) { return chosen.contains(payment.id); };
     const auto *original = choosePaymentToRefund(refundablePayments, refundAmount, isChosen);
-    if (!original)
+    if (!original) // the terminal then only gets the amount
         return fromUnpostedFolioLine(line);
     auto refundLine = line;
     refundLine.pay = -std::min(original->pay, refundAmount);
@@ -290,7 +291,7 @@ void CardPayment::applyTerminalResult(const PosSt &result)
         hold->cardNo = result.cardNo;
         hold->authNo = result.authNo;
         hold->curExchgNo = result.referNo;
-        const auto expiryDate = QDate::fromString("20" + result.validDate, "yyyyMM");
+        const auto expiryDate = QDate::fromString("20" + result.validDate, "yyyyMM"); // from "2712"
         if (expiryDate.isValid())
             hold->expiryDate = expiryDate.startOfDay();
     } else { // the amount is no longer reserved

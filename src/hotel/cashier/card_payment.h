@@ -61,6 +61,6 @@ struct CardPayment : Record
     // The time until which the guest may still enter the PIN at the terminal.
     QDateTime pinEntryDeadline() const { return sent.addMSecs(IPosMisService::cardTerminalOperationTimeout.count()); }
     QString number() const { return st->creditNo; } // unique; also sent to the terminal
-    Num accnt() const;
-    QString description() const; // "The refund of 80.00"
+    Num accnt() const;                              // unset for makeReversalOfTransaction()
+    QString description() const;                    // "The refund of 80.00"
 };

@@ -181,7 +181,9 @@ QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
             markPaymentAsSeen(earlierPayment);
         if (!isSameAmount) // a user who refunds the payment knows it, so there is no question
             continue;
+        // Only a new pre-authorisation has no line.
         const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
+        // "… has been posted. Is this another one?" For a sale, the text also says that the sale itself wasn't posted.
         question = Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike",
                                   earlierPayment.description(), paidAt.toString(QStringLiteral("HH:mm")));
     }
@@ -241,7 +243,8 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         const auto lock = tryLockPayment(pending);
         if (!lock) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
-            return failed({Language::text("taking_open", pending.description()), CardPaymentError::ProgramError});
+            const auto stillBeingProcessed = Language::text("taking_open", pending.description());
+            return failed({stillBeingProcessed, CardPaymentError::ProgramError});
         }
         const auto reportPosted = [=, this](const CardPayment &earlier) { reportEarlierPayment(earlier, failed); };
         const auto checkRemainingPayments = [=, this](const CardPaymentError &why) {
@@ -313,7 +316,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     payment.st->creditNo = number;
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(pendingPaymentStorePath(), number).isValid())
-        return caller.failed({Language::text("card_known"), CardPaymentError::ProgramError});
+        return caller.failed(slipAlreadyUsedError());
     if (isStatusQuery && !IPosMisService::createCardTerminalForPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), CardPaymentError::ProgramError});
     caller.interprocessPaymentLock = tryLockPayment(payment);
@@ -347,7 +350,7 @@ void CardPayments::recordAlreadyChargedPayment(CardPayment payment, const CardPa
     slipRequest.creditNo = payment.number();
     slipRequest.referNo = entry.slipNumber;
     const auto sendWithStoredSlip = [=](IPosMisService::CardTerminalOutcome, const PosSt &result, const QString &) {
-        sendWithSlip(result.signId);
+        sendWithSlip(result.signId); // the id is empty if the slip couldn't be stored
     };
     const bool hasTerminal =
         sendToTerminal(payment.taCode, CardTerminalOperation::StoreSignedSlip, slipRequest, sendWithStoredSlip);
@@ -413,7 +416,8 @@ void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, c
 {
     // The terminal may charge or reserve another amount than requested, so it has to return the real one.
     const bool needsAmount = payment.line || payment.isNewHold();
-    const auto processedCents = parseScaledDecimal(result.amount, 2).value_or(0);
+    constexpr int decimals = 2;
+    const auto processedCents = parseScaledDecimal(result.amount, decimals).value_or(0);
     const bool isAmountMissing = needsAmount && processedCents <= 0;
     if (outcome == IPosMisService::Done && isAmountMissing) {
         outcome = IPosMisService::Unknown;
@@ -473,7 +477,8 @@ void CardPayments::sendTerminalResultToServer(const CardPayment &payment, Attemp
 // Returns the fault handler for the requests of this payment.
 Callback<Fault> CardPayments::createRetryHandler(const CardPayment &payment, const PaymentCallbacks &caller)
 {
-    return {UserManager::sessionContext(), [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
+    return {UserManager::sessionContext(),
+            [=, this](const Fault &fault) { retryAfterServerFault(payment, fault, caller); }};
 }
 
 void CardPayments::markTransactionReversed(const CardPayment &payment, const PaymentCallbacks &caller)
@@ -483,7 +488,7 @@ void CardPayments::markTransactionReversed(const CardPayment &payment, const Pay
         wrapCallbacksWithTimeout({UserManager::sessionContext(), finish}, createRetryHandler(payment, caller));
     if (payment.operation == CardTerminalOperation::Refund)
         FyFacadeService::updateCancelAccount(payment.undone, marked, markingFailed);
-    else
+    else // a captured pre-authorisation was refunded
         FyFacadeService::updateCancelAccredit(payment.undone, marked, markingFailed);
 }
 
@@ -503,8 +508,9 @@ void CardPayments::sendHoldAndPostPaymentLine(const CardPayment &payment, Attemp
         return Deposits::saveHoldOnServer(*payment.hold, holdSent, failed);
     const auto sendHoldUpdate = [=](const Accredit &hold) {
         const auto &[updated, updateFailed] = wrapCallbacksWithTimeout(holdSent, failed);
-        AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
-                                              updated, updateFailed);
+        const QString alwaysEmpty = "";
+        AccreditFacadeService::updateAccredit(alwaysEmpty, hold, UserManager::getUserCode(),
+                                              int(payment.accnt().toId()), updated, updateFailed);
     };
     if (attempt == FirstAttempt)
         return sendHoldUpdate(*payment.hold);
@@ -521,7 +527,7 @@ void CardPayments::sendHoldAndPostPaymentLine(const CardPayment &payment, Attemp
 }
 
 // The card was already charged, so the payment has to be posted. Tries again until that succeeds.
-void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller)
+void CardPayments::retryAfterServerFault(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller)
 {
     // If the request can't have reached the server, the next attempt may send it again. Without the stored request,
     // this happens without a question to the user.
@@ -553,7 +559,7 @@ void CardPayments::reportErrorAndRetryLater(const CardPaymentError &why, const P
 
 void CardPayments::postPaymentLine(const CardPayment &payment, Attempt attempt, const PaymentCallbacks &caller)
 {
-    if (!payment.line)
+    if (!payment.line) // an amount was only reserved or released, so there is nothing to post
         return finishPayment(payment, caller);
     const auto postWithSale = callbackPostingWithSale(payment, caller);
     const IgnoreFailuresScope ignoreFailures;
@@ -595,7 +601,8 @@ void CardPayments::postPaymentLineUnlessFound(const CardPayment &payment, const 
         // The user may have entered a card transaction that was already posted as another payment. A payment that is
         // settled, or that belongs to an account and not to this sale, can't be used again either.
         const bool isSettled = line.closeId.orZero() > 0;
-        const bool isAlreadyUsed = !isFromEarlierAttempt || isSettled || postWithSale;
+        const bool isForNewSale = bool(postWithSale);
+        const bool isAlreadyUsed = !isFromEarlierAttempt || isSettled || isForNewSale;
         const bool isFormWaiting = bool(caller.done); // otherwise, nobody has to see the error
         if (isAlreadyUsed && isFormWaiting)
             return finishPayment(payment, caller, slipAlreadyUsedError());
@@ -680,12 +687,12 @@ void CardPayments::retryNextPendingPayment()
         return isInShownSale || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty()) {
-        if (isSalePending)
+        if (isSalePending) // if the sale is cancelled, its payments have to be posted later
             retryTimer.start(retryInterval);
         return;
     }
-    const auto payment = openPayments[nextRetriedPaymentIndex % openPayments.size()];
-    ++nextRetriedPaymentIndex;
+    const auto payment = openPayments[startedRetryCount % openPayments.size()];
+    ++startedRetryCount;
     const auto lock = tryLockPayment(payment);
     if (!lock) // another process is handling it
         return retryTimer.start(retryInterval);
@@ -741,7 +748,7 @@ void CardPayments::sendSlipSettlementLinks()
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipWithoutSettlementStorePath(), key); }};
         const auto linkSignedSlips = [=, signs = idsInField("sign")] {
-            const IgnoreFailuresScope ignoreFailures;
+            const IgnoreFailuresScope ignoreFailures; // runs later, when the outer one has ended
             FyFacadeService::updateSignCloseId(signs, closeId, alwaysTrue, done, failed);
         };
         FyFacadeService::updateAccreditCloseId(idsInField("accredit"), closeId, alwaysTrue, {login, linkSignedSlips},
@@ -755,7 +762,7 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
     if (activeTerminal)
         return failed({Language::text("card_terminal_busy"), CardPaymentError::ProgramError});
     PosSt slipRequest;
-    slipRequest.creditNo = line.id.toString();
+    slipRequest.creditNo = line.id.toString(); // the line doesn't contain the number of its card payment
     slipRequest.referNo = slip;
     const auto linkStoredSlip = [=, this](IPosMisService::CardTerminalOutcome outcome, const PosSt &result,
                                           const QString &why) {

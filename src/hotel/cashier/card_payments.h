@@ -31,7 +31,7 @@ struct CardPaymentError
 struct CardPaymentEntryMethod
 {
     enum Mode { ChargeAtTerminal, QueryStatus, EnterAlreadyChargedPayment } mode = ChargeAtTerminal;
-    PosSt terminalDataTypedByUser{};
+    PosSt terminalDataTypedByUser{}; // not for ChargeAtTerminal
     // Number of the slip that the guest has signed.
     QString slipNumber{};
 };
@@ -65,7 +65,7 @@ public:
     void prepareForNewArticleSale(const Callback<CardPayment> &onLatePayment);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryNextPendingPayment();
-    int pendingCount() const;
+    int pendingCount() const; // of payments that aren't posted yet
     bool hasPendingPayment(Num account, Money amount) const;
     // Returns a question for the user if the guest may be about to pay twice: a card was already charged with the same
     // amount, but only after the form had shown an error or was closed. Returns an empty string if there is no such
@@ -137,7 +137,7 @@ private:
     void sendPaymentLine(const CardPayment &payment, const Callback<CardPayment> &postWithSale,
                          const PaymentCallbacks &caller);
     void finishPostedPayment(CardPayment payment, Num lineId, Num settlement, const PaymentCallbacks &caller);
-    void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
+    void retryAfterServerFault(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
     void reportErrorAndRetryLater(const CardPaymentError &why, const PaymentCallbacks &caller);
     void finishPayment(const CardPayment &payment, const PaymentCallbacks &caller,
                        const std::optional<CardPaymentError> &error = {});
@@ -152,6 +152,6 @@ private:
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is
     // notified once.
     QSet<QString> reportedFailures;
-    int nextRetriedPaymentIndex = 0; // index of the payment that is retried next, so that all of them get their turn
-    QTimer retryTimer;
+    int startedRetryCount = 0; // selects the payment that is retried next, so that all of them get their turn
+    QTimer retryTimer;         // until retryNextPendingPayment()
 };

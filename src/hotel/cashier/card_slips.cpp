@@ -19,7 +19,7 @@ RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList
             if (value(row, "channel").toString() == irreversiblePaymentChannel)
                 reversal.hasIrreversiblePayment = true;
         } else if (type == CapturedHold) {
-            ++reversal.preAuthCount;
+            ++reversal.capturedHoldCount;
             reversal.transactionsToReverse += row;
         } else if (type == OtherPayment) {
             reversal.needsManualReversal = true;
@@ -30,9 +30,10 @@ RequiredCardReversals RequiredCardReversals::fromTransactions(const QVariantList
 
 QString RequiredCardReversals::confirmationText() const
 {
-    if (paymentCount && preAuthCount)
-        return Language::text("revoCheck_info3", paymentCount, preAuthCount);
+    // "Card payments to cancel on the terminal: 2. Continue?"
+    if (paymentCount && capturedHoldCount)
+        return Language::text("revoCheck_info3", paymentCount, capturedHoldCount);
     if (paymentCount)
         return Language::text("revoCheck_info1", paymentCount);
-    return preAuthCount ? Language::text("revoCheck_info2", preAuthCount) : QString();
+    return capturedHoldCount ? Language::text("revoCheck_info2", capturedHoldCount) : QString();
 }

@@ -39,7 +39,7 @@ struct RequiredCardReversals
     static constexpr QLatin1String OtherPayment{"Z"}; // can't be reversed at a terminal
 
     QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
-    int paymentCount = 0, preAuthCount = 0;
+    int paymentCount = 0, capturedHoldCount = 0;
     bool needsManualReversal = false;    // the user has to reverse some of the payments without this program
     bool hasIrreversiblePayment = false; // one of the payments can't be reversed, so the settlement can't be, either
     // Returns the question that the user has to confirm first. Empty if there is nothing to reverse at a terminal.

@@ -77,7 +77,8 @@ void fetchPostedLineId(const PendingRequest &sent, const Account &line, const Fo
         const auto posted = findLinesOfPayment(lines, line, sent);
         if (posted.isEmpty())
             return found({});
-        askServerToAssignVoucherNumber(posted[0], {login, [=] { found(posted[0].id); }});
+        const auto &lineOrFirstPart = posted[0]; // the payment may have been split
+        askServerToAssignVoucherNumber(lineOrFirstPart, {login, [=, id = lineOrFirstPart.id] { found(id); }});
     };
     AccountFacadeService::listOpenAndSettledLines(line.accnt, {login, findLine}, failed);
 }
@@ -126,6 +127,7 @@ void fetchPostedPaymentId(const PendingRequest &sent, const FoundRecordIdCallbac
 }
 
 const SendOnce<Num> pendingPaymentChecker{.findResultOnServer = fetchPostedPaymentId};
+// This object registers how lost payments are checked and sent again, also after a restart.
 const LostRequestHandler lostPaymentRequestHandler(paymentSubjectPrefix, LostRequestHandler::Guest,
                                                    pendingPaymentChecker);
 
@@ -142,10 +144,10 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     // Cash and cheques have another code after the check-in, so `key` contains their name instead.
     const auto cashOrCheque = LocalDBUtil::cashOrChequeKindOfCode(code);
     const auto paymentMethod = cashOrCheque.isEmpty() ? record.taCode : cashOrCheque;
-    QStringList key{QLatin1String(RecordType::of<T>().name), paymentMethod, amount.toString(), record.cardNo};
+    QStringList keyParts{QLatin1String(RecordType::of<T>().name), paymentMethod, amount.toString(), record.cardNo};
     if constexpr (!isHold)
-        key << record.articleCode;
-    request.key = key.join(u' ');
+        keyParts << record.articleCode;
+    request.key = keyParts.join(u' ');
     request.begun = startedAt;
     request.text = text;
     request.amount = amount.toString();

@@ -60,6 +60,7 @@ void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &lis
 // pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
 void ensureNoPendingPayment(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
 // Whether the last payment or charge that was sent for this account is known to be posted. Doesn't query the server.
+// Returns false if nothing was sent.
 bool isLastPaymentPosted(Num account);
 
 } // namespace Deposits

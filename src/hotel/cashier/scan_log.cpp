@@ -14,6 +14,7 @@ namespace {
 constexpr QLatin1String unpostedPayment{"NOT_IN_PMS"}, unpostedRefund{"REFUND_NOT_IN_PMS"};
 constexpr QLatin1String unpostedHold{"FREEZE"}, unpostedHoldRelease{"UNFREEZE"};
 
+// A row is a payment by phone. `hotelOutId` is its number, and `masterId` the account that it pays.
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 Num fieldNumber(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
 

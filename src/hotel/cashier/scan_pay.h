@@ -10,7 +10,7 @@ struct ScanPayLog : OperationInfo
     Q_GADGET
     FIELD(QString, hotelOutId) // number of the payment, also in the account line for it
     FIELD(Num, masterId)       // the account that was paid; for a guest, the id of the stay
-    FIELD(Num, number)
+    FIELD(Num, number)         // only used by the server, like `masterIds`, `scanType`, `bizType` and `step`
     FIELDS(QString, masterIds, descript, scanType, scanChannel)
     FIELDS(QString, qrcodeUrl, qrcodeSrcUrl) // addresses of the QR code that the guest scans
     // The payment service sends these amounts and the next four texts. The hotel receives `receiptFee`.
