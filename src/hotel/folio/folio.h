@@ -43,9 +43,9 @@ struct Account : OperationInfo
     FIELD(QString, rmno, "")
     FIELD(Num, grpAccnt)           // account of the guest's group
     FIELD(QString, rmpostMode, "") // only set for room charges
-    FIELD(QString, closeFlag, "")
-    FIELD(Num, closeId)           // number of the settlement that the line belongs to
-    FIELD(QString, splitFlag, "") // "T" if the line is a part of a line that was split
+    FIELD(QString, closeFlag, "")  // whether the line is settled, see below
+    FIELD(Num, closeId)            // number of the settlement that the line belongs to
+    FIELD(QString, splitFlag, "")  // "T" if the line is a part of a line that was split
     FIELD(QString, splitUser, "")
     FIELD(QDateTime, splitDatetime)
     FIELD(Num, splitCashier)

@@ -67,8 +67,8 @@ void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &isD
     requestedLines.removeIf([=](const Account &line) { return line.accnt != firstAccount; });
     const auto compareWithServerLines = [=](const QList<Account> &currentLines) {
         const auto isChanged = [&](const Account &requested) {
-            const auto isRequestedLine = std::bind_front(isLineChangedAsRequested, requested);
-            return std::ranges::any_of(currentLines, isRequestedLine);
+            return std::ranges::any_of(
+                currentLines, [&](const Account &current) { return isLineChangedAsRequested(requested, current); });
         };
         isDone(!requestedLines.isEmpty() && std::ranges::all_of(requestedLines, isChanged));
     };
@@ -120,6 +120,7 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
     proceed();
 }
 
+// These objects register how lost requests are checked and sent again, also after a restart.
 const LostRequestHandler lostFolioRequestHandlers[]{
     {roomChargeSubjectPrefix, LostRequestHandler::Guest,
      SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},

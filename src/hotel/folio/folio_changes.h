@@ -11,8 +11,8 @@ struct FolioOperationParameters;
 namespace FolioChanges {
 
 // Adds the price of a room to its account, for a whole day or half a day. The request can also contain several linked
-// rooms.
-void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt, const Callback<> &posted,
+// rooms. `room` describes it to the user.
+void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt, const Callback<> &done,
                    const Callback<Fault> &failed);
 // Lists the settlements of an account, the latest first. A settlement marks a group of charges and payments as paid.
 void fetchSettlements(Num account, const Callback<QVariantList> &listed);
@@ -39,7 +39,7 @@ void settleLines(const FolioOperationParameters &request, const Callback<Num> &s
 void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
                                        const Callback<std::optional<Num>> &found, const Callback<Fault> &failed);
 // Lists the lines of these accounts, and of the other guests in the same rooms. If an account belongs to a whole
-// reservation, the lines of the reservation's rooms aren't included.
+// reservation, the lines of the reservation's rooms aren't included. `accounts` must not be empty.
 void fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
                           const Callback<Fault> &failed);
 // Adds a charge that the server posts every night.

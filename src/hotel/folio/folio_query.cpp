@@ -47,14 +47,14 @@ QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVa
                           const QString &table)
 {
     const auto columnPrefix = table.isEmpty() ? table : table + u'.';
-    QStringList conditions{"1 = 1"};
+    QStringList conditions{"1 = 1"}; // so that the condition is valid even without criteria
     for (const auto &[name, condition, type] : supportedCriteria) {
         auto value = criteria.value(QLatin1String(name));
         if (value.typeId() == QMetaType::QDateTime) {
             // The bills of restaurants and shops store dates as text, but the accounts of guests store the time at
             // which the day begins.
             const auto time = value.toDateTime();
-            const bool isBillTable = table == u"pm";
+            const bool isBillTable = table == u"pm"; // see outletBillsSqlCondition()
             value = isBillTable ? QVariant(time.toString("yyyy-MM-dd")) : QVariant(time.date().startOfDay());
         }
         if (value.isNull() || value.toString().trimmed().isEmpty())
@@ -90,6 +90,7 @@ QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), lineCondition);
     };
+    // The last condition repeats the one within selectFrom(), and has no further effect.
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
            " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLinesSqlCondition(criteria, "a");
 }

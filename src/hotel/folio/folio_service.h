@@ -169,8 +169,8 @@ namespace AccountSubFacadeService {
 // Requests for settlements and check-outs. FolioOperationParameters describes their parameters.
 inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
 inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
-// Returns the settlement's number.
-inline constexpr Remote<Num(Account, QString accounts)> checkOut{destination, "checkOut"};
+// Returns the settlement's number. `payer` only contains the number of the account that pays.
+inline constexpr Remote<Num(Account payer, QString accounts)> checkOut{destination, "checkOut"};
 inline constexpr Remote<Num(AccountDto)> anticipatedCheckOut{destination, "anticipatedCheckOut"};
 inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "addRoomChargeAndsuspend"},
     revocationCheckOut{destination, "revocationCheckOut"}, splitAccount{destination, "splitAccount"};
@@ -183,6 +183,7 @@ inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destin
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
 // Reverses the settlement of an article sale. `accnt` of the AccountDto contains the number of the settlement.
 inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
+// Issues an electronic invoice.
 inline constexpr Remote<QVariant(Num group, Num hotel, InvoceDto)> saveInvoceInterface{destination,
                                                                                        "saveInvoceInterface"};
 

@@ -70,7 +70,7 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
 {
     std::map<QString, QList<AccountTransRmDto>> groups;
     for (const auto &line : lines)
-        groups[(line.*field).toUpper()].append(line);
+        groups[(line.*field).toUpper()].append(line); // ignores the case of the code
     QVariantList rows;
     for (const auto &[name, group] : groups) {
         const auto &first = group.first();
@@ -83,6 +83,7 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
             if (content == GroupContent::SumsAndLines)
                 children.append(QVariant::fromValue(line));
         }
+        // "1 line" or "3 lines"
         const auto lineCountText =
             group.size() == 1 ? Language::text("one_pan") : QString::number(group.size()) + Language::text("pen");
         QVariantMap row{{"id", "group " + name},
@@ -91,9 +92,9 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
                         {"taRemark", lineCountText}}; // shown in the column of the remarks
-        if (content == GroupContent::OnlySums) {
+        if (content == GroupContent::OnlySums) {      // grouped by room
             row.insert("rmno", first.rmno);
-        } else {
+        } else { // grouped by transaction code
             row.insert("taCode", first.taCode);
             row.insert("taDescript", first.taDescript);
             row.insert("taDescriptEn", first.taDescriptEn);

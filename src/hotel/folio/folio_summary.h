@@ -73,4 +73,5 @@ struct LineRemark
         return LineRemark{terminalText, restoreMaskedNumbers(shown, userText)}.fullText();
     }
 };
+// Returns the reason and the remark of a line as they are shown to the user.
 QString lineReasonAndRemarkText(const QVariant &line);

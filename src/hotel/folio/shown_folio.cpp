@@ -20,7 +20,8 @@ bool ShownFolio::canSettleInProgram() const
 {
     if (!isPaidByMarketplace())
         return true;
-    return optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
+    const bool isDisabledByHotel = optionValue("account", "taoBaoFaceCheckOutMode") == u"F";
+    return !isDisabledByHotel;
 }
 
 static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)
@@ -39,7 +40,11 @@ bool ShownFolio::needsSettlementOrCheckOut(bool includesLinkedRooms) const
     return hasOpenAmount || isGuestToCheckOut || hasOtherRoomsToSettle;
 }
 
-bool ShownFolio::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
+bool ShownFolio::isPaidByMarketplace() const
+{
+    const bool isTaobaoStay = MasterUtil::isTaoBaoFace(stay.masterSub), isHrsStay = stay.isHrs8Tp();
+    return isTaobaoStay || isHrsStay;
+}
 
 bool ShownFolio::canReverseSelectedLine() const
 {
@@ -87,7 +92,7 @@ QString ShownFolio::guestName(Num accnt) const
 
 QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
 {
-    auto accounts = rooms;
+    auto accounts = rooms; // a room is identified by the account of its main guest
     for (const auto &room : QList{stay} + stay.masterLinkList)
         if (rooms.contains(room.masterBase.id))
             for (const auto &sharer : room.masterLiveList)
