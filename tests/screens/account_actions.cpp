@@ -79,7 +79,6 @@ private Q_SLOTS:
 
         auto archivedStay = createShownFolio(StaySta::CHECKED_OUT);
         archivedStay.stay.msType = "history";
-        archivedStay.isHistory = true;
         QVERIFY(hidesActions(archivedStay, changingActions));
         QVERIFY(offersActions(archivedStay, "print_bills folio_back"));
         QVERIFY(hidesActions(createShownFolio(StaySta::CHECKED_OUT, StayClass::HOUSE_ACCOUNT), changingActions));

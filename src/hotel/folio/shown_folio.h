@@ -10,8 +10,7 @@ struct ShownFolio
     bool onlyThisRoom = true;  // false if linked rooms are shown, too
     bool onlyOpenLines = true; // false if settled lines are shown, too
     QList<AccountTransRmDto> selectedLines{};
-    bool hasSettlements = false;
-    bool isHistory = false;
+    bool hasSettlements = false;       // the account has settlements that can be reversed
     std::optional<Money> balance{};    // the latest balance from the server, if it was fetched after `stay`
     bool areLinesAutoSelected = false; // the program has selected the lines because they were just posted
     bool isEmpty = false;              // no lines are shown

@@ -492,7 +492,7 @@ bool hasLinkedStays(const ShownFolio &view) { return !view.stay.masterLinkList.i
 void promptAndPrintStayBill(const ShownFolio &view)
 {
     const auto id = view.stay.masterBase.id;
-    if (view.isHistory)
+    if (view.stay.isHistory())
         return printArchivedStayBill(id);
     QList<Num> sharers;
     for (const auto &sharer : view.stay.masterLiveList)

@@ -608,7 +608,6 @@ ShownFolio CheckinInfo::shownFolio() const
             .onlyOpenLines = showsOnlyOpenLines(),
             .selectedLines = selectedLines,
             .hasSettlements = hasSettlements,
-            .isHistory = stay->isHistory(),
             .balance = balance,
             .areLinesAutoSelected = isDefaultSelection,
             .isEmpty = showsWholeReservation() ? reservationRoomRows.isEmpty() : folioLinesOnPage.isEmpty()};
