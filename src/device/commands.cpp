@@ -106,9 +106,9 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
 {
     if (operation == MemberCardOperation::PrintOnSurface)
         return {MEMCARD, {operation, data, text}};
-    const auto key = SysOptionUtil::workstationOrHotelDeviceSetting("membercard_key", "A37C05D9E2B4");
+    const auto cardAccessKey = SysOptionUtil::workstationOrHotelDeviceSetting("membercard_key", "A37C05D9E2B4");
     const QString serialPort = "1", baudRate = "115200", blockOnCard = "4";
-    QStringList fields{operation, serialPort, baudRate, blockOnCard, key};
+    QStringList fields{operation, serialPort, baudRate, blockOnCard, cardAccessKey};
     if (!data.isEmpty())
         fields += data;
     return {MEMCARD, fields};

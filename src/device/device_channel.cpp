@@ -138,7 +138,7 @@ void DeviceChannel::sendNextCommand()
     const auto text = channel + u'|' + command.fields.join(u'|');
     socket->write(encodeFrame(text));
     socket->flush();
-    connectAttempts = 0;
+    connectAttempts = 0; // the next command may be tried as often again
     if (command.expectsReply)
         ++pendingReplyCount;
     // Logs only the operation, which has at most two characters. The rest may be secret.
@@ -197,7 +197,7 @@ void DeviceChannel::readReplies()
         log(QStringLiteral("received %1, length %2")
                 .arg(reply.isSuccess() ? QStringLiteral("SUCCESS") : QStringLiteral("FAILED"))
                 .arg(text.size()));
-        if (reply.field(0) != channel)
+        if (reply.field(0) != channel) // a message about another device
             continue;
         const bool isReplyToCommand = pendingReplyCount > 0;
         if (isReplyToCommand)

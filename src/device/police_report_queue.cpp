@@ -37,7 +37,7 @@ bool PoliceReportQueue::add(const PoliceReport &report, const Callback<bool> &do
     if (isPending(report))
         return true;
     reports.enqueue({report, done});
-    if (!retryTimer.isActive())
+    if (!retryTimer.isActive()) // otherwise, the timer calls sendNext()
         sendNext();
     return true;
 }

@@ -66,7 +66,7 @@ ScannedGuest parseGuest(const QString &text)
     guest.country = findCodeByDescription(LocalDBUtil::getCodeCountry(), field(9), "CN");
     constexpr auto identityCard = "01";
     guest.idType = findCodeByDescription(LocalDBUtil::getCodeBaseByParentCode("idcode"), field(10), identityCard);
-    guest.rmno = field(20);
+    guest.rmno = field(20); // only sent by the police system, like the serial number
     guest.serialNo = field(23);
     guest.scanText = text;
     return guest;

@@ -51,7 +51,7 @@ void SoundPlayer::playNext()
         playerProcess->deleteLater();
     playerProcess.clear();
     if (queue.isEmpty()) {
-        const auto done = std::exchange(onFinished, {});
+        const auto done = std::exchange(onFinished, {}); // empty after speakNumber()
         done();
         return;
     }
@@ -79,7 +79,7 @@ void SoundPlayer::startProcess(const QString &program, const QStringList &argume
     playerProcess = new QProcess(this);
     connect(playerProcess, &QProcess::finished, this, &SoundPlayer::playNext);
     connect(playerProcess, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
-        if (error == QProcess::FailedToStart)
+        if (error == QProcess::FailedToStart) // the only error after which finished() isn't emitted
             playNext();
     });
     // If the player hangs, it is stopped, and the next sound is played.
