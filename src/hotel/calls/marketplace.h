@@ -4,7 +4,7 @@
 #include "remote/remote.h"
 
 // Sends a request to the online marketplace, which returns it with an added result. `failed` is also called if this
-// result is a refusal.
+// result is a refusal. `Request` is a record such as OfflineCreditExtend.
 template <class Request>
 void sendMarketplaceRequest(const Remote<Request(Request)> &method, const Request &request, const Callback<> &accepted,
                             const Callback<Fault> &failed)

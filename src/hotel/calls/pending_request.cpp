@@ -153,13 +153,13 @@ void PendingRequest::resend(const Callback<QVariant> &answered, const Callback<F
 void PendingRequest::handleLostReply(const Fault &fault) const
 {
     if (onUnanswered)
-        onUnanswered(*this);
+        onUnanswered(*this); // starts the background check
     const auto updateLatestArrival = [sent = *this] {
         auto current = find(sent.subject);
         const bool isSameAttempt = current && !current->isDone && current->sentAt == sent.sentAt;
         if (!isSameAttempt)
             return;
-        // The connection is closed, so only the time for the last data in transit is left.
+        // The connection has just been closed.
         current->until = QDateTime::currentDateTime().addSecs(maxTransitTimeAfterDisconnect.count());
         current->save();
     };
@@ -363,7 +363,7 @@ Fault PendingRequest::createPendingFault() const
     fault.faultString = Language::text(mayStillArrive ? "underway_open" : "underway_late", text, sentAtText(*this),
                                        formatTimeOrDate(latestPossibleRequestArrival(*this)));
     if (onPhone && !mayStillArrive)
-        fault.faultString += u'\n' + Language::text("underway_phone");
+        fault.faultString += u'\n' + Language::text("underway_phone"); // "The guest may still confirm the payment. …"
     fault.requestState = {.pendingSubjects = {subject}, .isSafeToResend = !mayStillArrive, .isPhonePayment = onPhone};
     return fault;
 }

@@ -146,7 +146,7 @@ public:
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
-        // If the server had processed it, but its result has gone, it was reversed and doesn't matter any more.
+        // If the server had processed the request, but its result has gone since, it was reversed or deleted.
         const auto handleNotFound = earlier.isProcessed() ? createDiscardEarlierRequestHandler(earlier, next) : failed;
         findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault, handleNotFound,
                                  {owner(), reportUnverified});

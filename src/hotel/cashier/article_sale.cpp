@@ -154,6 +154,7 @@ void ArticleSale::ensureNoPendingSaleOfSameAmount(const Callback<> &proceed, con
 
 Account ArticleSale::createChargeLine() const
 {
+    // validationError() has already checked that these codes exist.
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.value(0).code).value_or(CodeArticle());
     const auto code = LocalDBUtil::getCodeTransactionByCode(article.taCode).value_or(CodeTransaction());
     Account line;
@@ -190,7 +191,7 @@ QList<AccountArticle> ArticleSale::createArticleLines() const
         line.charge = article.amount();
         line.remark = remark;
         line.accnt = salesAccount();
-        line.rmno = line.taNo = "";
+        line.rmno = line.taNo = ""; // the voucher number is in the charge line
         line.cashier = UserManager::getCashier();
         line.bizDate = DateUtils::bizDate;
         line.moduCode = frontDeskSaleCode;
@@ -229,6 +230,7 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
     request.text = Language::text("sale_of", amount);
     request.amount = amount;
     request.what = QVariant::fromValue(chargeLine);
+    // Despite its name, this request checks out no guest. It posts the sale with its payments.
     const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargeLine,
                                              createArticleLines(), createPaymentLines());
     const SendOnce<QString> sendSaleOnce{

@@ -63,7 +63,7 @@ void setHoldReference(PosSt &request, const Accredit &hold)
     request.cardNo = hold.cardNo;
     request.creditId = hold.id.toString();
     request.oldDate = DateUtils::format(hold.createDatetime, DateUtils::dateAndSecondsMask);
-    // If the expiry date of the card is unknown, `expiryDate` is the time at which the record was created.
+    // If the expiry date of the card is unknown, `expiryDate` is about the time at which the record was created.
     const bool isExpiryDateKnown = hold.expiryDate > hold.createDatetime.addDays(1);
     if (isExpiryDateKnown)
         request.validDate = DateUtils::format(hold.expiryDate, "YYMM");
@@ -87,7 +87,7 @@ Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
     const auto &candidates = preferred.isEmpty() ? others : preferred;
     Account *latestCoveringAmount = nullptr, *highest = nullptr;
     for (auto *payment : candidates) {
-        if (payment->pay >= amount) // the payments are sorted by time, so the last one is the latest
+        if (payment->pay >= amount)
             latestCoveringAmount = payment;
         if (!highest || payment->pay >= highest->pay)
             highest = payment;
@@ -200,7 +200,7 @@ CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Ac
     const auto refundAmount = -line.pay;
     const auto isChosen = [&](const Account &payment) { return chosen.contains(payment.id); };
     const auto *original = choosePaymentToRefund(refundablePayments, refundAmount, isChosen);
-    if (!original) // the terminal then only gets the amount
+    if (!original) // the terminal then gets no data of an original payment
         return fromUnpostedFolioLine(line);
     auto refundLine = line;
     refundLine.pay = -std::min(original->pay, refundAmount);

@@ -170,7 +170,7 @@ bool CardPayments::hasPendingPayment(Num account, Money amount) const
 
 QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
 {
-    QString question;
+    QString question; // one is enough, even if there are several such payments
     for (const auto &number : SealedStore::versionNumbersByKey(unseenPaymentStorePath()).keys()) {
         const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
         const auto paidAmount = amountUserMightChargeAgain(earlierPayment);
@@ -235,6 +235,7 @@ bool CardPayments::isPostedWithItsSale(const CardPayment &pending) const
 void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Callback<> &proceed,
                                            const Callback<CardPaymentError> &failed)
 {
+    // Completes the first of these payments. checkRemainingPayments() then continues with the others.
     for (const auto &pending : pendingPayments()) {
         if (!accounts.contains(pending.accnt()) || isPostedWithItsSale(pending))
             continue;
@@ -407,8 +408,8 @@ void CardPayments::runTerminalOperation(CardPayment payment, Attempt attempt, co
     const bool mayCardBeCharged = attempt == MayAlreadyBeProcessed;
     PosSt noTerminalResult;
     noTerminalResult.returnCode = CardPaymentError::ProgramError;
-    handleOutcome(mayCardBeCharged ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
-                  Language::text("card_no_terminal"));
+    const auto outcome = mayCardBeCharged ? IPosMisService::Unknown : IPosMisService::Refused;
+    handleOutcome(outcome, noTerminalResult, Language::text("card_no_terminal"));
 }
 
 void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller,
@@ -654,7 +655,8 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
     Q_EMIT paymentFinished(payment);
     if (closeId > 0)
         sendSlipSettlementLinks();
-    if (pendingCount() > 0 && !retryTimer.isActive())
+    const bool hasOtherPendingPayments = pendingCount() > 0;
+    if (hasOtherPendingPayments && !retryTimer.isActive())
         retryTimer.start(retryInterval);
     // Asks again instead of using `isInBackground`, because paymentFinished() may have closed the form.
     if (!caller.done)
@@ -667,8 +669,9 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
 
 void CardPayments::notifyResolved(const CardPayment &payment, bool isPosted)
 {
+    const auto &idsOfPaidLines = payment.settled;
     if (isPosted && payment.line)
-        Deposits::storeLateCardPaymentLocally(payment.settled, *payment.line, payment.user);
+        Deposits::storeLateCardPaymentLocally(idsOfPaidLines, *payment.line, payment.user);
     Q_EMIT pendingPaymentResolved(payment, isPosted);
 }
 
@@ -741,6 +744,7 @@ void CardPayments::sendSlipSettlementLinks()
         const Num closeId = storedIds["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
+        // The list is empty if the payment has no such id.
         const auto idsInField = [&](const char *field) {
             return storedIds[field].toString().split(u',', Qt::SkipEmptyParts);
         };

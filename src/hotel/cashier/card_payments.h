@@ -116,6 +116,8 @@ private:
                                        const Callback<CardPaymentError> &failed);
     bool isPostedWithItsSale(const CardPayment &pending) const;
     void reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed);
+    // The steps of a payment: the terminal charges the card, the server stores the new state of the pre-authorisation,
+    // and then the payment is posted.
     void beginPayment(CardPayment payment, const CardPaymentEntryMethod &entry, PaymentCallbacks caller);
     void recordAlreadyChargedPayment(CardPayment payment, const CardPaymentEntryMethod &entry,
                                      const PaymentCallbacks &caller);

@@ -22,13 +22,14 @@ constexpr QLatin1String transactionNotFoundCode{"25"};
 class DeviceGatewayTerminal : public IPosMisService
 {
 public:
-    explicit DeviceGatewayTerminal(QLatin1String channelName)
-        : name(channelName)
+    explicit DeviceGatewayTerminal(QLatin1String terminalChannel)
+        : channelName(terminalChannel)
         , channel(
-              channelName, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
+              terminalChannel, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
               [this](const QString &error) { reportConnectionError(error); })
     {
         timeoutTimer.setSingleShot(true);
+        // The timer is also the context, because this class is no QObject.
         QObject::connect(&timeoutTimer, &QTimer::timeout, &timeoutTimer,
                          [this] { reportError(Unknown, Language::text("card_terminal_silent")); });
     }
@@ -45,7 +46,7 @@ public:
         isStatusQuery = operation == CardTerminalOperation::QueryOutcome;
         isRequestDelivered = isStatusQuery; // a status query is about a payment that the terminal has received before
         timeoutTimer.start(isStatusQuery ? outcomeQueryTimeout : cardTerminalOperationTimeout);
-        const bool isAccepted = channel.send({name, fields}, [this] { isRequestDelivered = true; });
+        const bool isAccepted = channel.send({channelName, fields}, [this] { isRequestDelivered = true; });
         if (!isAccepted) // a field contains the separator "|"
             reportConnectionError(Language::text("kestrin_order_check"));
     }
@@ -92,7 +93,7 @@ private:
             answer(outcome, result, why);
     }
 
-    const QLatin1String name;
+    const QLatin1String channelName;
     DeviceChannel channel;
     QTimer timeoutTimer;
     CardTerminalOutcomeHandler outcomeHandler;

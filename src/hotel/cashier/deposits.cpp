@@ -105,6 +105,7 @@ QString paymentRequestSubject(Num account) { return paymentSubjectPrefix + accou
 void fetchPostedHoldId(const PendingRequest &sent, const FoundRecordIdCallback &found, const Callback<Fault> &failed)
 {
     const auto passNewHold = [=](const QVariantList &holds) {
+        // All similar holds have the sent contents, so the first new one is the result.
         const auto newHolds = sent.filterRowsCreatedSinceSending(holds);
         if (newHolds.isEmpty())
             found(std::nullopt);

@@ -58,7 +58,7 @@ void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QStri
 QString ScanLog::periodError(const QDate &from, const QDate &to)
 {
     if (!from.isValid() || !to.isValid() || from > to)
-        return Language::text("scan_log_order");
+        return Language::text("scan_log_order"); // "The first day must not be after the last one."
     return from.daysTo(to) > 7 ? Language::text("scan_log_days") : QString();
 }
 
@@ -116,6 +116,7 @@ QString ScanLog::postingResultText(const QVariant &row, const QVariantList &list
     const bool isStillListed = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
         return fieldText(other, "hotelOutId") == fieldText(row, "hotelOutId");
     });
+    // "It has been posted." or "It has been fixed."
     const auto *successTextKey = fieldText(row, "logType") == unpostedPayment ? "scan_log_posted" : "scan_log_mended";
     return Language::text(isStillListed ? "scan_log_still_there" : successTextKey);
 }

@@ -33,7 +33,7 @@ std::optional<Shift> shiftAt(int hour, const QString &timetable)
         // The evening shift ends after midnight, so `hour` can't be compared with its end. It is the last one and gets
         // all remaining hours.
         const bool isInShift = shift == Evening || (hasEnd && hour >= begin && hour < end);
-        if (hasBegin && isInShift)
+        if (hasBegin && isInShift) // an empty timetable has no begin
             return shift;
     }
     return {};

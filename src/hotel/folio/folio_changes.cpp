@@ -22,7 +22,7 @@ void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariant
                              const Callback<Fault> &failed)
 {
     // The server expects the parameters of a room charge in a FixedCharge, whose fields then have other meanings.
-    const auto parameters = *toRecord<AccountDto>(sent.what).fixedCharge;
+    const auto parameters = *toRecord<AccountDto>(sent.what).fixedCharge; // always set for a room charge
     const auto accounts = FolioOperationParameters::parseIds(parameters.arrangeCode);
     const bool isForWholeGroup = parameters.taCode == u"group";
     const bool onlyThisRoom = !isForWholeGroup, onlyOpenLines = false;
@@ -113,7 +113,8 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
         if (sent.isProcessed() || !isRelevant(sent))
             continue;
         const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
-        const auto *handler = LostRequestHandler::find(sent); // one of lostFolioRequestHandlers
+        // isRelevant() only accepts requests that have one of the lostFolioRequestHandlers.
+        const auto *handler = LostRequestHandler::find(sent);
         return handler->checkEarlierRequestOutcome(sent, {UserManager::sessionContext(), resolveRemainingRequests},
                                                    failed);
     }
@@ -173,7 +174,7 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.begun = startedAt;
     pending.text = Language::text("settle_back_of", settlement);
     pending.key = settlement.toString();
-    pending.what = pending.key;
+    pending.what = pending.key; // read by fetchIsSettlementReversed()
     const FolioOperationParameters parameters{.accounts = {account}, .closeId = settlement};
     const auto sendRequest = std::bind_front(AccountSubFacadeService::revocationCheckOut, parameters.toAccountDto());
     sendChangeOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
@@ -239,6 +240,7 @@ void FolioChanges::settleLines(const FolioOperationParameters &request, const Ca
             else
                 failed(fault);
         };
+        // If this search fails, too, the first fault is reported.
         fetchSettlementContainingAllLines(request, {login, reportResult},
                                           {login, [=](const Fault &) { failed(fault); }});
     };

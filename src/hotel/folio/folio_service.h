@@ -183,7 +183,7 @@ inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destin
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};
 // Reverses the settlement of an article sale. `accnt` of the AccountDto contains the number of the settlement.
 inline constexpr Remote<void(AccountDto)> revocationCheckOutPayClient{destination, "revocationCheckOutPayClient"};
-// Issues an electronic invoice.
+// Issues an invoice for settled accounts.
 inline constexpr Remote<QVariant(Num group, Num hotel, InvoceDto)> saveInvoceInterface{destination,
                                                                                        "saveInvoceInterface"};
 

@@ -92,9 +92,9 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
                         {"taRemark", lineCountText}}; // shown in the column of the remarks
-        if (content == GroupContent::OnlySums) {      // grouped by room
-            row.insert("rmno", first.rmno);
-        } else { // grouped by transaction code
+        if (content == GroupContent::OnlySums) {
+            row.insert("rmno", first.rmno); // the lines are grouped by room
+        } else {
             row.insert("taCode", first.taCode);
             row.insert("taDescript", first.taDescript);
             row.insert("taDescriptEn", first.taDescriptEn);
@@ -177,7 +177,7 @@ QString settlementAndTransferMarks(const QVariant &line)
     if (closeFlag == Account::Settled)
         marks += closeFlag + fieldText("closeId") + ';';
     else if (closeFlag == Account::CancelledOut)
-        marks += action + fieldText("closeId") + ';';
+        marks += action + fieldText("closeId") + ';'; // such as "CO77;"
     const bool isTransferred = !fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0;
     // The letter after Account::Transferred says what the mark shows: the other room, or the other account.
     const bool isBetweenRooms = action == u"LT" || action == u"LL", isBetweenAccounts = action == u"LA";

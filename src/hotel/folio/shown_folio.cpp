@@ -77,6 +77,7 @@ static ShownFolio::RoomAccount stayToRoomAccount(const FMasterDto &stay)
 
 std::optional<FMasterDto> ShownFolio::findGuestByAccount(Num accnt) const
 {
+    // `masterLinkList` contains the linked rooms, and `masterLiveList` the other guests in a room.
     for (const auto &room : QList{stay} + stay.masterLinkList)
         for (const auto &guest : QList{room} + room.masterLiveList)
             if (guest.masterBase.id == accnt)
