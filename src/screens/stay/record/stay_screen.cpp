@@ -37,6 +37,7 @@ const TrayData *findTrayItem(Num id)
     return found == items.end() ? nullptr : &*found;
 }
 
+// `trayItem` is the stay's current item, or null if it isn't in the tray yet.
 QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
 {
     if (!stay.masterBase.rmno.isEmpty())

@@ -313,7 +313,7 @@ QPushButton *StepReciveMoney::createPreAuthButton()
     connect(button, &QPushButton::clicked, this, [this] {
         const bool isAllowed = UserManager::checkAuthAndAlert("act!accredit");
         const auto allowedKind = isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit;
-        Q_EMIT stay.depositRequested(allowedKind); // switches the form, even if it is already open
+        Q_EMIT stay.depositRequested(allowedKind); // also switches a form that is already open
         if (isAllowed)                             // otherwise, a message says why the form doesn't open
             Q_EMIT clicked();
     });

@@ -4,9 +4,9 @@
 #include "hotel/stay/stay.h"
 #include "remote/fault.h"
 
-// Runs the tasks that follow when stays that already exist on the server are changed or checked in, mainly the reports
-// to the police. The tasks are stored before the change is sent. So they are done even if the server's reply is lost or
-// the program ends.
+// Makes sure that StaySaveFollowUp runs after stays that already exist on the server were changed or checked in, mainly
+// for the reports to the police. This object is stored before the change is sent. So the reports are sent even if the
+// server's reply is lost or the program ends.
 //
 //     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
 //     changeStay(id, {login, [=] { followUp->loadStaysAndRun(); }},

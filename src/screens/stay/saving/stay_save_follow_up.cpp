@@ -36,6 +36,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag));
     const auto todo = StayDesk::findFollowUpTasks(before, after, rateCategoryFlag, DateUtils::serverTime().date());
     const LookupScope background(UserManager::sessionContext());
+    // Guests are reported in two independent ways: by the hotel's server, and by the local police system.
     if (!isGuestDataFromPolice)
         for (const auto &report : todo.serverPoliceReports)
             sendReportToServerPoliceQueue(report);
