@@ -40,5 +40,5 @@ private:
     FieldTable *headerFields;
     Grid *billLineGrid;
     QLabel *totalsLabel;
-    BillCorrection::ChargeAndPaymentSums originalSums;
+    BillCorrection::ChargeAndPaymentSums originalSums; // before the corrections
 };

@@ -18,6 +18,7 @@ public:
     BillViewerClient();
 
     void dealWithData(const QVariant &data) override;
+    // Returns the bill, so that it is shown again when the user comes back to this screen.
     QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
     void confirmLeave(const Callback<> &leave) override;
     void closed() override;

@@ -74,8 +74,9 @@ void showSigningError(const BillOrReportRequest &bill, const QString &text, cons
 
 TheAlert *offerToSignAgain(const QString &message, const Callback<bool> &answered)
 {
-    const auto handleAnswer = [answered](TheAlert::Button pressed) { answered(pressed == TheAlert::YES); };
-    return TheAlert::ask(message, TheAlert::OK | TheAlert::YES, {answered, handleAnswer},
+    constexpr auto signAgain = TheAlert::YES;
+    const auto handleAnswer = [answered](TheAlert::Button pressed) { answered(pressed == signAgain); };
+    return TheAlert::ask(message, TheAlert::OK | signAgain, {answered, handleAnswer},
                          {.yesLabel = Language::text("sign_again")});
 }
 
@@ -197,7 +198,7 @@ void ESignatureUtil::endSigningWithError(const QString &text, const QString &tit
 {
     showSigningError(billToSign, text, title);
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
-    const bool wasSigning = isSigning; // false if the pad only can't display the bill that was signed
+    const bool wasSigning = isSigning; // false if the guest has signed, and only the signed bill can't be displayed
     isSigning = false;
     if (wasSigning && isBillOnPad)
         Q_EMIT signingFailed(); // the user can then remove the bill from the pad

@@ -13,9 +13,10 @@ inline constexpr QLatin1String Folio{"FO_BILL"}, ReceivableAccount{"AR_BILL"};
 // The data for printing a bill. The user selects one of the bill types for the scene.
 struct BillPrintRequest
 {
-    QString sceneCode; // one of BillScene
-    QString billDataId;
+    QString sceneCode;        // one of BillScene
+    QString billDataId;       // id of the record that the bill is about, such as a stay
     QVariantMap parameters{}; // "isAutoPrint" = "T" prints without a dialog
+    // Code of the server's list with the lines of the bill, and the SQL condition that selects them.
     QString listMetaCode{}, filterSql{};
 };
 
