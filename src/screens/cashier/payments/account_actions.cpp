@@ -46,6 +46,7 @@ QString checkOutPermissionKey(const ShownFolio &view)
     return view.stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT ? "act!h!checkout" : "act!checkout";
 }
 
+// Owns callbacks that may run until the user logs out.
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
 // Reloads the folio on the screen, and then selects these lines in it.
@@ -216,6 +217,7 @@ QString terminalRefundCode(const QList<AccountTransRmDto> &lines)
         const bool isPaymentCode =
             std::ranges::find(terminalCodes, line.taCode, &CodeTransaction::code) != terminalCodes.end();
         // If the amount was held on the card first, the line has the code for holds, which can't be used for refunds.
+        // Any code of the terminal can be used instead.
         return isPaymentCode ? line.taCode : terminalCodes.value(0).code;
     };
     const auto refundCode = refundCodeOfLine(lines.value(0));

@@ -82,9 +82,9 @@ static void startTerminalPayment(const CardPayment &payment, const CardPaymentEn
         const bool isEarlierPaymentPending = PendingRequest::isPendingFault(earlierPaymentFault);
         if (!isEarlierPaymentPending)
             return failed(error);
+        const auto handleMessageClosed = [=](TheAlert::Button) { failed(error); };
         QWidget *const noParent = nullptr;
-        MivoUtil::showFaultMessage(earlierPaymentFault, noParent,
-                                   {cardPayments, [=](TheAlert::Button) { failed(error); }});
+        MivoUtil::showFaultMessage(earlierPaymentFault, noParent, {cardPayments, handleMessageClosed});
     };
     cardPayments->executeAndPostPayment(payment, done, {cardPayments, handleError}, entry);
 }
@@ -188,16 +188,17 @@ void CardEntry::makePayment(const CardPayment &payment, const Callback<CardPayme
 static void askIfCardWasCharged(const QString &error, const std::function<void(bool wasCharged)> &answered,
                                 const std::function<void()> &postponed)
 {
+    constexpr auto wait = TheAlert::CANCEL, itWentThrough = TheAlert::YES, itDidNot = TheAlert::NO;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::CANCEL)
+        if (pressed == wait)
             postponed();
         else
-            answered(pressed == TheAlert::YES);
+            answered(pressed == itWentThrough);
     };
     QWidget *const noParent = nullptr;
     TheAlert::show(error + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
-                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, noParent, {CardPayments::instance(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::CANCEL,
+                   itWentThrough | itDidNot | wait, noParent, {CardPayments::instance(), handleAnswer},
+                   {.defaultButtonFlag = wait,
                     .cancelLabel = Language::text("card_unknown_wait"),
                     .yesLabel = Language::text("card_was_charged"),
                     .noLabel = Language::text("card_was_not_charged")});
@@ -238,7 +239,7 @@ void CardEntry::ensureNoPaymentOfAnyKindPending(const QList<Num> &accounts, cons
         const auto reportError = [=] { failed(faultText(fault)); };
         const bool canUserRetry = bool(fault.retry);
         QWidget *const noParent = nullptr;
-        if (canUserRetry) // only this message has a button for it
+        if (canUserRetry) // this message has a button for it
             MivoUtil::showFaultMessage(fault, noParent, {cardPayments, [=](TheAlert::Button) { reportError(); }});
         else
             reportError();

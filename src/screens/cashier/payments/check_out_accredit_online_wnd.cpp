@@ -28,7 +28,8 @@ QVariant remainingHoldAmount(const QVariant &held)
 // Lists the guests of the open stay or reservation. The card may belong to any of them.
 QVariantList createDisplayedStayGuestRows()
 {
-    const auto openStay = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
+    const auto &stayOnScreen = StaticVar::masterClientData, &reservationOnScreen = StaticVar::resrvDto;
+    const auto openStay = stayOnScreen ? stayOnScreen : reservationOnScreen;
     if (!openStay)
         return {};
     QVariantList rows;

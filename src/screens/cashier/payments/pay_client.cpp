@@ -494,6 +494,7 @@ void PayClient::addPaymentsAndPostIfPaid(const QList<CardPayment> &payments)
         enteredOrSelectedSale.payments.append(paid);
     }
     showEnteredOrSelectedSale();
+    // A late payment may arrive while another reply is still awaited.
     if (enteredOrSelectedSale.amountDue() == Money(0) && !isAwaitingReply)
         return postSale();
     shownPaymentMethodCode.clear();

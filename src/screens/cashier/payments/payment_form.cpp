@@ -62,9 +62,9 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layou
     const auto form = fields->form(columnCount);
     form->measures = measures;
     form.attachTo(this);
-    fields->updateVisibility(); // also before the server has returned the due amount
+    fields->updateVisibility(); // the form may be visible before resetForNewPayment() is called
     setFocusProxy(codeTransactionInput);
-    // A code that is scanned while one of these fields has the focus still gets into the field for it.
+    // If a code is scanned while one of these two fields has the focus, it is entered in `phoneCode`.
     TypeAhead::registerScannedCodeField(phoneCode, codeTransactionInput);
     TypeAhead::registerScannedCodeField(phoneCode, fields->control("copies"));
     connect(codeTransactionInput, &SuggestDataInput::selectedItemChanged, this,
@@ -76,7 +76,8 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layou
     });
     connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
             [this](const CardPayment &card, bool isPosted) {
-                if (!isPosted || !card.line)
+                const bool isPostedToFolio = isPosted && card.line; // a held amount has no line
+                if (!isPostedToFolio)
                     return;
                 lateCardPaymentFolioLine = *card.line;
                 lateCardPaymentFolioLine.createUser = card.user; // tells the user's own payment from a colleague's
@@ -655,6 +656,7 @@ void PaymentForm::submitHold(const FMasterDto &stay, const Deposits::EnteredPaym
     const auto saveHold = [=, this](const Callback<Fault> &failed) {
         Deposits::saveHoldOnServer(hold, {this, reportHeld}, failed);
     };
+    // If the server already has the hold, reportHeld() ignores its id, which isn't that of a folio line.
     sendPayment(saveHold, {{this, reportHeld}, answers.onFailed}, guestName);
 }
 

@@ -171,7 +171,7 @@ private:
     bool isBlockedByEarlierPayment = false;       // not sent yet, because the outcome of an earlier payment is unknown
     Account lateCardPaymentFolioLine;             // a card payment that was posted since the form was submitted
     bool areCashierBooksClosed = false;
-    QDateTime paymentStartedAt;
+    QDateTime paymentStartedAt; // tells a retry from a new payment of the same amount; unset before a new payment
     SingleChoiceButtonBar *payGroup = nullptr; // selects a deposit or a held amount
     SuggestDataInput *codeTransactionInput;    // the payment method
     NumericTextinput *monTI;                   // the amount

@@ -188,7 +188,7 @@ FMasterDto SettlementDialog::payer() const
     for (const auto &linkedStay : bill.stay.masterLinkList)
         if (settledAccounts.contains(linkedStay.masterBase.id))
             return linkedStay;
-    return bill.stay;
+    return bill.stay; // no room is selected
 }
 
 // Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile.
@@ -306,7 +306,7 @@ void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::funct
     setText(okBtn, settlementButtonCaption(due, settlesWholeBill()));
     okBtn->setEnabled(true);
     const bool isAmountDue = due != Money(0);
-    if (!isAmountDue && lastPaidAmount.hasValue())
+    if (!isAmountDue && lastPaidAmount.hasValue()) // the last payment has covered the rest
         return settleOrCheckOut();
     TypeAhead::requireReading(this);
     if (isAmountDue)
@@ -378,7 +378,7 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
     const auto showQuestions = [=](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
-        if (questions.isEmpty())
+        if (questions.isEmpty()) // so nobody leaves early, because the server asks about that, too
             return proceed();
         // Enter confirms only the routine case. With several guests, the user may not know that all of them leave.
         const bool isRoutine = isOneGuest && !hasNightsLeft && questions.size() == 1 && notice.isEmpty();
