@@ -288,6 +288,7 @@ void CheckOutAccreditOnlineWnd::handlePaymentFailure(const CardPaymentError &fau
     setBusy(false);
     if (fault.mayHaveChangedAmountDue)
         return closeAndReportResult(fault.text);
+    // The window stays open, so that the user can try again.
     TheAlert::show(fault.text, fault.titleWithCode(Language::text("wjb_exchangfault")));
 }
 

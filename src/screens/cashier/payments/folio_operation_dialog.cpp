@@ -272,7 +272,7 @@ void FolioOperationDialog::createFields()
     const auto hasRow = [this](FolioOperationFormRow row) {
         return [this, row] { return formDefinitions[kind].hasRow(row); };
     };
-    const auto isCodeEntered = [this] { return !selectedChargeCode().code.isEmpty(); }; // or an article, which has one
+    const auto isCodeEntered = [this] { return !selectedChargeCode().code.isEmpty(); }; // an article has one, too
     const auto isQuantityEntered = [this] { return quantity->value() > 0; };
     const auto isAccountEntered = [this] { return !selectedTargetAccount().isEmpty(); };
     fields = new FieldTable(
