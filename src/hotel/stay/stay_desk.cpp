@@ -58,22 +58,23 @@ Num idOf(const RsvSrc &block) { return block.id; }
 // merged as one value: otherwise, a stay could get two companies.
 auto companyAgentAndSourceIds(auto &base) { return std::tie(base.companyId, base.agentId, base.sourceId); }
 
-void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, MergePreference preferred)
+void mergeMasterBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &serverBase,
+                     MergePreference preferred)
 {
     const bool hasUserChangedCompany = companyAgentAndSourceIds(edited) != companyAgentAndSourceIds(loaded);
-    const bool hasColleagueChangedCompany = companyAgentAndSourceIds(now) != companyAgentAndSourceIds(loaded);
+    const bool hasColleagueChangedCompany = companyAgentAndSourceIds(serverBase) != companyAgentAndSourceIds(loaded);
     const bool keepsEditedCompany =
         hasUserChangedCompany && (preferred == MergePreference::Mine || !hasColleagueChangedCompany);
-    const auto baseWithCompany = keepsEditedCompany ? edited : now;
-    merge(edited, loaded, now, preferred);
+    const auto baseWithCompany = keepsEditedCompany ? edited : serverBase; // a copy, because merge() changes `edited`
+    merge(edited, loaded, serverBase, preferred);
     companyAgentAndSourceIds(edited) = companyAgentAndSourceIds(baseWithCompany);
-    edited.sta = now.sta; // no form edits the status
+    edited.sta = serverBase.sta; // no form edits the status
 }
 
 // Merges the sharers or the blocks of a stay with those of the server. Entries that a colleague has removed stay
 // removed, and new ones of the user are kept.
 template <class Entry, class MergeEntry>
-void mergeExistingEntries(QList<Entry> &edited, const QList<Entry> &loaded, const QList<Entry> &now,
+void mergeExistingEntries(QList<Entry> &edited, const QList<Entry> &loaded, const QList<Entry> &serverEntries,
                           const MergeEntry &mergeEntry)
 {
     const auto findEntry = [](const QList<Entry> &list, const Entry &entry) -> const Entry * {
@@ -82,23 +83,22 @@ void mergeExistingEntries(QList<Entry> &edited, const QList<Entry> &loaded, cons
         return found == list.end() ? nullptr : &*found;
     };
     const auto isNew = [](const Entry &entry) { return idOf(entry).orZero() <= 0; };
-    edited.removeIf([&](const Entry &entry) { return !isNew(entry) && !findEntry(now, entry); });
+    edited.removeIf([&](const Entry &entry) { return !isNew(entry) && !findEntry(serverEntries, entry); });
     for (auto &entry : edited)
         if (const auto *before = findEntry(loaded, entry); before && !isNew(entry))
-            mergeEntry(entry, *before, *findEntry(now, entry));
+            mergeEntry(entry, *before, *findEntry(serverEntries, entry));
 }
 
-// Merges the blocks of a reservation. Returns whether a colleague has deleted a block, or has assigned its first rooms.
-// Then the dates of the reservation have to be calculated again, because they may come from the user's edits of this
-// block.
-bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &now, MergePreference preferred)
+// Merges the blocks of a reservation. Returns whether the dates of the reservation have to be calculated again. This is
+// so if the user's edits of a block are discarded, because a colleague has deleted it or assigned its first rooms.
+bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &serverStay, MergePreference preferred)
 {
     bool areFirstRoomsAssigned = false;
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
         const int assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before);
-        const int assignedNow = countBlockRoomsWithGuestOrNumber(now, current);
+        const int assignedNow = countBlockRoomsWithGuestOrNumber(serverStay, current);
         const int loadedTotal = before.rmnum + assignedBefore;
         const int currentTotal = current.rmnum + assignedNow;
         const int editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
@@ -119,9 +119,9 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &n
         block.rmnum = keepsEditedTotal ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
     const auto blockCount = stay.rsvSrcList.size();
-    mergeExistingEntries(stay.rsvSrcList, loaded.rsvSrcList, now.rsvSrcList, mergeBlock);
+    mergeExistingEntries(stay.rsvSrcList, loaded.rsvSrcList, serverStay.rsvSrcList, mergeBlock);
     const bool isBlockDeleted = stay.rsvSrcList.size() < blockCount;
-    for (const auto &block : now.rsvSrcList) {
+    for (const auto &block : serverStay.rsvSrcList) {
         const bool isKnown = std::ranges::find(stay.rsvSrcList, block.id, &RsvSrc::id) != stay.rsvSrcList.end();
         if (!isKnown)
             stay.rsvSrcList.append(block);
@@ -129,28 +129,29 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &n
     return areFirstRoomsAssigned || isBlockDeleted;
 }
 
-// prepareReplacedGuestsForMerge() must be called first. If a colleague has replaced the guest, the data of the two
-// guests isn't mixed: `preferred` decides which one is used as a whole.
-void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, MergePreference preferred)
+// Call prepareReplacedGuestsForMerge() first. If a colleague has replaced the guest, the data of the two guests isn't
+// mixed: `preferred` decides which guest remains.
+void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &serverStay,
+                              MergePreference preferred)
 {
-    if (StayDesk::isGuestReplacedOnServer(stay, loaded, now)) {
+    if (StayDesk::isGuestReplacedOnServer(stay, loaded, serverStay)) {
         const bool keepsEditedGuest = preferred == MergePreference::Mine && StayDesk::isGuestEdited(stay, loaded);
         if (keepsEditedGuest)
-            GuestMatching::copyPersonalFields(loaded, now); // merge() then finds no change by the colleague
+            GuestMatching::copyPersonalFields(loaded, serverStay); // merge() then finds no change by the colleague
         else
-            GuestMatching::copyPersonalFields(stay, now);
+            GuestMatching::copyPersonalFields(stay, serverStay);
     }
-    mergeMasterBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
-    merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
-    merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
-    stay.masterStalog = now.masterStalog;
+    mergeMasterBase(stay.masterBase, loaded.masterBase, serverStay.masterBase, preferred);
+    merge(stay.masterGuest, loaded.masterGuest, serverStay.masterGuest, preferred);
+    merge(stay.masterSub, loaded.masterSub, serverStay.masterSub, preferred);
+    stay.masterStalog = serverStay.masterStalog;
     const auto mergeSharer = [&](FMasterDto &sharer, const FMasterDto &before, const FMasterDto &current) {
         mergeEditsWithServerStay(sharer, before, current, preferred);
     };
-    mergeExistingEntries(stay.masterLiveList, loaded.masterLiveList, now.masterLiveList, mergeSharer);
-    const bool needsNewDates = mergeBlocks(stay, loaded, now, preferred);
+    mergeExistingEntries(stay.masterLiveList, loaded.masterLiveList, serverStay.masterLiveList, mergeSharer);
+    const bool needsNewDates = mergeBlocks(stay, loaded, serverStay, preferred);
     // The rooms are only updated now, because mergeBlocks() needs the ones that the user saw.
-    stay.masterLinkList = now.masterLinkList;
+    stay.masterLinkList = serverStay.masterLinkList;
     if (needsNewDates)
         updateReservationFromBlocks(stay);
     else if (!stay.rsvSrcList.isEmpty())
@@ -167,15 +168,16 @@ bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {S
 // Adds sharers that the server has, but not `stay`. Either a colleague has added them, or an earlier save has created
 // them, and its reply got lost. In the second case, `stay` still contains the same guests as new ones without an id.
 // These are replaced by those from the server.
-void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
+void addSharersFromServer(FMasterDto &stay, const FMasterDto &serverStay)
 {
-    for (const auto &sharer : now.masterLiveList) {
+    for (const auto &sharer : serverStay.masterLiveList) {
         if (StayDesk::findGuestInStay(stay, sharer.masterBase.id))
             continue;
         stay.masterLiveList.removeIf([&known = sharer.masterGuest](const FMasterDto &userSharer) {
             const auto &edited = userSharer.masterGuest;
             const bool hasSameName = !known.name.isEmpty() && edited.name == known.name;
-            return userSharer.isNew() && edited.idNo == known.idNo && (hasSameName || !known.idNo.isEmpty());
+            const bool hasNameOrDocumentToCompare = hasSameName || !known.idNo.isEmpty();
+            return userSharer.isNew() && edited.idNo == known.idNo && hasNameOrDocumentToCompare;
         });
         stay.masterLiveList.append(sharer);
     }
@@ -183,18 +185,30 @@ void addSharersFromServer(FMasterDto &stay, const FMasterDto &now)
 
 QList<FMasterDto> mainGuestAndSharers(const FMasterDto &stay) { return QList<FMasterDto>{stay} + stay.masterLiveList; }
 
+// Returns the sharer's time of arrival or departure after that of the main guest was changed. Only changes it if both
+// had the same day.
+QDateTime followMainGuestTime(const QDateTime &sharerTime, const QDateTime &oldMainTime, const QDateTime &newMainTime)
+{
+    if (sharerTime.date() != oldMainTime.date())
+        return sharerTime;
+    const bool hadSameTime = sharerTime.time() == oldMainTime.time();
+    return dateTimeAt(newMainTime.date(), hadSameTime ? newMainTime.time() : sharerTime.time());
+}
+
+// Whether the two periods have no night in common.
+bool areNightsDifferent(const MasterBase &before, const MasterBase &after)
+{
+    const auto dayAfterLastNight = [](const MasterBase &stay) {
+        return std::max(stay.dep.date(), stay.arr.date().addDays(1));
+    };
+    return after.arr.date() >= dayAfterLastNight(before) || dayAfterLastNight(after) <= before.arr.date();
+}
+
 // Returns the dates of a sharer after those of the main guest were changed. If both had the same day of arrival or
 // departure, the sharer's changes, too. Other dates of the sharer are kept, unless the room isn't available then, or
 // the stay has moved to other nights.
 StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
-    const auto followMainGuest = [](const QDateTime &ownTime, const QDateTime &oldMainTime,
-                                    const QDateTime &newMainTime) {
-        if (ownTime.date() != oldMainTime.date())
-            return ownTime;
-        const bool hadSameTime = ownTime.time() == oldMainTime.time();
-        return dateTimeAt(newMainTime.date(), hadSameTime ? newMainTime.time() : ownTime.time());
-    };
     const StayPeriod sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
     const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
     // The sharer's arrival only changes with the main guest's if both have the same status. Otherwise, they arrive
@@ -203,11 +217,11 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     const bool arrivesWithMainGuest = sharer.sta == mainNow.sta && !mayHaveSleptHere;
     StayPeriod days = sharerDays;
     if (arrivesWithMainGuest)
-        days.arr = followMainGuest(sharer.arr, mainBefore.arr, mainNow.arr);
+        days.arr = followMainGuestTime(sharer.arr, mainBefore.arr, mainNow.arr);
     // If a sharer joins the room after its time of departure, the sharer's departure is equal to the arrival. That
     // isn't a real time of departure, so the main guest's is used.
     const bool hasPlaceholderDeparture = sharer.dep <= sharer.arr && sharer.dep.date() == mainBefore.dep.date();
-    days.dep = hasPlaceholderDeparture ? mainNow.dep : followMainGuest(sharer.dep, mainBefore.dep, mainNow.dep);
+    days.dep = hasPlaceholderDeparture ? mainNow.dep : followMainGuestTime(sharer.dep, mainBefore.dep, mainNow.dep);
     if (becomesHours)
         days.dep = std::min(days.dep, mainNow.dep);
     const bool isReserved = sharer.sta == StaySta::RESERVED;
@@ -215,12 +229,7 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     const bool needsNight = isReserved && !mainNow.isDayuse();
     if (days.dep < days.arr || (needsNight && losesAllNights))
         days = sharerDays;
-    const auto dayAfterLastNight = [](const MasterBase &stay) {
-        return std::max(stay.dep.date(), stay.arr.date().addDays(1));
-    };
-    const bool isAfterOldNights = mainNow.arr.date() >= dayAfterLastNight(mainBefore);
-    const bool isBeforeOldNights = dayAfterLastNight(mainNow) <= mainBefore.arr.date();
-    const bool hasMovedToOtherNights = isReserved && (isAfterOldNights || isBeforeOldNights);
+    const bool hasMovedToOtherNights = isReserved && areNightsDifferent(mainBefore, mainNow);
     const bool arrivesBeforeRoomIsAvailable =
         sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
     const bool needsDaysOfMainGuest = arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable);
@@ -228,25 +237,26 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
 }
 
 // Whether both the user and a colleague have given the room to another guest, but not to the same one.
-bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
+bool isRoomGivenToOtherGuest(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &serverGuest)
 {
     const bool hasUserChangedName = edited.name != loaded.name;
-    const bool hasColleagueChangedName = now.name != loaded.name;
-    const bool isOnlyCorrection = GuestMatching::differsByOneTypo(now.name, loaded.name);
-    return hasUserChangedName && hasColleagueChangedName && edited.name != now.name && !isOnlyCorrection;
+    const bool hasColleagueChangedName = serverGuest.name != loaded.name;
+    const bool hasColleagueOnlyFixedTypo = GuestMatching::differsByOneTypo(serverGuest.name, loaded.name);
+    return hasUserChangedName && hasColleagueChangedName && edited.name != serverGuest.name &&
+           !hasColleagueOnlyFixedTypo;
 }
 
 // Returns the name of the guest whose data must not be overwritten: the user has entered another guest, but a colleague
 // has meanwhile checked in the former one, or given the room to a third one.
-QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMasterDto now)
+QString nameOfOtherGuestInRoom(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &serverStay)
 {
-    if (now.masterBase.rmno.isEmpty())
+    if (serverStay.masterBase.rmno.isEmpty())
         return {};
-    if (isRoomGivenToOtherGuest(edited.masterGuest, loaded.masterGuest, now.masterGuest))
-        return now.masterGuest.name;
+    if (isRoomGivenToOtherGuest(edited.masterGuest, loaded.masterGuest, serverStay.masterGuest))
+        return serverStay.masterGuest.name;
     for (const auto &guest : mainGuestAndSharers(edited)) {
         const auto *before = StayDesk::findGuestInStay(loaded, guest.masterBase.id),
-                   *current = StayDesk::findGuestInStay(now, guest.masterBase.id);
+                   *current = StayDesk::findGuestInStay(serverStay, guest.masterBase.id);
         if (!before || !current)
             continue;
         const bool isCheckedInMeanwhile =
@@ -258,18 +268,18 @@ QString nameOfOtherGuestInRoom(const FMasterDto &edited, FMasterDto loaded, FMas
     return {};
 }
 
-// Gives the blocks of `now` the values from `loaded` in fields that both the user and a colleague have changed.
-void restoreBlockConflicts(FMasterDto &now, FMasterDto edited, FMasterDto loaded)
+// Gives the blocks of `serverStay` the values from `loaded` in fields that both the user and a colleague have changed.
+void restoreBlockConflicts(FMasterDto &serverStay, FMasterDto edited, FMasterDto loaded)
 {
     // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns rooms. To compare the total
     // numbers of rooms, the assigned ones are added to it, and subtracted again at the end.
-    for (auto *reservation : {&now, &edited, &loaded})
+    for (auto *reservation : {&serverStay, &edited, &loaded})
         for (auto &block : reservation->rsvSrcList)
             block.rmnum += countBlockRoomsWithGuestOrNumber(*reservation, block);
-    for (auto &block : now.rsvSrcList) {
+    for (auto &block : serverStay.rsvSrcList) {
         const auto editedBlock = std::ranges::find(edited.rsvSrcList, block.id, &RsvSrc::id),
                    loadedBlock = std::ranges::find(loaded.rsvSrcList, block.id, &RsvSrc::id);
-        const int assignedRooms = countBlockRoomsWithGuestOrNumber(now, block);
+        const int assignedRooms = countBlockRoomsWithGuestOrNumber(serverStay, block);
         if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end()) {
             // If a colleague has assigned the first rooms, the form only keeps the user's number of rooms.
             auto keptEdits = *editedBlock;
@@ -283,14 +293,15 @@ void restoreBlockConflicts(FMasterDto &now, FMasterDto edited, FMasterDto loaded
     }
 }
 
-// Returns an error text if the user's edits can't be merged with the server's stay `now`; empty otherwise.
-QString mergeRefusalReason(const FMasterDto &edited, const FMasterDto &loaded, const std::optional<FMasterDto> &now)
+// Returns an error text if the user's edits can't be merged with the server's stay `serverStay`; empty otherwise.
+QString mergeRefusalReason(const FMasterDto &edited, const FMasterDto &loaded,
+                           const std::optional<FMasterDto> &serverStay)
 {
-    if (!now)
+    if (!serverStay)
         return Language::text("stay_gone");
-    if (const auto otherGuest = nameOfOtherGuestInRoom(edited, loaded, *now); !otherGuest.isEmpty())
-        return Language::text("stay_given_meanwhile", now->masterBase.rmno, otherGuest);
-    const bool isClosedMeanwhile = isStayClosed(*now) && !isStayClosed(loaded);
+    if (const auto otherGuest = nameOfOtherGuestInRoom(edited, loaded, *serverStay); !otherGuest.isEmpty())
+        return Language::text("stay_given_meanwhile", serverStay->masterBase.rmno, otherGuest);
+    const bool isClosedMeanwhile = isStayClosed(*serverStay) && !isStayClosed(loaded);
     return isClosedMeanwhile ? Language::text("stay_closed_meanwhile") : QString();
 }
 
@@ -311,7 +322,7 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
     const auto &sta = stay.masterBase.sta;
     const bool hasLeft = sta == StaySta::CHECKED_OUT && !stay.isWholeReservation();
     if (hasLeft || isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}))
-        return false;
+        return false; // the user can't edit such stays
     return !hasSameStayData(stay, loaded) ||
            !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
            !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, hasSameBlockData);
@@ -320,26 +331,26 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 void StayDesk::fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done,
                                  const Callback<Fault> &failed)
 {
-    const auto reportCurrentStay = [done](const FMasterDto &merged, const FMasterDto &) { done(merged); };
+    const auto passStay = [done](const FMasterDto &merged, const FMasterDto &) { done(merged); };
     const auto &loaded = stay; // the stay has no edits
-    fetchAndMergeStay(stay, loaded, {done, reportCurrentStay}, failed);
+    fetchAndMergeStay(stay, loaded, {done, passStay}, failed);
 }
 
 void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded,
                                  const Callback<FMasterDto, FMasterDto> &done, const Callback<Fault> &failed)
 {
-    const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &now) {
-        if (const auto error = mergeRefusalReason(edited, loaded, now); !error.isEmpty())
+    const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &serverStay) {
+        if (const auto error = mergeRefusalReason(edited, loaded, serverStay); !error.isEmpty())
             return failed(Fault::createLocalBusinessFault(error));
         auto merged = edited, before = loaded;
-        prepareReplacedGuestsForMerge(merged, before, *now);
-        mergeEditsWithServerStay(merged, before, *now, MergePreference::Mine);
+        prepareReplacedGuestsForMerge(merged, before, *serverStay);
+        mergeEditsWithServerStay(merged, before, *serverStay, MergePreference::Mine);
         // After an earlier attempt to save, the server may already have the form's new sharers. Then they are matched
         // later, when the stay is sent.
         if (!wasCheckInSent(merged))
-            addSharersFromServer(merged, *now);
-        applyChangesToSharers(merged, *now);
-        done(merged, *now);
+            addSharersFromServer(merged, *serverStay);
+        applyChangesToSharers(merged, *serverStay);
+        done(merged, *serverStay);
     };
     load(edited.masterBase.id, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }
@@ -353,14 +364,13 @@ bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
     });
 }
 
-bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now)
+bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &serverStay)
 {
-    return GuestMatching::isDifferentGuest(now, loaded) && GuestMatching::isDifferentGuest(now, edited);
+    return GuestMatching::isDifferentGuest(serverStay, loaded) && GuestMatching::isDifferentGuest(serverStay, edited);
 }
 
-void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
+void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &serverStay)
 {
-    auto serverStay = now;
     const auto reconcileGuest = [&](FMasterDto &guest) {
         const auto id = guest.masterBase.id;
         auto *former = findGuestInStay(loaded, id);
@@ -378,9 +388,9 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
     std::ranges::for_each(edited.masterLiveList, reconcileGuest);
 }
 
-FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, FMasterDto loaded)
+FMasterDto StayDesk::createBaseForNextMerge(FMasterDto serverStay, FMasterDto edited, FMasterDto loaded)
 {
-    prepareReplacedGuestsForMerge(edited, loaded, now);
+    prepareReplacedGuestsForMerge(edited, loaded, serverStay);
     const auto restoreConflicts = [&](FMasterDto &received) {
         const auto *editedGuest = findGuestInStay(edited, received.masterBase.id),
                    *loadedGuest = findGuestInStay(loaded, received.masterBase.id);
@@ -401,22 +411,22 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto now, FMasterDto edited, F
         resetConflictsToLoaded(received.masterBase, editedGuest->masterBase, loadedGuest->masterBase);
         resetConflictsToLoaded(received.masterGuest, editedGuest->masterGuest, loadedGuest->masterGuest);
     };
-    restoreConflicts(now);
-    std::ranges::for_each(now.masterLiveList, restoreConflicts);
-    restoreBlockConflicts(now, edited, loaded);
-    return now;
+    restoreConflicts(serverStay);
+    std::ranges::for_each(serverStay.masterLiveList, restoreConflicts);
+    restoreBlockConflicts(serverStay, edited, loaded);
+    return serverStay;
 }
 
-FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
+FMasterDto StayDesk::mergeUserEdits(const FMasterDto &serverStay, const FMasterDto &edited, FMasterDto loaded,
                                     MergePreference preferred)
 {
-    if (isReadOnly(now) || !isStayEdited(edited, loaded))
-        return now;
+    if (isReadOnly(serverStay) || !isStayEdited(edited, loaded))
+        return serverStay; // for example, a colleague has cancelled the stay, and the edits are discarded
     auto mergedEdits = edited;
-    prepareReplacedGuestsForMerge(mergedEdits, loaded, now);
-    mergeEditsWithServerStay(mergedEdits, loaded, now, preferred);
-    addSharersFromServer(mergedEdits, now);
-    auto stay = now;
+    prepareReplacedGuestsForMerge(mergedEdits, loaded, serverStay);
+    mergeEditsWithServerStay(mergedEdits, loaded, serverStay, preferred);
+    addSharersFromServer(mergedEdits, serverStay);
+    auto stay = serverStay;
     stay.masterBase = mergedEdits.masterBase;
     stay.masterGuest = mergedEdits.masterGuest;
     stay.masterSub = mergedEdits.masterSub;
@@ -425,16 +435,22 @@ FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edi
     return stay;
 }
 
-FMasterDto *StayDesk::findGuestInStay(FMasterDto &stay, Num id)
+template <class Stay> // FMasterDto or const FMasterDto
+static Stay *findMainGuestOrSharer(Stay &stay, Num id)
 {
     if (!id.hasValue())
         return nullptr;
     if (stay.masterBase.id == id)
         return &stay;
-    const auto found = std::find_if(stay.masterLiveList.begin(), stay.masterLiveList.end(),
-                                    [id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
-    return found == stay.masterLiveList.end() ? nullptr : &*found;
+    for (auto &sharer : stay.masterLiveList)
+        if (sharer.masterBase.id == id)
+            return &sharer;
+    return nullptr;
 }
+
+FMasterDto *StayDesk::findGuestInStay(FMasterDto &stay, Num id) { return findMainGuestOrSharer(stay, id); }
+
+const FMasterDto *StayDesk::findGuestInStay(const FMasterDto &stay, Num id) { return findMainGuestOrSharer(stay, id); }
 
 QLatin1String StayDesk::detailScreenName(const FMasterDto &stay)
 {
@@ -507,6 +523,7 @@ QList<StayDesk::LinkedRoom> StayDesk::ownAndLinkedRooms(const FMasterDto &stay)
         if (!isListed && !other.isWholeReservation())
             rooms.append({base.rmno, base.sta, base.masterId});
     }
+    // By status, so that "I" (in the house) comes before "R" (reserved).
     std::sort(rooms.begin(), rooms.end(), [](const LinkedRoom &a, const LinkedRoom &b) {
         return std::tie(a.sta, a.rmno) < std::tie(b.sta, b.rmno);
     });
@@ -550,12 +567,13 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
         auto &sharerBase = sharer.masterBase;
         if (!isReservedOrInHouse(sharerBase))
             continue;
-        const auto copyChangedFields = [&](const char *group) {
+        // Copies the main guest's fields of this group, except for those in which the sharer already differed.
+        const auto copyFieldsThatWereEqual = [&](const char *group) {
             for (const auto &field : RecordType::of<MasterBase>().fieldsInQtClassInfo(group))
                 if (hasSameValue(field, &sharerBase, &mainBefore))
                     field.setValue(&sharerBase, field.value(&mainNow));
         };
-        copyChangedFields("room");
+        copyFieldsThatWereEqual("room");
         const auto days = adjustSharerPeriod(sharerBase, mainBefore, mainNow);
         sharerBase.arr = days.arr;
         sharerBase.dep = days.dep;
@@ -564,7 +582,7 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
         const bool staysLongerThanDayUse = mainNow.isDayuse() && !mainBefore.isDayuse() && sharerBase.dep > mainNow.dep;
         if (hasOtherStayClass || staysLongerThanDayUse)
             continue; // keeps the price
-        copyChangedFields("sale");
+        copyFieldsThatWereEqual("sale");
         // The night audit only changes the main guest's price. So even if the old prices differed, the sharer gets the
         // new price of the main guest. A sharer who pays nothing, unlike the main guest, keeps the price 0.
         const bool isOnlySharerFree = sharerBase.realRate == Money(0) && mainBefore.realRate != Money(0);
@@ -575,29 +593,19 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
     }
 }
 
-StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved,
-                                                    const QString &categoryFlag, QDate today)
+// Rooms that are checked in together get their guests later, and are nameless until then.
+static bool isNamelessGuest(const FMasterDto &guest)
 {
-    // Rooms that are checked in together get their guests later, and are empty until then.
-    const auto isEmptyGuest = [](const FMasterDto &guest) {
-        return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
-    };
-    FollowUpTasks todo;
-    const bool hadNoGuest = loaded.isNew() || isEmptyGuest(loaded);
-    todo.hasCheckedIn = hadNoGuest && !isEmptyGuest(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
-    todo.hasRoomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
-    todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
-                        !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
-    todo.needsNightPriceCheck =
-        !categoryFlag.isEmpty() && categoryFlag != RateFlag::GROUP && categoryFlag != RateFlag::FREE;
-    const auto birth = saved.masterGuest.birth.date();
-    todo.isBirthday =
-        todo.hasCheckedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
+    return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
+}
 
+// Finds the guests that have to be reported to the police, or whose document is new.
+static void addTasksForGuests(StayDesk::FollowUpTasks &todo, const FMasterDto &loaded, const FMasterDto &saved)
+{
     auto guestsBefore = loaded.isNew() ? QList<FMasterDto>() : mainGuestAndSharers(loaded),
          guests = mainGuestAndSharers(saved);
-    guestsBefore.removeIf(isEmptyGuest);
-    guests.removeIf(isEmptyGuest);
+    guestsBefore.removeIf(isNamelessGuest);
+    guests.removeIf(isNamelessGuest);
     for (const auto &guest : std::as_const(guests)) {
         const auto guestBefore = std::find_if(guestsBefore.begin(), guestsBefore.end(), [&](const FMasterDto &other) {
             return other.masterBase.id == guest.masterBase.id;
@@ -622,5 +630,23 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
     // If one guest of a new stay has a document, the cards of all its guests are checked.
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())
         todo.guestsWithNewDocument = guests;
+}
+
+StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved,
+                                                    const QString &categoryFlag, QDate today)
+{
+    FollowUpTasks todo;
+    const bool hadNoGuest = loaded.isNew() || isNamelessGuest(loaded);
+    todo.hasCheckedIn = hadNoGuest && !isNamelessGuest(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
+    todo.hasRoomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
+    todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
+                        !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
+    // Nights of groups and free stays may have no price.
+    todo.needsNightPriceCheck =
+        !categoryFlag.isEmpty() && categoryFlag != RateFlag::GROUP && categoryFlag != RateFlag::FREE;
+    const auto birth = saved.masterGuest.birth.date();
+    todo.isBirthday =
+        todo.hasCheckedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
+    addTasksForGuests(todo, loaded, saved);
     return todo;
 }

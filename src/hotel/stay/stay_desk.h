@@ -17,29 +17,29 @@ bool isNewOrReserved(const FMasterDto &stay);
 // difference between null and empty texts.
 bool isStayEdited(const FMasterDto &stay, const FMasterDto &loaded);
 
-// Merges the edits that the user has made since `loaded` into `now`, the server's current stay. `preferred` decides
-// which value wins if a colleague has changed the same field.
-FMasterDto mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
+// Merges the edits that the user has made since `loaded` into `serverStay`, the server's current stay. `preferred`
+// decides which value wins if a colleague has changed the same field.
+FMasterDto mergeUserEdits(const FMasterDto &serverStay, const FMasterDto &edited, FMasterDto loaded,
                           MergePreference preferred = MergePreference::Mine);
 // Returns the stay to use as `loaded` in the next merge. It is the server's current stay, but fields with a conflict
 // have their old values. So the next merge finds the same conflicts again, until the user has resolved them.
-FMasterDto createBaseForNextMerge(FMasterDto now, FMasterDto edited, FMasterDto loaded);
+FMasterDto createBaseForNextMerge(FMasterDto serverStay, FMasterDto edited, FMasterDto loaded);
 
-// Prepares a merge in which the user may have replaced a guest by another one. If a colleague has changed the data of
-// the former guest, copies these changes into `loaded`. Otherwise, the merge would apply them to the new guest. If a
-// colleague has removed or replaced the same sharer, the user's new guest becomes an additional sharer.
-void prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now);
-bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &now);
+// Call before a merge if the user may have replaced a guest by another one. It prevents that a colleague's changes to
+// the former guest are applied to the new one. If a colleague has removed or replaced the same sharer, the user's new
+// guest becomes an additional sharer.
+void prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &serverStay);
+bool isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDto &loaded, const FMasterDto &serverStay);
 // Whether the user has edited data of the guest, not only of the stay.
 bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
 
 // Returns the main guest or the sharer with this id, or null.
 FMasterDto *findGuestInStay(FMasterDto &stay, Num id);
+const FMasterDto *findGuestInStay(const FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
 QLatin1String detailScreenName(const FMasterDto &stay);
-// Load the whole stay, or nothing if it doesn't exist. `history`: searches the archive of closed stays, and marks the
-// result with FMasterDto::isHistory().
+// Load the whole stay, or nothing if it doesn't exist. If `history` is true, search the archive of closed stays.
 void load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 
@@ -48,15 +48,14 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 // Checks in a new guest, or saves any other stay. After a lost reply, the user can simply save again: the guest isn't
 // checked in twice, and later edits are saved. Changes that colleagues have made since `loaded` are kept. If `loaded`
 // is a new record, all values count as edits.
-void checkInOrSaveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+void checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                        const Callback<Fault> &failed);
-// Like checkInOrSaveStay(), but `stay` was already merged with the server's current stay `now`.
-void checkInOrSaveMergedStay(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
+// Like checkInOrSaveStay(), but `merged` already contains the changes of colleagues.
+void checkInOrSaveMergedStay(const FMasterDto &merged, const FMasterDto &serverStay, const Callback<FMasterDto> &saved,
                              const Callback<Fault> &failed);
 // Saves a merged stay that was changed from nights to hours, or back.
 void convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved, const Callback<Fault> &failed);
-// Merges a stay with the server's current one and saves it. Gets the callback to call if this fails.
-using MergeAndSaveCallback = Callback<Callback<Fault>>;
+using MergeAndSaveCallback = Callback<Callback<Fault>>; // its argument must be called if the merge or the save fails
 // Calls `mergeAndSave`. If a colleague saves the same stay between the merge and the save, the server refuses the
 // request, and `mergeAndSave` is called once more. If this fails, too, the user gets an error text and has to save
 // again.
@@ -65,8 +64,8 @@ void retryAfterConflict(const MergeAndSaveCallback &mergeAndSave, const Callback
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool wasCheckInSent(const FMasterDto &stay);
 
-// Fetches the server's current stay, for operations that send the whole stay. Fails if a colleague has closed the stay,
-// or given its room to another guest.
+// Fetches the server's current version of a stay without edits. Fails if a colleague has closed the stay, or given its
+// room to another guest.
 void fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
 // Merges the user's edits into the server's current stay. Calls `done` with the result, and with the current stay.
 void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
@@ -75,7 +74,7 @@ void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const
 // Saves the guests of a room that belongs to a reservation. If the room is still reserved, also checks them in. It may
 // already be checked in, because several rooms can be checked in together before their guests are known. `block` is the
 // id of the reservation's block to which the room belongs.
-void saveGuestsAndCheckIn(const FMasterDto &stay, const FMasterDto &now, const QString &block,
+void saveGuestsAndCheckIn(const FMasterDto &merged, const FMasterDto &serverStay, const QString &block,
                           const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
 // Saves the guests of a reserved room without checking them in.
@@ -104,9 +103,9 @@ std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                              const Callback<Fault> &failed);
-// If the reply to a check-in gets lost, the form still shows a new stay, although the program may have found the stay
-// on the server since. Then calls `found` with the server's stay, and with the form's data as changes to it. Otherwise,
-// calls it with nothing and with `edited`.
+// Call before a new stay is saved. After a lost reply, its guest may already be checked in. If the program has found
+// this out, calls `found` with the server's stay, and with the form's data as changes to it. Otherwise, calls `found`
+// with nothing and with `edited`.
 void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                const Callback<Fault> &failed);
 // Fetches the saved version of the record in a form, or nothing if there is none. A new reservation has one if an
@@ -116,13 +115,13 @@ void fetchSavedVersion(const FMasterDto &edited, const Callback<std::optional<FM
 // Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.
 FMasterDto createSharer(const FMasterDto &main);
 
-// A room that is linked with a stay's room. ownAndLinkedRooms() also returns the stay's own room, and sorts occupied
-// rooms first.
 struct LinkedRoom
 {
     QString rmno, sta;
     Num id; // id of the main guest's stay
 };
+// Returns the stay's room and the rooms that are linked with it, occupied ones first. Returns nothing if none is
+// linked.
 QList<LinkedRoom> ownAndLinkedRooms(const FMasterDto &stay);
 
 // Returns 1 for a reservation, which needs at least one night. Returns 0 for guests in house, who may leave on the day

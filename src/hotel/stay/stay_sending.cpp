@@ -23,8 +23,7 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 }
 
 // Copies the id, the creator and the times of the server's record into the edited one. A save then updates the existing
-// record instead of creating another. The assignment only copies the fields of OperationInfo, not those of the derived
-// record.
+// record instead of creating another. The assignment only copies the fields of the base class OperationInfo.
 void copyServerMetadata(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
 void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
 {
@@ -90,6 +89,12 @@ OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
     return *std::ranges::max_element(changes, {}, &OperationInfo::modifyDatetime);
 }
 
+bool hasColleagueSavedSince(const OperationInfo &sentChange, const FMasterDto &current)
+{
+    const auto latestChange = latestChangeTimeAndUser(current);
+    return latestChange.modifyDatetime > sentChange.modifyDatetime && UserManager::isColleague(latestChange.modifyUser);
+}
+
 // Finds out whether a colleague has saved the stay after `sentChange`. If so, replaces the technical `fault` by a text
 // for the user. If the latest change is by the user's own account, keeps the fault: the server may have processed a
 // part of the request before the error.
@@ -97,10 +102,7 @@ void reportConflictOrFault(Num stayId, const OperationInfo &sentChange, const Fa
                            const Callback<Fault> &failed)
 {
     const auto reportCause = [=](const std::optional<FMasterDto> &current) {
-        const auto latestChange = current ? latestChangeTimeAndUser(*current) : sentChange;
-        const bool isSavedByColleague = latestChange.modifyDatetime > sentChange.modifyDatetime &&
-                                        UserManager::isColleague(latestChange.modifyUser);
-        if (!isSavedByColleague)
+        if (!current || !hasColleagueSavedSince(sentChange, *current))
             return failed(fault);
         auto conflict = Fault::createLocalBusinessFault(Language::text("saved_at_same_moment"));
         conflict.extendedData[faultConflictFlagKey] = true;
@@ -115,7 +117,8 @@ void reportConflictOrFault(Num stayId, const OperationInfo &sentChange, const Fa
 // error if a colleague has saved the stay since it was loaded.
 Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const Callback<Fault> &failed)
 {
-    if (stay.isNew() || !failed)
+    const bool canHaveConflict = !stay.isNew();
+    if (!canHaveConflict || !failed) // without `failed`, the program shows its general error message
         return failed;
     const auto handleFault = [failed, id = stay.masterBase.id,
                               sentChange = latestChangeTimeAndUser(stay)](const Fault &fault) {
@@ -127,7 +130,7 @@ Callback<Fault> makeFaultHandlerWithConflictCheck(const FMasterDto &stay, const 
     return {UserManager::sessionContext(), handleFault};
 }
 
-void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void updateStay(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     FMasterFacadeService::updateMaster(stay, saved, makeFaultHandlerWithConflictCheck(stay, failed));
 }
@@ -135,9 +138,10 @@ void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Cal
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
-    update(assignServerGuestIds(existing, stay), saved, failed);
+    updateStay(assignServerGuestIds(existing, stay), saved, failed);
 }
 
+// `subject` identifies the record that the request creates or changes. `text` describes the request to the user.
 PendingRequest makePendingStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
 {
     PendingRequest request;
@@ -172,7 +176,8 @@ bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &
         return isSamePerson(existing, guest);
     const auto room = toRecord<ResrvListDto>(reservedRoom);
     const auto &base = existing.masterBase;
-    if (room.id > 0)
+    const bool hadOwnStay = room.id > 0; // only a reserved room with a number has one
+    if (hadOwnStay)
         return base.id == room.id;
     return room.rsvId > 0 && base.rsvId == room.rsvId;
 }
@@ -208,11 +213,11 @@ QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
 //
 // The text of the request names the new guests. If the save also checks in reserved guests (`isCheckIn`), it names
 // them, too.
-PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto before, bool isCheckIn)
+PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, const FMasterDto &before, bool isCheckIn)
 {
     auto stored = stay;
     QStringList names;
-    const auto restoreGuestData = [&](FMasterDto &guest) {
+    const auto restoreDataAndAddName = [&](FMasterDto &guest) {
         const auto enteredName = guest.masterGuest.name;
         const auto *known = StayDesk::findGuestInStay(before, guest.masterBase.id);
         if (known && !guest.isNew())
@@ -222,8 +227,8 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
         if (isNewInRoom || isCheckedInNow)
             names << enteredName;
     };
-    restoreGuestData(stored);
-    std::ranges::for_each(stored.masterLiveList, restoreGuestData);
+    restoreDataAndAddName(stored);
+    std::ranges::for_each(stored.masterLiveList, restoreDataAndAddName);
     auto request =
         makePendingStayRequest(newSharersRequestSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : unsavedSharers(stay))
@@ -234,12 +239,11 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, FMasterDto b
 using SaveStayFunction =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
-// Returns the reply handler for the first of two requests. It sends the second one, `followUp`, which calls `finished`.
-// If there is no `followUp`, returns `finished`.
+// Returns a handler for the reply to a request that saves guests. The handler sends a second request, `followUp`, and
+// then calls `finished`. Without a `followUp`, returns `finished`.
 //
-// `refused` is for a `followUp` that the server certainly hasn't processed. Its fault must not reach `failed`, which
-// belongs to the first request: this request would count as refused, too, although its guests are saved. The next
-// attempt would then create them again.
+// If the server certainly hasn't processed `followUp`, `refused` is called. `failed` would mark the first request as
+// refused, and the next attempt would create its guests again.
 Callback<FMasterDto> makeReplyHandlerWithFollowUp(const SaveStayFunction &followUp,
                                                   const Callback<FMasterDto> &finished, const Callback<Fault> &failed,
                                                   const Callback<Fault> &refused)
@@ -261,7 +265,7 @@ Callback<FMasterDto> makeReplyHandlerWithFollowUp(const SaveStayFunction &follow
 using CompleteCheckInFunction = std::function<void(const FMasterDto &existing, const Callback<FMasterDto> &completed,
                                                    const Callback<Fault> &failed)>;
 
-// Used as SendOnce::findResultOnServer if a check-in needs more than one request.
+// Searches the server for a check-in whose reply got lost. If it is found, also sends the requests that follow it.
 void fetchStayAndCompleteCheckIn(const CompleteCheckInFunction &complete, const PendingRequest &sent,
                                  const FoundStayCallback &found, const Callback<Fault> &failed)
 {
@@ -425,12 +429,14 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
     });
     QList<RsvSrc> created;
     for (const auto &block : unsavedBlocks(sent)) {
-        const auto same = std::find_if(unmatched.begin(), unmatched.end(), [&](const RsvSrc &other) {
-            return other.rmtype == block.rmtype && other.ratecode == block.ratecode &&
-                   other.rsvArrDate.date() == block.rsvArrDate.date() &&
-                   other.rsvDepDate.date() == block.rsvDepDate.date() &&
-                   other.rmnum + countBlockRoomsWithGuestOrNumber(existing, other) == block.rmnum;
-        });
+        const auto isSameBlock = [&](const RsvSrc &other) {
+            const bool hasSameDays = other.rsvArrDate.date() == block.rsvArrDate.date() &&
+                                     other.rsvDepDate.date() == block.rsvDepDate.date();
+            const int roomCount = other.rmnum + countBlockRoomsWithGuestOrNumber(existing, other);
+            return other.rmtype == block.rmtype && other.ratecode == block.ratecode && hasSameDays &&
+                   roomCount == block.rmnum;
+        };
+        const auto same = std::find_if(unmatched.begin(), unmatched.end(), isSameBlock);
         if (same == unmatched.end())
             return {};
         created.append(*same);
@@ -468,6 +474,7 @@ const LostRequestHandler lostReservationRequestHandlers[]{
 // updates them.
 FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
 {
+    // The merge with the server's reservation has already added the created blocks. They would be duplicates.
     reservation.rsvSrcList.removeIf([&](const RsvSrc &block) {
         return std::any_of(created.begin(), created.end(), [&](const RsvSrc &other) { return other.id == block.id; });
     });
@@ -491,11 +498,13 @@ FMasterDto assignCreatedBlockIds(FMasterDto reservation, QList<RsvSrc> created)
     return reservation;
 }
 
+const QString alwaysF("F"); // last argument of saveReserve() and updateReserve()
+
 // Makes sure that new blocks are created only once. Changes to existing blocks may be repeated.
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        FMasterFacadeService::updateReserve(stay, QStringLiteral("F"), requestDone,
+        FMasterFacadeService::updateReserve(stay, alwaysF, requestDone,
                                             makeFaultHandlerWithConflictCheck(stay, requestFailed));
     };
     if (unsavedBlocks(stay).isEmpty())
@@ -525,7 +534,7 @@ void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 {
     const bool areRoomsSelected = stay.value.isValid();
     if (!areRoomsSelected)
-        return FMasterFacadeService::saveReserve(stay, QStringLiteral("F"), saved, failed);
+        return FMasterFacadeService::saveReserve(stay, alwaysF, saved, failed);
     QString rooms;
     const auto selectedRooms = value(stay.value, "rmtypeMap").toMap(); // room numbers by room type
     for (const auto &block : stay.rsvSrcList)
@@ -689,6 +698,7 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
                                           const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
+    // Stored with the request, to find its result after a lost reply.
     guest.value = QVariantMap{{"reservedRoom", QVariant::fromValue(room)}, {"booker", booker}};
     guest.valueMap = room.valueMap;
     auto checkInRequest = makeCheckInRequest(guest);
@@ -715,7 +725,7 @@ std::optional<QString> StayDesk::findBookerNameInPendingCheckIn(const FMasterDto
 }
 
 // Whether the server's stay has all new sharers of the stay that was sent.
-static bool hasAllNewSharers(const FMasterDto &existing, FMasterDto sent)
+static bool hasAllNewSharers(const FMasterDto &existing, const FMasterDto &sent)
 {
     const auto isSaved = [&](const FMasterDto &newSharer) {
         return std::ranges::any_of(existing.masterLiveList, [&](const FMasterDto &other) {
@@ -766,8 +776,9 @@ void StayDesk::fetchSavedVersion(const FMasterDto &edited, const Callback<std::o
     if (!edited.isNew())
         return load(edited.masterBase.id, found);
     const auto sent = PendingRequest::find(newReservationSubjectPrefix + edited.serialVersionUID.toString());
+    const Callback<Fault> noFaultHandler; // the program shows its general error message
     if (sent)
-        newReservationFinder.findRequestResult(*sent, found, {});
+        newReservationFinder.findRequestResult(*sent, found, noFaultHandler);
     else
         found({});
 }
@@ -777,6 +788,7 @@ void StayDesk::fetchSavedVersion(const FMasterDto &edited, const Callback<std::o
 static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
 {
     const bool joinsGuestInHouse = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
+    // From now until the last guest leaves.
     StayPeriod remainingDays{currentArrivalTime(), stay.masterBase.dep};
     for (const auto &other : std::as_const(stay.masterLiveList))
         if (!other.isNew() && other.masterBase.sta == StaySta::IN_HOUSE)
@@ -798,8 +810,8 @@ static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
 
 void StayDesk::retryAfterConflict(const MergeAndSaveCallback &mergeAndSave, const Callback<Fault> &failed)
 {
-    if (!failed)
-        return mergeAndSave(failed); // the program's general error message reports the fault
+    if (!failed) // a fault only leads to the program's general error message
+        return mergeAndSave(failed);
     const auto retryIfConflict = [=](const Fault &fault) {
         if (fault.extendedData.contains(faultConflictFlagKey))
             mergeAndSave(failed);
@@ -819,18 +831,18 @@ void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loa
         return checkInOrSaveMergedStay(edited, loaded, saved, failed);
     auto *login = UserManager::sessionContext();
     const auto mergeAndSave = [=](const Callback<Fault> &saveFailed) {
-        const auto save = [=](const FMasterDto &stay, const FMasterDto &now) {
-            checkInOrSaveMergedStay(stay, now, saved, saveFailed);
+        const auto save = [=](const FMasterDto &stay, const FMasterDto &serverStay) {
+            checkInOrSaveMergedStay(stay, serverStay, saved, saveFailed);
         };
         fetchAndMergeStay(edited, loaded, {login, save}, saveFailed);
     };
     retryAfterConflict({login, mergeAndSave}, failed);
 }
 
-void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDto &now,
+void StayDesk::checkInOrSaveMergedStay(const FMasterDto &merged, const FMasterDto &serverStay,
                                        const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto stay = copyRoomAndDatesToNewSharers(edited);
+    const auto stay = copyRoomAndDatesToNewSharers(merged);
     const auto &base = stay.masterBase;
     const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT;
     const bool isReservation = stay.isNew() ? base.sta == StaySta::RESERVED : stay.isWholeReservation();
@@ -844,7 +856,7 @@ void StayDesk::checkInOrSaveMergedStay(const FMasterDto &edited, const FMasterDt
     else if (stay.isNew())
         makeCheckInRequest(stay)(saved, failed);
     else
-        saveWithoutDuplicatingSharers(stay, now, update, noFollowUp, saved, failed);
+        saveWithoutDuplicatingSharers(stay, serverStay, updateStay, noFollowUp, saved, failed);
 }
 
 void StayDesk::convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved,
@@ -921,12 +933,12 @@ void StayDesk::saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &
                                                     makeFaultHandlerWithConflictCheck(stay, failed));
 }
 
-void StayDesk::saveGuestsAndCheckIn(const FMasterDto &edited, const FMasterDto &now, const QString &block,
+void StayDesk::saveGuestsAndCheckIn(const FMasterDto &merged, const FMasterDto &serverStay, const QString &block,
                                     const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto stay = copyRoomAndDatesToNewSharers(edited);
+    const auto stay = copyRoomAndDatesToNewSharers(merged);
     if (!stay.isNew())
-        return saveWithoutDuplicatingSharers(stay, now, std::bind_front(saveGuestsWithoutCheckIn, block),
+        return saveWithoutDuplicatingSharers(stay, serverStay, std::bind_front(saveGuestsWithoutCheckIn, block),
                                              checkInReservedRoom, saved, failed);
     const auto checkInRoom = [=](const FMasterDto &existing) { checkInReservedRoom(existing, saved, failed); };
     saveGuestsWithoutCheckIn(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
