@@ -91,7 +91,7 @@ private Q_SLOTS:
         SelectedRatecodePrices selection;
         QSignalSpy failed(&selection, &SelectedRatecodePrices::queryFailed);
         const auto selectedCode = [&] { return selection.ratecode() ? selection.ratecode()->code : QString(); };
-        selection.selectRatecode("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
+        selection.selectRatecodeAndRoomType("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
         QTRY_COMPARE(selectedCode(), "RACK");
         QTRY_COMPARE(selection.prices().size(), 7);
         selection.selectRatecode("CORP");

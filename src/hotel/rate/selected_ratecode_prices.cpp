@@ -22,12 +22,13 @@ void SelectedRatecodePrices::selectRatecode(const QString &ratecode)
                                                       {this, latestRatecodeRequest(storeRatecode)});
 }
 
-void SelectedRatecodePrices::selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay)
+void SelectedRatecodePrices::selectRatecodeAndRoomType(const QString &ratecode, const RoomPriceVO &roomType,
+                                                       QDate lastDay)
 {
     selectedRoomType = roomType;
     currentPrices.clear();
     selectRatecode(ratecode);
-    Q_EMIT pricesChanged();
+    Q_EMIT pricesChanged(); // removes the old prices from the screen
     const BackgroundCallScope backgroundScope(this, &SelectedRatecodePrices::queryFailed);
     const auto storePrices = [this](const QVariantList &days) {
         for (const auto &day : days)

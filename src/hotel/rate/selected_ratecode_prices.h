@@ -12,10 +12,10 @@ class SelectedRatecodePrices : public QObject
     Q_OBJECT
 
 public:
-    // Selects another rate code, and keeps the room type.
+    // Keeps the room type.
     void selectRatecode(const QString &ratecode);
-    // Selects a rate code and a room type, and fetches the prices from today to `lastDay`.
-    void selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
+    // Also fetches the prices from today to `lastDay`.
+    void selectRatecodeAndRoomType(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
     void clear();
 
     // Empty until the reply from the server has arrived.

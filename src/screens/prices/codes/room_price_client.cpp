@@ -338,8 +338,8 @@ void RoomPriceClient::selectPriceAndShowCalendar(const QPersistentModelIndex &ce
         return;
     selectedPriceCell = cell;
     setCurrentPriceCell(cell);
-    selectedRateAndRoomType.selectRatecode(todaysPriceModel->ratecode(cell.column()),
-                                           todaysPriceModel->line(cell.row()), rpdp->lastDisplayedDay());
+    selectedRateAndRoomType.selectRatecodeAndRoomType(todaysPriceModel->ratecode(cell.column()),
+                                                      todaysPriceModel->line(cell.row()), rpdp->lastDisplayedDay());
     showView(Calendar);
 }
 
