@@ -48,23 +48,24 @@ void DayUseShow::clearEndingDayUses()
 
 void DayUseShow::getDayUseRoomList()
 {
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope backgroundCallScope; // the next poll tries again
     const auto handleDayUses = [this](const QVariantList &dayUses) { updateEndingDayUses(dayUses); };
-    FCommonFacadeService::listBySyslistMeta("list_day_use_show", "",
+    const QString noCondition("");
+    FCommonFacadeService::listBySyslistMeta("list_day_use_show", noCondition,
                                             {UserManager::sessionContext(), latestListRequest(handleDayUses)});
 }
 
 void DayUseShow::updateEndingDayUses(const QVariantList &dayUses)
 {
-    endingDayUseRows =
-        filterEndingDayUses(dayUses, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
+    const auto minutesBeforeDeparture = optionValue("walkin", "day_use_show_time");
+    endingDayUseRows = filterEndingDayUses(dayUses, DateUtils::serverTime(), minutesBeforeDeparture);
     QSet<qint64> stayIds;
     for (const auto &row : std::as_const(endingDayUseRows))
         stayIds << value(row, "masterId").toLongLong(); // the same for all guests of a room
     Q_EMIT endingDayUsesChanged();
-    const bool hasNewStay = !notifiedStayIds.contains(stayIds);
-    if (!hasNewStay)
+    const bool areAllStaysKnown = notifiedStayIds.contains(stayIds);
+    if (areAllStaysKnown)
         return;
     notifiedStayIds = stayIds;
-    EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
+    EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE); // shows the user a notice
 }

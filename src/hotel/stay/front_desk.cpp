@@ -15,6 +15,11 @@ QDate readDateFromRow(const QVariant &row, const char *field) { return value(row
 // The row of a reservation only counts the rooms without a number. The others have rows of their own.
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
+bool isBetweenMidnightAndNightAudit(const FrontDesk::CalendarAndBusinessDate &days)
+{
+    return days.today > days.businessDate;
+}
+
 } // namespace
 
 namespace FrontDesk {
@@ -52,7 +57,7 @@ QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, co
             return departure.isValid() && departure == days.today && !isWholeReservationRow(row) &&
                    (status == StaySta::CHECKED_OUT || status == StaySta::LEFT_ACCOUNT_OPEN);
         }
-        return false;
+        return false; // not reached
     };
     QVariantList shown;
     std::copy_if(rows.begin(), rows.end(), std::back_inserter(shown), belongsToList);
@@ -69,7 +74,7 @@ int countRoomsOrStaysInList(DailyList list, const QVariantList &rows)
 
 int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndBusinessDate &days)
 {
-    if (days.today <= days.businessDate)
+    if (!isBetweenMidnightAndNightAudit(days))
         return 0;
     return std::accumulate(arrivals.begin(), arrivals.end(), 0, [&](int sum, const QVariant &row) {
         return readDateFromRow(row, "arr") == days.businessDate ? sum + roomCount(row) : sum;
@@ -78,7 +83,7 @@ int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndB
 
 QVariantList removeArrivalsExpectedYesterday(QVariantList arrivals, const CalendarAndBusinessDate &days)
 {
-    if (days.today > days.businessDate)
+    if (isBetweenMidnightAndNightAudit(days))
         arrivals.removeIf([&](const QVariant &row) { return readDateFromRow(row, "arr") == days.businessDate; });
     return arrivals;
 }
@@ -104,18 +109,18 @@ QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
     return Language::text("stay_not_expected", guestName, stayStatusText(QVariantMap{{"sta", sta}}));
 }
 
-QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now)
+QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &current)
 {
-    const bool isSameArrivalDay = now.arr.date() == quoted.arr.date();
+    const bool wasFormOpenedBeforeMidnight = current.arr.date() != quoted.arr.date();
     // The guest was told a price that includes the first night. If the night audit has closed this day since, the stay
     // begins a day later, and this price isn't valid any more.
     const bool isFirstNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
     const bool isQuoteValid =
-        now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isFirstNightOver;
-    if (isSameArrivalDay || isQuoteValid)
+        current.dep.date() == quoted.dep.date() && current.realRate == quoted.realRate && !isFirstNightOver;
+    if (!wasFormOpenedBeforeMidnight || isQuoteValid)
         return {};
-    return Language::text("check_in_next_day", DateUtils::formatDate(now.dep), now.realRate,
-                          DateUtils::dayDifference(now.arr, now.dep));
+    return Language::text("check_in_next_day", DateUtils::formatDate(current.dep), current.realRate,
+                          DateUtils::dayDifference(current.arr, current.dep));
 }
 
 static bool hasSameIdNoOrName(const MasterGuest &booked, const MasterGuest &guest)
@@ -160,7 +165,8 @@ bool isArrivalOverdue(const QVariant &row, const CalendarAndBusinessDate &days)
 
 bool isWholeReservationRow(const QVariant &row)
 {
-    return value(row, "accnt").toDouble() == value(row, "rsvId").toDouble();
+    const auto id = value(row, "accnt").toDouble(), idOfReservation = value(row, "rsvId").toDouble();
+    return id == idOfReservation;
 }
 
 QString stayPeriodText(const QVariant &row)
@@ -198,9 +204,9 @@ QVariantList mergeRowsOfRoomSharers(const QVariantList &guests)
 
 QString stayTypeText(const QVariant &row)
 {
-    static const QHash<QString, QString> names{{StayClass::ORDINARY, "simple_m_fit"},
+    static const QHash<QString, QString> names{{StayClass::ORDINARY, "simple_m_fit" /* "Individual" */},
                                                {StayClass::GROUP, "group"},
-                                               {StayClass::DAY_USE, "hourroom"},
+                                               {StayClass::DAY_USE, "hourroom" /* "Day use" */},
                                                {StayClass::HOUSE_ACCOUNT, "exp_account"}};
     const auto code = value(row, "rsvClass").toString();
     return names.contains(code) ? Language::text(names[code]) : code;
@@ -215,7 +221,7 @@ QVariant stayStatusText(const QVariant &row)
                                                {StaySta::CHECKED_OUT, "resrv_sta_left"},
                                                {StaySta::LEFT_ACCOUNT_OPEN, "resrv_sta_left"},
                                                {StaySta::LEFT_ACCOUNT_OPEN_ALIAS, "resrv_sta_left"}};
-    const auto baseOfStay = value(row, "masterBase"); // invalid if `row` is a row of a list
+    const auto baseOfStay = value(row, "masterBase"); // only a whole stay has it, not a row of a list
     const auto code = value(baseOfStay.isValid() ? baseOfStay : row, "sta").toString();
     return names.contains(code) ? Language::text(names[code]) : code;
 }
@@ -232,7 +238,7 @@ QString roomTypeText(const QVariant &row)
 QString phoneAndCompanyText(const QVariant &row)
 {
     QStringList parts{value(row, "mobile").toString(), value(row, "companyName").toString()};
-    parts.removeAll({});
+    parts.removeAll({}); // empty texts
     return parts.join(" / ");
 }
 

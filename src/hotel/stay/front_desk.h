@@ -30,7 +30,7 @@ struct CalendarAndBusinessDate
 // yesterday's arrivals, because yesterday is still the business date.
 QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, const CalendarAndBusinessDate &days,
                                     bool withPreviousDay = true);
-// Counts rooms in the list of arrivals, and stays in the others.
+// Counts the stays in the list. In DueToArrive, a row can stand for several rooms, which are counted instead.
 int countRoomsOrStaysInList(DailyList list, const QVariantList &rows);
 // Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.
 int countRoomsExpectedYesterday(const QVariantList &arrivals, const CalendarAndBusinessDate &days);
@@ -38,11 +38,12 @@ QVariantList removeArrivalsExpectedYesterday(QVariantList arrivals, const Calend
 QDateTime latestArrivalInRows(const QVariantList &rows);
 // Returns a question for the user if the guest wants to check in before the day of arrival; empty otherwise.
 QString checkInBeforeArrivalDateQuestion(const QDate &arrival, const CalendarAndBusinessDate &days);
-// Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
+// Returns a message that a colleague has checked in or cancelled the stay since the list was loaded. `sta` is its
+// status now.
 QString noLongerExpectedMessage(const QString &guestName, const QString &sta);
 // If the form was opened before midnight, the departure or the price may no longer be the one that the guest was told,
 // which is in `quoted`. Then returns a question for the user; otherwise an empty string.
-QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &now);
+QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &current);
 // Returns the reserved stays that may belong to guests who came without a reservation. Partial names only count if no
 // guest has the same document or the same whole name.
 QVariantList findReservationsForWalkIn(const FMasterDto &walkIn, const QVariantList &reserved);
@@ -56,7 +57,7 @@ QString stayTypeText(const QVariant &row);
 QVariant stayStatusText(const QVariant &row); // accepts a row or a whole stay
 QString roomTypeText(const QVariant &row);
 QString phoneAndCompanyText(const QVariant &row);
-Money balance(const QVariant &row);
+Money balance(const QVariant &row); // what the guest still has to pay; negative after a deposit
 
 // Merges the rows of guests who share a room into one row, with the names separated by ";".
 QVariantList mergeRowsOfRoomSharers(const QVariantList &guests);

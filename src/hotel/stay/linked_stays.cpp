@@ -67,13 +67,14 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
     applyTo(changedStay);
     const auto &base = changedStay.masterBase;
     if (dep.isValid() && StayPeriod{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
-        return "outhotel_no_lg_inlivetime";
+        return "outhotel_no_lg_inlivetime"; // "The departure date is before the arrival date."
     if (const auto dateError = pastDepartureDateError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
     if (rate.isLongStay() && dep.isValid())
         return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
-    const bool isDiscounted = realRate.hasValue() && base.realRate != base.negoRate;
-    return isDiscounted && base.dscReason.isEmpty() ? "houseprice_modify_choice_reason" : "";
+    const auto &priceOfRatecode = base.negoRate;
+    const bool needsReason = realRate.hasValue() && base.realRate != priceOfRatecode;
+    return needsReason && base.dscReason.isEmpty() ? "houseprice_modify_choice_reason" : "";
 }
 
 void BatchStayChangeValues::applyTo(FMasterDto &stay) const

@@ -26,11 +26,12 @@ struct BatchStayChangeValues
 {
     QDate dep{}; // new date of departure; each stay keeps its time
     Money realRate{};
-    QString dscReason{}, market{}, src{};
+    QString dscReason{}; // reason for the changed rate
+    QString market{}, src{};
 
-    bool isEmpty() const;
-    // Returns an error text, or its key, if the stay can't be changed like this; empty otherwise. Doesn't check whether
-    // the user may change the rate: the server does.
+    bool isEmpty() const; // a reason alone changes nothing
+    // Returns an error text or its key (Language::text() accepts both) if the stay can't be changed like this; empty
+    // otherwise. Doesn't check whether the user may change the rate: the server does.
     QString refusalReason(const FMasterDto &stay) const;
     void applyTo(FMasterDto &stay) const;
 };

@@ -24,7 +24,7 @@ void fillStayFromHotelOptions(std::initializer_list<FieldDefaultFromHotelOption>
 {
     for (const auto &[catalog, item, field] : defaults)
         if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
-            field = option->setValue;
+            field = option->setValue; // the value that the hotel has set
 }
 
 void setRateCategoryByFlag(FMasterDto &stay, const QString &flag)
@@ -50,9 +50,9 @@ void setNightsAndDeparture(FMasterDto &stay, int nights, QTime time)
 
 } // namespace
 
-QTime readTimeOption(const QString &optionGroup, const QString &item, QTime fallback)
+QTime readTimeOption(const QString &catalog, const QString &item, QTime fallback)
 {
-    const auto optionText = optionValue(optionGroup, item).trimmed();
+    const auto optionText = optionValue(catalog, item).trimmed();
     for (const char *format : {"H:m", "H:m:s"})
         if (const auto time = QTime::fromString(optionText, QLatin1String(format)); time.isValid())
             return time;
@@ -85,7 +85,7 @@ void setDefaultData(FMasterDto &stay)
     // With this option, long stays are the default.
     const bool isLongStay = !isHouseAccount && isOptionOn("walkin", "room_long");
 
-    if (const auto option = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) {
+    if (const auto option = LocalDBUtil::getSysOption("walkin", StaticConst::ROOMBASEHOUR)) { // length of a day use
         bool isNumber;
         const double hours = option->setValue.toDouble(&isNumber);
         const bool isValid = isNumber || option->setValue.isEmpty(); // an empty option means 0 hours
@@ -120,7 +120,7 @@ void setDefaultData(FMasterDto &stay)
     guest.race = StaticConst::RACE_HAN;
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");
-    stay.selectedStepName = StaticConst::MASTER_STEP1;
+    stay.selectedStepName = StaticConst::MASTER_STEP1; // the first step of the check-in form
 
     base.arr = currentArrivalTime();
     const auto departureTime = defaultDepartureTime();
@@ -166,7 +166,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
                                   {"reserve", StaticConst::DEFAULT_MARKET_C, base.market}});
     } else if (guestKind == StaticConst::GUEST_SOURCE) {
         setRateCategoryByFlag(stay, RateFlag::BOOKING_CENTRE);
-        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S, base.ratecode},
+        fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_DATECODE_S /* "default_ratecode_s" */, base.ratecode},
                                   {"reserve", StaticConst::DEFAULT_MARKET_S, base.market}});
     } else if (guestKind == StaticConst::GUEST_VIP) {
         setRateCategoryByFlag(stay, RateFlag::MEMBER);
@@ -190,6 +190,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     base.arr = currentArrivalTime();
     const auto departureTime = defaultDepartureTime();
     const auto now = DateUtils::serverTime();
+    // Unlike for isArrivalForPreviousNight(), the night audit must have closed yesterday.
     const bool isForPreviousNight = isBeforePreviousNightCutoff(now) && DateUtils::dateEquals(DateUtils::bizDate, now);
     const bool hasUsualDepartureTime = departureTime.isValid();
     const QTime midnight(0, 0);
@@ -210,9 +211,9 @@ FMasterDto DataUtil::generateInitFMasterDto(const QString &rsvClass)
 {
     FMasterDto stay;
     stay.masterBase.rsvClass = rsvClass;
-    const HotelIds hotel;
-    stay.masterBase.hotelGroupId = hotel.group;
-    stay.masterBase.hotelId = hotel.hotel;
+    const HotelIds currentHotel;
+    stay.masterBase.hotelGroupId = currentHotel.group;
+    stay.masterBase.hotelId = currentHotel.hotel;
     MivoUtil::setDefaultData(stay);
     return stay;
 }

@@ -10,7 +10,7 @@ namespace MivoUtil {
 
 inline constexpr int defaultLongStayNights = 30;
 
-QTime readTimeOption(const QString &optionGroup, const QString &item, QTime fallback = {});
+QTime readTimeOption(const QString &catalog, const QString &item, QTime fallback = {});
 // Returns the time of arrival for reservations without one.
 QTime defaultArrivalTime();
 // Returns the hotel's time of departure, or `fallback` if there is none.
@@ -27,7 +27,8 @@ void setDefaultData(FMasterDto &stay);
 // Fills in codes after the user has selected the class of a new stay, such as day use, in a single-page form.
 void setStayClassDefaults(FMasterDto &stay);
 
-// Fills in a quick check-in. `guestKind` is StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other text.
+// Fills in a quick check-in from the room board or the police system. `guestKind` is StaticConst::GUEST_COMPANY,
+// GUEST_SOURCE, GUEST_VIP, or any other text.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 
 // Sets the hotel's default type of reservation.
@@ -36,5 +37,6 @@ void setResrvDefaultData(FMasterDto &stay);
 } // namespace MivoUtil
 
 namespace DataUtil {
+// Returns a new stay with the values of setDefaultData(). `rsvClass` is one of StayClass.
 FMasterDto generateInitFMasterDto(const QString &rsvClass = {});
 } // namespace DataUtil

@@ -29,12 +29,12 @@ bool hasCheckedIn(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
 void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
-    row["idType"] = guest.idCode;
-    row["id"] = 0.; // the record's own id isn't that of a guest profile
-    // The second argument is the stay before the search for the guest. Here, it is still the same.
+    row["idType"] = guest.idCode; // applyFoundGuestData() expects this name
+    row["id"] = 0.;               // the record's own id isn't that of a guest profile
+    // The second `stay` would show which fields the user has edited since the search. There are none.
     GuestMatching::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
     stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
-    stay.masterBase.isSend = "T";
+    stay.masterBase.isSend = "T"; // the police already know the guest
 }
 
 bool hasSameIdNo(const FMasterDto &stay, const FMasterDto &edited)
@@ -51,13 +51,10 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
     const auto bookedBirthday = reserved.masterGuest.birth, birthday = edited.masterGuest.birth;
     const bool haveDifferentBirthdays =
         bookedBirthday.isValid() && birthday.isValid() && bookedBirthday.date() != birthday.date();
-    // If the names are spelt differently, the server has removed the booked guest's ID number. Different birthdays then
-    // mean another person with a similar name.
-    // If only the booked birthday was wrong, the guest gets a second profile. Two profiles can be merged later, but the
-    // mixed data of two people can't be separated.
+    // If the names are spelt differently, the server has removed the booked guest's ID number.
     const bool isIdNoRemovedByServer = reserved.masterGuest.idNo.isEmpty();
     if (isIdNoRemovedByServer && haveDifferentBirthdays)
-        return true;
+        return true; // if only the booked birthday was wrong, the guest gets a second profile, which can be merged
     GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : policeRegistrationFields)
         registered.values[field] = GuestMatching::guestFieldValue(edited, field);
@@ -80,7 +77,7 @@ void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
 {
     const bool hasSameDocument = hasSameIdNo(stay, edited);
     const auto &person = stay.masterGuest;
-    // If the language isn't that of the country, a user has selected it.
+    // If the language isn't that of the country, a user has selected it. A new sharer only has the main guest's one.
     const bool isLanguageSelected = !stay.isNew() && !person.language.isEmpty() &&
                                     person.language != LocalDBUtil::getLanguageByCountry(person.nation);
     for (const auto &name : policeRegistrationFields) {
@@ -93,7 +90,7 @@ void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
         stay.masterGuest.mobile = edited.masterGuest.mobile;
-    stay.masterBase.isSend = "T";
+    stay.masterBase.isSend = "T"; // the police already know the guest
 }
 
 // Returns the ids of the police records that a check-in completes, as a value for FMasterDto::valueMap.
@@ -146,13 +143,15 @@ RegisteredGuests::PoliceRecords RegisteredGuests::guestsRegisteredForRoom(const 
 }
 
 RegisteredGuests::PoliceRecords RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest,
-                                                                          const PoliceRecords &others)
+                                                                          const PoliceRecords &all)
 {
     const bool isRoomUnknown = guest.rmtype.isEmpty(); // the server fills in the type of each room that it knows
     if (isRoomUnknown || joinsOccupiedRoom(guest) || hasCheckedIn(guest))
         return {};
-    return filterGuests(guestsRegisteredForRoom(others, guest.rmno),
-                        [&](const PoliceGuestLog &other) { return other.name != guest.name && !hasCheckedIn(other); });
+    return filterGuests(guestsRegisteredForRoom(all, guest.rmno), [&](const PoliceGuestLog &other) {
+        const bool isSameGuest = other.name == guest.name;
+        return !isSameGuest && !hasCheckedIn(other);
+    });
 }
 
 bool RegisteredGuests::joinsOccupiedRoom(const PoliceGuestLog &guest)
@@ -167,8 +166,9 @@ const char *RegisteredGuests::checkInError(const std::optional<PoliceGuestLog> &
     if (!guest)
         return "police_choose_record";
     if (hasCheckedIn(*guest))
-        return "police_record_done";
-    if (guest->isAllowFlag == u"F")
+        return "police_record_done"; // "This guest is already checked in."
+    const bool isRoomUnknown = guest->isAllowFlag == u"F";
+    if (isRoomUnknown)
         return "police_no_such_room";
     return joinsOccupiedRoom(*guest) && isReserved ? "police_reserved_no_sharer" : nullptr;
 }
@@ -194,7 +194,7 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
         guest.rateCode.isEmpty() ? optionValue("ratecode", StaticConst::MEMBER_RATECODE) : guest.rateCode;
     if (!guest.cardNo.isEmpty() && !memberRatecode.isEmpty())
         base.ratecode = memberRatecode;
-    if (joinsOccupiedRoom(guest)) // a sharer pays nothing
+    if (joinsOccupiedRoom(guest)) // a sharer pays nothing, and needs no rate code
         base.ratecode.clear();
     applyPoliceRecord(stay, guest);
     return stay;
@@ -221,16 +221,16 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
         return stayGuest.idNo.isEmpty() && mayHaveSameName;
     };
     auto &others = stay.masterLiveList;
-    const auto findGuest = [&](const auto &matches) -> FMasterDto * {
+    const auto findMainGuestOrSharer = [&](const auto &matches) -> FMasterDto * {
         if (matches(stay))
             return &stay;
         const auto matchingSharer = std::ranges::find_if(others, matches);
         return matchingSharer == others.end() ? nullptr : &*matchingSharer;
     };
     // Looks for a guest with the same document first, and then for one whose document is still missing.
-    auto *stayGuest = findGuest([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
+    auto *stayGuest = findMainGuestOrSharer([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
     if (!stayGuest)
-        stayGuest = findGuest(mayBeSameGuest);
+        stayGuest = findMainGuestOrSharer(mayBeSameGuest);
     if (!stayGuest) {
         others << StayDesk::createSharer(stay);
         stayGuest = &others.last();
@@ -247,7 +247,7 @@ ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &re
     const auto fieldId = [&](const char *field) { return Num(value(reservedRoom, field).toDouble()); };
     const bool hasNumber = !value(reservedRoom, "rmno").toString().isEmpty();
     ResrvListDto room;
-    room.type = "detail";
+    room.type = "detail"; // a single room, not a block
     room.sta = StaySta::RESERVED;
     room.isselect = true;
     room.id = hasNumber ? fieldId("id") : Num(0); // a room without a number has no stay yet
@@ -310,7 +310,7 @@ static void saveWithBookedProfile(const FMasterDto &stay, const Callback<FMaster
             reservation ? RegisteredGuests::restoreBookedProfile(stay, reservation->masterGuest) : stay;
         FMasterFacadeService::updateMaster(stayToSave, saved, failed);
     };
-    // bindToCallContext(): the save runs in the background if this request does.
+    // With bindToCallContext(), the save also runs in the background if the loading does.
     StayDesk::load(reservationId, {UserManager::sessionContext(), bindToCallContext(save)}, failed);
 }
 
@@ -320,7 +320,7 @@ void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterD
     const auto save = [=](const std::optional<FMasterDto> &current) {
         saveWithBookedProfile(replaceBookerData(current.value_or(checkedIn), edited, booker), saved, failed);
     };
-    // bindToCallContext(): the save runs in the background if this request does.
+    // With bindToCallContext(), the save also runs in the background if the loading does.
     StayDesk::load(checkedIn.masterBase.id, {UserManager::sessionContext(), bindToCallContext(save)}, failed);
 }
 

@@ -22,7 +22,7 @@ PoliceRecords guestsAlreadyCheckedIn(const PoliceRecords &all);
 PoliceRecords guestsToCheckIn(const PoliceRecords &all, const QString &rmno);
 PoliceRecords guestsRegisteredForRoom(const PoliceRecords &all, const QString &rmno);
 // Returns the other guests who are registered for the same room and may check in together.
-PoliceRecords findCompanionsToCheckIn(const PoliceGuestLog &guest, const PoliceRecords &others);
+PoliceRecords findCompanionsToCheckIn(const PoliceGuestLog &guest, const PoliceRecords &all);
 
 bool joinsOccupiedRoom(const PoliceGuestLog &guest);
 // Returns the key of a text that says why the guest can't be checked in, or null. `isReserved`: the user has selected a
@@ -36,7 +36,7 @@ void addCompanionsAsSharers(FMasterDto &stay, const PoliceGuestLog &guest, const
 // document, that guest is updated instead.
 const FMasterDto &addOrUpdateGuestInStay(FMasterDto &stay, const PoliceGuestLog &guest, const FMasterDto &edited);
 
-// The following functions check a guest into a room that was reserved in the name of `booker`. `edited` has the guest's
+// The remaining functions check a guest into a room that was reserved in the name of `booker`. `edited` has the guest's
 // data from the form.
 
 // Returns the room to assign. `reservedRoom` is its row in the list of reservations.

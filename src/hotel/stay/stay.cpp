@@ -42,7 +42,7 @@ void FMasterDto::prepareAsCheckInPeople()
 {
     const auto empty = QStringLiteral("");
     const Num unset;
-    clearToNull(masterDes); // sets numbers to 0, so its ids are unset below
+    clearToNull(masterDes); // also sets its ids to 0, which are unset in the next line
     masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = unset;
     masterBase.masterId = 0;
     masterBase.rmno = masterBase.memberType = empty;

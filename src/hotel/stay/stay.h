@@ -19,7 +19,7 @@ struct FMasterDto : Record
     FIELD(QString, ratecodeFlag)                       // the code of a rate category, not its flag
     FIELD(Num, liveDayNum, 1)                          // number of nights
     FIELD(Num, liveHour)                               // number of hours for a day use
-    FIELD(QString, discountNo, QStringLiteral(""))     // number of a promotion
+    FIELD(QString, discountNo, QStringLiteral(""))     // number of a discount, only shown
     FIELD(QString, msType)                             // "history" for a closed stay, which can only be viewed
     FIELD(QString, fromCrs)                            // not used by this program
     FIELD(QVariant, value)           // input from another screen: selected rooms, a member or a refused deposit
@@ -46,7 +46,7 @@ struct FMasterDto : Record
     bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }
     // Orders from an online marketplace are paid after the departure. There are two kinds of them.
-    bool isTaobaoface() const { return masterSub.isTaobaoface(); }
+    bool isTaobaoface() const { return masterSub.isTaobaoface(); } // no early check-in
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
     bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); } // one of these two kinds
     // An order of the booking portal HRS. Its dates can't be changed.

@@ -17,8 +17,8 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
                          base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
     const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
-    const bool hasArrived = base.sta != StaySta::RESERVED;
-    isArrivalLocked = areAllFieldsLocked || stay.isHrs8Tp() || hasArrived;
+    const bool isArrivalExpected = base.sta == StaySta::RESERVED;
+    isArrivalLocked = areAllFieldsLocked || stay.isHrs8Tp() || !isArrivalExpected;
     isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || isTaobaoOrder;
     isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
     isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;
@@ -31,9 +31,9 @@ QString cancellationRefusalReason(const FMasterDto &stay)
     const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
     if (isTaobaoOrder)
         return QStringLiteral("credit_stay_not_cancelled");
-    return MasterUtil::isCrsOrder(stay.masterBase) && optionValue("reserve", "allow_cancel_delete") == u"F"
-               ? QStringLiteral("central_order_not_cancelled")
-               : QString();
+    const bool isCancelledByCentre =
+        MasterUtil::isCrsOrder(stay.masterBase) && optionValue("reserve", "allow_cancel_delete") == u"F";
+    return isCancelledByCentre ? QStringLiteral("central_order_not_cancelled") : QString();
 }
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)

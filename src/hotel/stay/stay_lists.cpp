@@ -33,25 +33,26 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
     auto query = toRecord<MasterQueryDto>(criteria);
     if (list == DepartedWithOpenAccount)
         query.sta = StaySta::LEFT_ACCOUNT_OPEN;
-    if (list == Reservations)
+    if (list == Reservations) {
         query.sta = StaySta::RESERVED;
-    if (list == Reservations && criteria.isEmpty()) {
-        constexpr int daysOfYear = 365;
-        query.arr = businessDate.startOfDay();
-        query.arrEnd = businessDate.addDays(daysOfYear).startOfDay();
+        if (criteria.isEmpty()) { // lists the coming year
+            query.arr = businessDate.startOfDay();
+            query.arrEnd = businessDate.addDays(365).startOfDay();
+        }
     }
     return query;
 }
 
 QVariantList sortByStatus(const QVariantList &rows)
 {
-    static const auto statusOrder = QStringLiteral("RIOSXWND"); // as in StaySta, and an unused "W"
+    static const auto statusOrder =
+        QStringLiteral("RIOSXWND"); // reserved, in house, checked out… (StaySta); "W" is unused
     struct SortKey
     {
         int statusIndex;
         QDateTime arrival;
         QString room;
-        double reservation;
+        double reservationId;
         QVariant row;
     };
     std::vector<SortKey> keys;
@@ -64,8 +65,8 @@ QVariantList sortByStatus(const QVariantList &rows)
     }
     std::stable_sort(keys.begin(), keys.end(), [](const SortKey &a, const SortKey &b) {
         // The reservations are swapped, so that newer ones come first.
-        return std::tie(a.statusIndex, a.arrival, a.room, b.reservation) <
-               std::tie(b.statusIndex, b.arrival, b.room, a.reservation);
+        return std::tie(a.statusIndex, a.arrival, a.room, b.reservationId) <
+               std::tie(b.statusIndex, b.arrival, b.room, a.reservationId);
     });
     QVariantList sortedRows;
     sortedRows.reserve(rows.size());
@@ -80,13 +81,14 @@ Money totalBalance(List list, const QVariantList &rows)
     QSet<QString> countedReservations;
     Money sum(0);
     for (const auto &row : rows) {
-        const auto reservation = fieldText(row, "rsvNo"), room = fieldText(row, "rmno");
+        const auto reservationNumber = fieldText(row, "rsvNo");
+        const auto room = fieldText(row, "rmno");
         // The list of reservations has "0" for a room without a number.
-        const bool isMissingNumber = room.isEmpty() || (list == Reservations && room == u"0");
-        if (byReservation && isMissingNumber && !reservation.isEmpty()) {
-            if (countedReservations.contains(reservation))
+        const bool hasNoRoomNumber = room.isEmpty() || (list == Reservations && room == u"0");
+        if (byReservation && hasNoRoomNumber && !reservationNumber.isEmpty()) {
+            if (countedReservations.contains(reservationNumber))
                 continue;
-            countedReservations.insert(reservation);
+            countedReservations.insert(reservationNumber);
         }
         sum += FrontDesk::balance(row);
     }
@@ -112,27 +114,27 @@ bool canAssignRoomsToStay(const QVariant &row) { return fieldText(row, "sta") ==
 
 QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
 
-SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
+SelectedReservedRooms findSelectedReservedRooms(const QVariantList &selectedRows, const QList<ResrvListDto> &rooms)
 {
     SelectedReservedRooms result;
     // Rooms without a number come first, because the `rmnum` of a reservation's row only counts these.
     auto sortedRooms = rooms;
     std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
                           [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
-    for (const auto &line : lines) {
-        const auto type = fieldText(line, "rsvType");
+    for (const auto &row : selectedRows) {
+        const auto type = fieldText(row, "rsvType");
         const bool isReservationRow = type == u"reserve", isGuestRow = type == u"master";
         if (!isReservationRow && !isGuestRow) {
             result.hasUnsupportedRow = true;
             continue;
         }
-        const auto belongsToLine = [&](const ResrvListDto &room) {
-            return isGuestRow ? room.id == value(line, "accnt").toDouble()
-                              : room.masterRsvSrcId == reservationBlockId(line);
+        const auto belongsToRow = [&](const ResrvListDto &room) {
+            return isGuestRow ? room.id == value(row, "accnt").toDouble()
+                              : room.masterRsvSrcId == reservationBlockId(row);
         };
-        int remainingRooms = isGuestRow ? 1 : value(line, "rmnum").toInt();
+        int remainingRooms = isGuestRow ? 1 : value(row, "rmnum").toInt();
         for (const auto &room : std::as_const(sortedRooms))
-            if (remainingRooms > 0 && belongsToLine(room)) {
+            if (remainingRooms > 0 && belongsToRow(room)) {
                 result.rooms << room;
                 --remainingRooms;
             }
@@ -165,8 +167,7 @@ QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
     const bool holdsMoney = base.credit > 0 || base.charge != base.pay;
     const bool haveGuestsArrived = std::any_of(
         stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::IN_HOUSE; });
-    const bool isWholeReservation = base.id == base.rsvId;
-    return isWholeReservation && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
+    return reservation.isWholeReservation() && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
 }
 
 } // namespace StayLists

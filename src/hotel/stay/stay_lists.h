@@ -21,9 +21,10 @@ enum List {
 };
 inline constexpr int listCount = 9;
 
-// Returns the number for listReserve1(). Its numbers up to 4 are the lists of the home screen.
-constexpr int serverListNumber(int list) { return list + 5; }
-// Returns the list for a number that the home screen or a keyboard shortcut uses; empty for other numbers.
+// Returns the number for listReserve1(), which counts from 1. The first four numbers are the lists of the home screen.
+constexpr int serverListNumber(int list) { return FrontDesk::dailyListCount + 1 + list; }
+// Returns the list that opens for a number: a FrontDesk::DailyList from the home screen, 6 for F2 or 7 for F3. Returns
+// nothing for other numbers.
 std::optional<List> listForShortcutNumber(int number);
 // Returns the list that the home screen has to show after the user has selected `list`, or nothing if the home screen
 // keeps its list.
@@ -52,7 +53,7 @@ struct SelectedReservedRooms
 };
 // Returns the rooms that belong to the selected rows: one for a guest's row, and as many as `rmnum` says for a
 // reservation's row.
-SelectedReservedRooms findSelectedReservedRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
+SelectedReservedRooms findSelectedReservedRooms(const QVariantList &selectedRows, const QList<ResrvListDto> &rooms);
 // Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
 // Returns the stays that can take over a reservation's deposit, because its guests have arrived.

@@ -39,18 +39,18 @@ struct MasterBase : OperationInfo
     Q_CLASSINFO("guest", "amenities,memberNo,memberType,innerCardId,isSend")
     Q_CLASSINFO("room", "rmno,rmtype,upRmtype")
     Q_CLASSINFO("sale", "rsvClass,ratecodeCategory,ratecode,mktactCode,market,src,rsvType,channel")
-    FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
-    FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
-    FIELD(QString, groupCode, "") // code of the group, which the user enters
-    FIELD(QString, groupManager, "")
-    FIELD(Num, rsvSrcId, 0)      // whose daily rates apply: id of a block, or of the main guest's stay
-    FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
-    FIELD(QString, rsvClass, "") // one of StayClass
-    FIELD(Num, masterId, 0)      // id of the main guest's stay; for that stay its own id, for a new sharer 0
-    FIELD(Num, grpAccnt, 0)      // id of the group's stay; 0 for individual guests
-    FIELD(Num, blockId, 0)       // for the server
-    FIELD(QDateTime, bizDate)
-    FIELD(QString, sta, "") // one of StaySta
+    FIELD(Num, rsvId, 0)             // id of the reservation; for the reservation itself, its own id
+    FIELD(Num, masterRsvSrcId, 0)    // id of the block from which this room was created
+    FIELD(QString, groupCode, "")    // code of the group, which the user enters
+    FIELD(QString, groupManager, "") // for the server
+    FIELD(Num, rsvSrcId, 0)          // whose daily rates apply: id of a block, or of the main guest's stay
+    FIELD(QString, isResrv, "")      // "T" if the stay began as a reservation
+    FIELD(QString, rsvClass, "")     // one of StayClass
+    FIELD(Num, masterId, 0)          // id of the main guest's stay; for that stay its own id, for a new sharer 0
+    FIELD(Num, grpAccnt, 0)          // id of the group's stay; 0 for individual guests
+    FIELD(Num, blockId, 0)           // for the server
+    FIELD(QDateTime, bizDate)        // set by the server when it creates the stay
+    FIELD(QString, sta, "")          // one of StaySta
     FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(int, rmnum, 1) // number of rooms; for a reservation, of all its blocks
     FIELDS(QDateTime, arr, dep)
@@ -78,14 +78,14 @@ struct MasterBase : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "", arno, building) // for the server
     FIELD(QString, src, "")                          // code that tells how the booking came about
     FIELD(QString, market, "")                       // code that classifies the guest
-    FIELD(QString, rsvType, "")                      // type of reservation
+    FIELD(QString, rsvType, "")                      // code of a CodeRsvType
     FIELD(QString, channel, "")                      // sales channel
     FIELD(QString, ratecode, "")
     FIELD(QString, ratecodeCategory)
-    FIELD(QString, cmscode, "")  // code of the commission that an agency gets
-    FIELD(QString, packages, "") // codes of packages, separated by commas
-    FIELD(QString, specials, "") // for the server
-    SHOWN(QString, amenities, "", "guest_house_fix_colon")
+    FIELD(QString, cmscode, "")                                     // code of the commission that an agency gets
+    FIELD(QString, packages, "")                                    // codes of packages, separated by commas
+    FIELD(QString, specials, "")                                    // for the server
+    SHOWN(QString, amenities, "", "guest_house_fix_colon")          // "Room setup:"
     FIELDS_WITH_DEFAULT(QString, "F", isFixRate, isFixRmno, isSure) // for the server
     FIELD(QString, isPermanent, "F")                                // "T" for a house account that stays open
     FIELD(QString, isWalkin, "F")
@@ -123,7 +123,7 @@ struct MasterBase : OperationInfo
     FIELD(Num, cutoffDays)                                     // for the server
     FIELD(QDateTime, cutoffDate)                               // time until which the room is held
     FIELD(Num, oldRate)                                        // rate before it was changed by hand
-    FIELD(bool, rateChanged)
+    FIELD(bool, rateChanged)                                   // whether it was changed by hand
 
     bool isDayuse() const { return rsvClass == StayClass::DAY_USE; }
     void setMemberCard(const QString &number, Num internalNumber = {})
@@ -139,7 +139,7 @@ struct MasterBase : OperationInfo
 struct MasterGuest : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, profileType, "")
+    FIELD(QString, profileType, "") // "GUEST" for new stays
     FIELD(Num, profileId, 0)
     SHOWN(QString, name, "", "name_colon")
     SHOWN(QString, name2, "", "name2_colon")         // the name in Latin letters
@@ -154,7 +154,7 @@ struct MasterGuest : OperationInfo
     SHOWN(QString, street, "", "address_colon")
     SHOWN(QString, interest, "", "interest_fav_colon")
     SHOWN(QString, language, "", "lang_colon")
-    SHOWN(QString, race, "", "nation_colon") // ethnic group, for which the texts also say "nation"
+    SHOWN(QString, race, "", "nation_colon") // ethnic group; the caption is "Ethnicity:"
     SHOWN(QString, plateNo, "", "plate_no")
     FIELDS_WITH_DEFAULT(QString, "", lastName, firstName, name3)
     FIELD(QString, nameCombine, "") // all forms of the name in one text

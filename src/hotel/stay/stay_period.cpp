@@ -10,12 +10,12 @@ static const QTime placeholderDepartureTime(23, 59);
 
 int StayPeriod::nights() const { return DateUtils::dayDifference(arr, dep); }
 
-void StayPeriod::setNights(int nights, QTime usualTime)
+void StayPeriod::setNights(int newNights, QTime usualTime)
 {
-    if (usualTime.isValid() && this->nights() == 0)
+    if (usualTime.isValid() && nights() == 0)
         replacePlaceholderDepartureTime(usualTime);
     const QTime noon(12, 0);
-    dep = dateTimeAt(arr.date().addDays(nights), dep.isValid() ? dep.time() : noon);
+    dep = dateTimeAt(arr.date().addDays(newNights), dep.isValid() ? dep.time() : noon);
     ensureDepartureAfterArrival();
 }
 
@@ -131,7 +131,8 @@ QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut)
 QString longStayTooShortError(int nights)
 {
     const int minNights = int(optionValue("walkin", "room_long_min_days").toDouble());
-    return nights < minNights ? Language::text("room_long_min_days_error") + QString::number(minNights) : QString();
+    const auto errorBeforeNumber = Language::text("room_long_min_days_error"); // "Minimum nights of a long stay: "
+    return nights < minNights ? errorBeforeNumber + QString::number(minNights) : QString();
 }
 
 bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
@@ -157,6 +158,7 @@ bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
 
 QTime parseMemberCheckOutTime(const QString &text)
 {
-    const bool mayBeginWithTime = text.size() >= 5 && text[2] == u':';
-    return mayBeginWithTime ? QTime::fromString(text.first(5), "hh:mm") : QTime();
+    constexpr int timeLength = 5; // such as "13:30"
+    const bool mayBeginWithTime = text.size() >= timeLength && text[2] == u':';
+    return mayBeginWithTime ? QTime::fromString(text.first(timeLength), "hh:mm") : QTime();
 }

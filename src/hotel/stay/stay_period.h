@@ -20,7 +20,7 @@ struct StayPeriod
     int nights() const;
     // Moves the departure to this number of nights after the arrival, and keeps its time of day. But if this time is
     // the placeholder of a stay without a night, uses `usualTime`.
-    void setNights(int nights, QTime usualTime = {});
+    void setNights(int newNights, QTime usualTime = {});
     // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
     // day.
     void setArrivalAndAdjustDeparture(const QDateTime &arrival, const QDateTime &now);
@@ -32,7 +32,8 @@ struct StayPeriod
     // Sets the departure to the first time after the arrival at which the clock shows `clock`.
     void setDepartureTimeAfterArrival(QTime clock)
     {
-        dep = dateTimeAt(arr.date().addDays(clock <= arr.time() ? 1 : 0), clock);
+        const bool isOnNextDay = clock <= arr.time();
+        dep = dateTimeAt(arr.date().addDays(isOnNextDay ? 1 : 0), clock);
     }
 
     // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.

@@ -45,7 +45,7 @@ struct ResrvListDto : BaseDto
     FIELD(QString, masterRsvSrcId) // id of the block
     FIELD(QString, rmtype)
     FIELD(Money, realRate)
-    FIELDS(QString, rmnumDisplay, rmnum) // number of rooms
+    FIELDS(QString, rmnumDisplay, rmnum) // number of rooms, as shown and as sent
     FIELD(QString, rmno)                 // room number
     FIELD(QString, name)
     FIELDS(QDateTime, arr, dep)

@@ -25,7 +25,7 @@ inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay, QString block, int
     destination, "saveOrUpdateCheckInPeople"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay, bool backToReservation)> cancelCheckIn{destination,
                                                                                               "cancelCheckIn"};
-inline constexpr Remote<FMasterDto(HotelIds, Num stay)> reCheckin{destination, "reCheckin"},
+inline constexpr Remote<FMasterDto(HotelIds, Num stay)> reCheckin{destination, "reCheckin"}, // undoes a check-out
     deleteMaster{destination, "deleteMaster"}; // removes a sharer and returns the room's stay
 inline constexpr Remote<void(Num stay, QString isSent)> updatePoliceSendFlag{destination, "updatePoliceSendFlag"};
 inline constexpr Remote<QVariantList(HotelIds, QVariantList guests)> listMasterGuestByPolice{destination,
@@ -66,7 +66,7 @@ inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms, QString al
     destination, "autoArrangeRooms"};
 inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpdateArrangedRooms{
     destination, "saveOrUpdateArrangedRooms"};
-inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"};
+inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"}; // counts the free rooms again
 
 // Single stays.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
@@ -84,6 +84,7 @@ inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int p
     listReserve1WithBusyCursor{destination, "listReserve1"}; // shows the busy cursor
 inline constexpr Remote<QVariantMap(HotelIds)> statReserve1{destination, "statReserve1",
                                                             NoBusyMask | ReadOnly}; // counts of the home screen's lists
+// "Sumery" (summary) lists the blocks of a reservation, and "Detail" its rooms.
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, Num reservation)> listSumeryResrvListDtoByAccnt{
     destination, "listSumeryResrvListDtoByAccnt"},
     listDetailResrvListDtoByAccnt{destination, "listDetailResrvListDtoByAccnt"},
@@ -93,6 +94,7 @@ inline constexpr Remote<QList<ResrvListDto>(HotelIds, QStringList ids)> listDeta
     destination, "listDetailResrvListDtoByRsvSrcs"},
     listDetailResrvListDtoForMasterQuick{destination, "listDetailResrvListDtoForMasterQuick"};
 
+// Articles that guests can rent.
 inline constexpr Remote<QVariantList(HotelIds)> findCodeRentalPluAll{destination, "findCodeRentalPluAll"};
 
 // Not called by this program. The meaning of parameters without a name isn't known.
@@ -123,6 +125,7 @@ inline constexpr Remote<std::optional<MasterBase>(QString stay)> findMasterBaseB
 // The result contains "YES" if the guest has stayed here before.
 inline constexpr Remote<QString(QString stay)> findRepeatCustomersByMasterBaseId{destination,
                                                                                  "findRepeatCustomersByMasterBaseId"};
+// Returns a text that sums up the stay.
 inline constexpr Remote<QString(QString stay)> updateMasterInfoStrByProc{destination, "updateMasterInfoStrByProc",
                                                                          NoBusyMask};
 // Changes a single mark of the stay. `position` is its index, see stay_marks.h.

@@ -52,7 +52,7 @@ QString sharerNoticeNamingMainGuest(const FMasterDto &stay)
 {
     if (!stay.isSharer())
         return {};
-    // Uses the room number if the main guest's name isn't known yet.
+    // The stay screen adds the main guest's name to `valueMap` when it has fetched it.
     const auto nameOrRoom = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
     return Language::text("room_is_of", nameOrRoom);
 }
@@ -88,7 +88,8 @@ static Money scaleAndRoundRate(Money rate, const QString &rule)
         rest += scaledUnit;
         --units;
     }
-    const bool roundsUp = direction == u"0", roundsToNearest = !roundsUp && direction != u"2";
+    const bool roundsUp = direction == u"0", roundsDown = direction == u"2";
+    const bool roundsToNearest = !roundsUp && !roundsDown;
     if ((roundsUp && rest > 0) || (roundsToNearest && rest * 2 >= scaledUnit))
         ++units;
     return Money::ofCents(units * unitCents);
@@ -154,7 +155,7 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
 bool isFMasterDtoPriceRight(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    constexpr auto freeCategory = u"O", groupCategory = u"G";
+    constexpr auto freeCategory = u"O", groupCategory = u"G"; // codes, not flags as in RateFlag
     const bool isFreeOrGroup = base.ratecodeCategory == freeCategory || base.ratecodeCategory == groupCategory;
     const bool hasRoom = base.rsvClass != StayClass::HOUSE_ACCOUNT && isNotEmpty(base.rmtype);
     return base.realRate != Money(0) || isFreeOrGroup || !hasRoom;
