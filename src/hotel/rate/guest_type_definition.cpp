@@ -6,7 +6,8 @@
 const GuestTypeDefinition &GuestTypeDefinition::forType(Type guestType)
 {
     using namespace RateFlag;
-    // In the order of Type.
+    // In the order of Type. Each row has three text keys: the type's name, the payer's caption, and the error if there
+    // is no payer.
     static constexpr GuestTypeDefinition types[] = {
         {Individual, "simple_m_fit", "", "", RACK, {RACK, PROMOTION, FREE}},
         {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", MEMBER, {MEMBER, RACK, PROMOTION}},

@@ -14,7 +14,7 @@ struct GuestTypeDefinition
     static QStringList captionsOfSelectableTypes();
 
     Type type;
-    const char *caption;
+    const char *caption;          // text key of the type's name, like the next two
     const char *payerCaption;     // caption of the field for the payer
     const char *payerMissingText; // error text if the payer is missing
     QLatin1String defaultRateCategoryFlag;

@@ -23,9 +23,9 @@ QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
     if (companyKind.isEmpty())
         return allMarketCodes();
-    static const QHash<QString, QString> rateFlags{
+    static const QHash<QString, QString> rateFlagsByCompanyKind{
         {"C", RateFlag::COMPANY}, {"G", RateFlag::GROUP}, {"A", RateFlag::BOOKING_CENTRE}};
-    const auto flag = rateFlags.value(companyKind);
+    const auto flag = rateFlagsByCompanyKind.value(companyKind);
     if (flag.isEmpty())
         return {};
     const auto hasFlag = [&](const QString &category) {

@@ -24,7 +24,7 @@ public:
             if (!wasLastReply)
                 return;
             const auto save = std::exchange(afterLast, {});
-            save();
+            save(); // does nothing if no save is waiting
         });
     }
     // Like add(), but a save doesn't wait for this reply.

@@ -59,7 +59,7 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
     const bool hasNights = !stay.isSoldByHour() && fields.stayPeriod().nights() > 0;
     if (!hasNights || fields.ratecode.isEmpty() || fields.rmtype.isEmpty())
         return answer({});
-    // The condition is built now, because the record may change until the reply arrives.
+    // The condition is built now, because the record may change until the reply arrives. `a` is the table of prices.
     const auto ratecodeCondition = bindSqlValues(
         u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
         {fields.ratecode, fields.paidRmtype(), DateUtils::formatDate(fields.arr), DateUtils::formatDate(fields.dep)});
@@ -77,9 +77,10 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
             answer(toVariantRows(rows));
     };
     const auto &record = stay.record();
-    const auto blockId = stay.isBlock() ? record.rsvSrcList[stay.blockIndex()].id : record.masterBase.rsvSrcId;
+    // A stay has the nightly rates of its block or of its main guest's stay.
+    const auto ownerOfRates = stay.isBlock() ? record.rsvSrcList[stay.blockIndex()].id : record.masterBase.rsvSrcId;
     const IgnoreFailuresScope backgroundCallScope;
-    FMasterFacadeService::listRsvRate(blockId, fields.rmtype, fields.ratecode, {answer, useNightlyRates});
+    FMasterFacadeService::listRsvRate(ownerOfRates, fields.rmtype, fields.ratecode, {answer, useNightlyRates});
 }
 
 void fetchPricesOfAddedNights(const FMasterDto &stay, QDate firstNight, QDate departure,
@@ -95,10 +96,10 @@ static QStringList offeredRateCategoryFlags(const PricedStay &stay)
     using namespace RateFlag;
     const auto *guestType = stay.guestType();
     QStringList flags;
-    // The rates of long stays and day uses are the same for all types of guests.
-    if (guestType && !stay.isLongStayOrDayUse())
+    const bool dependsOnGuestType = guestType && !stay.isLongStayOrDayUse();
+    if (dependsOnGuestType)
         flags = {guestType->offeredRateCategoryFlags.begin(), guestType->offeredRateCategoryFlags.end()};
-    else if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode)
+    else if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode) // the form has no field for the category
         flags = {RACK, COMPANY, BOOKING_CENTRE, MEMBER, PROMOTION, LONG_STAY, FREE};
     else
         flags = {QString(QLatin1Char(stay.rateKind().categoryFlag))};
@@ -114,9 +115,9 @@ static QStringList offeredRateCategories(const PricedStay &stay)
     QStringList categories;
     if (stay.rateSelectionCriterion() == PricedStay::SelectRateCategory) {
         categories.append(stay.pricedFields().ratecodeCategory);
-        if (!stay.isBlock())
+        const bool alsoOffersCategoriesWithSameFlag = stay.isBlock();
+        if (!alsoOffersCategoriesWithSameFlag)
             return categories;
-        // For a block, other categories with the same flag are offered, too.
     }
     const auto flags = offeredRateCategoryFlags(stay);
     for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)) {
@@ -135,7 +136,7 @@ static RateCustomer findRateCustomer(const PricedStay &stay, const RateKind &rat
     // The user selects from the rate codes of all categories. So the member's own codes are included, but not those of
     // a company.
     if (stay.rateSelectionCriterion() == PricedStay::SelectRatecode)
-        return {.rateCategoryFlag = RateFlag::MEMBER, .cardNo = record.masterBase.memberNo, .companyId = 0};
+        return {.rateCategoryFlag = RateFlag::MEMBER, .cardNo = record.masterBase.memberNo};
     return {.rateCategoryFlag = QChar(rate.categoryFlag),
             .cardNo = record.masterBase.memberNo,
             .companyId = payingCompanyId(record, rate),

@@ -73,7 +73,11 @@ bool PricedStay::hasAssignedRooms(const RsvSrc &block) const
 
 bool PricedStay::isSavedStayWithGuestType() const { return usesGuestType() && !isBlock() && !stay().isNew(); }
 
-bool PricedStay::setsReservationCodes() const { return !usesGuestType() || !isBlock() || currentBlockIndex == 0; }
+bool PricedStay::setsReservationCodes() const
+{
+    const bool isFurtherBlock = currentBlockIndex > 0;
+    return !usesGuestType() || !isFurtherBlock;
+}
 
 bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (usesGuestType() && isBlock()); }
 
@@ -113,6 +117,7 @@ QStringList PricedStay::ratecodeListCacheKey() const
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                     DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo,
                     isSoldByHour() ? StayClass::DAY_USE : StayClass::ORDINARY};
+    // If the user selects the rate code directly, the codes of all categories and payers are listed.
     if (formRateSelectionCriterion != SelectRatecode)
         key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();

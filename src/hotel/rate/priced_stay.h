@@ -31,7 +31,7 @@ public:
     // Whether the guest type determines who pays, and not the rate category. This is so in single-page forms, which
     // also show all blocks at once, and in the form that changes a stay from nights to hours or back.
     bool usesGuestType() const { return selectedGuestType; }
-    // The fields that determine the price, in the stay or in the block.
+    // References to the fields of the stay or block that determine the price. To change the record, assign to them.
     struct PricedFields
     {
         QDateTime &arr, &dep;
@@ -40,8 +40,8 @@ public:
         // guest. The server charges a changed `realRate` for all nights to come. If it equals the rate code's price,
         // each night costs the rate code's price for its date.
         Money &rackRate, &negoRate, &realRate;
-        bool &rateChanged;
-        Num &oldRate;
+        bool &rateChanged; // whether the user has entered another price than the rate code's
+        Num &oldRate;      // the rate code's price in this case
 
         // Returns the room type that the guest pays for. After an upgrade, that is the previous type.
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
@@ -78,6 +78,8 @@ protected:
     // Whether the record gets all benefits of a member card. This is the case for new records, and in single-page forms
     // also for saved reservations.
     bool appliesAllBenefits() const;
+    // Whether this is a block in a multi-step form, which shows one block at a time.
+    bool isMultiStepReservation() const { return isBlock() && !usesGuestType(); }
     // Whether the current block determines the codes of the whole reservation. In single-page forms, which price all
     // blocks at once, only the first block does.
     bool setsReservationCodes() const;

@@ -103,8 +103,8 @@ QLatin1String stayClassInForm(const MasterBase &base)
 
 } // namespace
 
-Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode)
-    : PricedStay(std::move(stay), mode)
+Pricing::Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion criterion)
+    : PricedStay(std::move(stay), criterion)
     , autoFill(
           autoFillFields, [this](const QByteArray &field) { return autoFillFieldValue(field); },
           [this](const QByteArray &field, const QVariant &value) { setAutoFillFieldValue(field, value); })
@@ -148,10 +148,10 @@ Callback<Fault> Pricing::createFailureHandler(std::function<void()> then)
     return {this, pendingReplies.ignoreAfterReset(handleFailure)};
 }
 
-void Pricing::resetForLoadedStay(const FMasterDto &received, int shownBlock)
+void Pricing::resetForLoadedStay(const FMasterDto &received, int block)
 {
     pendingReplies.reset();
-    currentBlockIndex = shownBlock;
+    currentBlockIndex = block;
     loadedStay = received;
     if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forStay(stay());
@@ -212,10 +212,11 @@ void Pricing::handleEditedRateFields()
     if (&rateKind() != lastRateKind) {
         resetForNewRateKind();
         if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
-            return applyKnownCardToNewRate();
+            return applyKnownCardToNewRate(); // fetches the card's rate code, and then its price
     }
     const auto previousQuery = std::exchange(lastPriceQuery, priceQuery());
-    if (previousQuery == lastPriceQuery && !pricedFields().realRate.hasValue())
+    const bool isPriceStillMissing = previousQuery == lastPriceQuery && !pricedFields().realRate.hasValue();
+    if (isPriceStillMissing)
         fetchAndApplyPrice(); // the server may have a price now
     if (!needsNewPrice(previousQuery, lastPriceQuery))
         return;
@@ -326,8 +327,8 @@ void Pricing::restoreRateTerms(const RateTerms &before)
     hasPriceQueryFailed = false;
 }
 
-// While users change the class with the arrow keys, they pass other classes. So each class begins with the values that
-// the stay had in its saved class.
+// A user who changes the class with the arrow keys also selects the classes in between. So each class begins with the
+// values that the stay had in its saved class.
 void Pricing::restoreFieldsOfSavedStayClass()
 {
     if (!replacedTerms.ofSavedStayClass)
@@ -383,7 +384,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
             &GuestTypeDefinition::forType(isGroup ? GuestTypeDefinition::Group : GuestTypeDefinition::Individual);
     resetForNewRateKind();
     const bool isSavedStayChangedToNights = isSavedStayWithGuestType() && rsvClass == StayClass::ORDINARY;
-    if (isBlock() && isGroup)
+    if (isBlock() && isGroup) // resetForNewRateKind() has only cleared the code of the current block
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
     else if (!isBlock() && !isSavedStayChangedToNights)
@@ -417,7 +418,8 @@ void Pricing::setDatesForStayClass(bool byHour, int nights)
         return;
     const auto now = DateUtils::serverTime();
     const bool hasArrivedEarlier = days.arr.date() < DateUtils::bizDate.value().date();
-    if (!isBlock() && (stay().isNew() || (byHour && hasArrivedEarlier)))
+    const bool beginsNow = stay().isNew() || (byHour && hasArrivedEarlier);
+    if (!isBlock() && beginsNow)
         days.arr = byHour ? now : currentArrivalTime();
     if (byHour) {
         const int hoursSinceArrival = StayPeriod{days.arr, now}.hoursRoundedUp();
@@ -438,7 +440,8 @@ void Pricing::applySelectedGuestType(GuestTypeDefinition::Type type)
     const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const bool isSavedReservation = isBlock() && !stay().isNew();
-    const auto keptRatecode = isLongStayOrDayUse() || isSavedReservation ? currentFields.ratecode : QString();
+    const bool keepsRatecode = isLongStayOrDayUse() || isSavedReservation;
+    const auto keptRatecode = keepsRatecode ? currentFields.ratecode : QString();
     if (keptRatecode.isEmpty())
         if (const auto category = MivoUtil::getRatecodeCatagoryByFlag(selectedGuestType->defaultRateCategoryFlag))
             currentFields.ratecodeCategory = category->code;
@@ -455,7 +458,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     auto &base = stay().masterBase;
     const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
     selectedCompany = profile;
-    const auto typeText = fieldText("sys_cat");
+    const auto typeText = fieldText("sys_cat"); // one of ProfileType
     const char profileType = typeText.isEmpty() ? 0 : typeText[0].toLatin1();
     const bool isTypeGivenByRate = usesGuestType() || !profileType;
     setCompany(stay(), isTypeGivenByRate ? payerRateKind().profileType : profileType, value(profile, "id").toDouble());
@@ -469,7 +472,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     const auto &rate = payerRateKind();
     const bool hasTypeOfRate = profileType == rate.profileType;
     autoFill.apply("company", {{"salesman", AutoFill::emptyCodeToNull(fieldText("saleman"))}});
-    if (!isBlock() || usesGuestType() || hasTypeOfRate)
+    if (!isMultiStepReservation() || hasTypeOfRate)
         autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
@@ -477,9 +480,10 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
-    const bool acceptsOtherTypes = isBlock() && !usesGuestType() && !rate.isGroup();
+    const bool acceptsOtherTypes = isMultiStepReservation() && !rate.isGroup();
     if (!hasBlockAssignedRooms() && (hasTypeOfRate || acceptsOtherTypes)) {
-        const auto ratecode = fieldText("code1").section(u',', 0, 0), commissionCode = fieldText("code3");
+        const auto ratecode = fieldText("code1").section(u',', 0, 0); // the first of the company's rate codes
+        const auto commissionCode = fieldText("code3");
         // If the user selects the rate code, it is only replaced by the company's own one.
         if (!ratecode.isEmpty() || formRateSelectionCriterion != SelectRatecode)
             pricedFields().ratecode = ratecode;

@@ -22,7 +22,7 @@ class Pricing : public QObject, public PricedStay
     Q_OBJECT
 
 public:
-    explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion mode = SelectRateCategory);
+    explicit Pricing(std::function<FMasterDto &()> stay, RateSelectionCriterion criterion = SelectRateCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
     void resetForLoadedStay(const FMasterDto &received, int block = -1);
@@ -206,8 +206,9 @@ private:
         applySelectedCard(stay().masterBase.memberNo, isSelf);
     }
     void applyCardData(const MemberWithCardDto &member, const CardRequest &request);
-    void selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isSelf);
-    void fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isSelf);
+    // `isCardHolder` is "T" if the guest is the card's holder, otherwise "F".
+    void selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isCardHolder);
+    void fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isCardHolder);
     void removeCardFromStay();
     // Removes the member card from a reservation, unless its rate is for members.
     void clearCardUnlessMemberPays(const RateKind &payer);

@@ -28,7 +28,8 @@ void Pricing::removeCardFromStay()
 
 void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 {
-    if (isBlock() && payer.requiredPartner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
+    const bool belongsToCentreOrder = MasterUtil::isCrsOrder(stay().masterBase); // the card came with the order
+    if (isBlock() && payer.requiredPartner != RateKind::Member && !belongsToCentreOrder)
         removeCardFromStay();
 }
 
@@ -62,7 +63,7 @@ void Pricing::applySelectedCard(const QString &cardNo, bool isSelf, bool keepsRa
 {
     setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
-        base.setMemberCard(cardNo);
+        base.setMemberCard(cardNo); // also clears the internal number of the previous card
     Q_EMIT rateFieldsRecalculated();
     const BackgroundCallScope backgroundScope(createFailureHandler());
     const CardRequest request{cardNo, isSelf, keepsRatecode, rateKindVersion};
@@ -122,7 +123,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
             "card", {{"cutoffDate", holdTime}, {"packages", AutoFill::emptyCodeToNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
-    if (isBlock() && !usesGuestType() && stay().isNew()) {
+    if (isMultiStepReservation() && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
@@ -137,14 +138,13 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     Q_EMIT rateFieldsRecalculated();
     if (!benefits.areRatecodesKnown)
         return;
-    card.isRatecodeFixed = benefits.hasOwnRatecode || ::isCardRatecodeFixed(benefits.ratecodes);
+    card.isRatecodeFixed = benefits.hasOwnRatecode || isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
         return Q_EMIT ratecodeSelectionRequired(benefits.ratecodes);
     const auto defaultCode = isBlock() ? QString() : optionValue("ratecode", StaticConst::MEMBER_RATECODE);
     const auto code = benefits.ratecodes.value(0, defaultCode);
     // A reservation in a multi-step form loses its rate code if there is none for the card.
-    const bool isMultiStepReservation = isBlock() && !usesGuestType();
-    if (!code.isEmpty() || isMultiStepReservation)
+    if (!code.isEmpty() || isMultiStepReservation())
         applySelectedRatecode(code);
 }
 
@@ -171,16 +171,15 @@ void Pricing::fetchCardHolderAndBenefits()
             const auto ratecodes = cardInfo.cardBase.ratecode.isEmpty()
                                        ? cardInfo.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                                        : QStringList(cardInfo.cardBase.ratecode);
-            card.isRatecodeFixed = ::isCardRatecodeFixed(ratecodes);
+            card.isRatecodeFixed = isCardRatecodeFixed(ratecodes);
         }
         Q_EMIT rateFieldsRecalculated();
     };
     CardFacadeService::fetchCardAndHolder(cardNo, {this, pendingReplies.ignoreAfterReset(showHolder)});
 }
 
-// Selects the day-use rate of the member's card, or the hotel's one for members. `isSelf` is "T" if the guest is the
-// card's holder, otherwise "F".
-void Pricing::selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isSelf)
+// Selects the day-use rate of the member's card, or the hotel's one for members.
+void Pricing::selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isCardHolder)
 {
     const auto selectHourRate = [this, versionWhenSent = rateKindVersion](const QString &code) {
         if (versionWhenSent == rateKindVersion)
@@ -189,18 +188,18 @@ void Pricing::selectHourRateOfMember(const VipGuestInfoDto &member, const QStrin
     if (member.innerCardNo.isEmpty())
         return selectHourRate(optionValue("ratecode", StaticConst::MEMBER_DAY_USE_RATECODE));
     const BackgroundCallScope backgroundScope(createFailureHandler());
-    CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE, isSelf,
+    CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE, isCardHolder,
                                             {this, pendingReplies.add(selectHourRate)});
 }
 
-void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isSelf)
+void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isCardHolder)
 {
     const IgnoreFailuresScope backgroundCallScope;
     const auto applyTime = [this, cardNo = member.cardNo](const QString &time) {
         if (stay().masterBase.memberNo == cardNo)
             applyAllowedDepartureTime(parseMemberCheckOutTime(time));
     };
-    CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, isSelf,
+    CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, isCardHolder,
                                             {this, pendingReplies.ignoreAfterReset(applyTime)});
 }
 
@@ -251,10 +250,10 @@ void Pricing::removeMember()
     auto &base = stay().masterBase;
     autoFill.revertFieldsFilledBy("card");
     card = {};
-    ++rateKindVersion;
+    ++rateKindVersion; // ignores pending replies about the card
     if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
         return;
-    removeCardFromStay();
+    base.setMemberCard("");
     if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Individual);
     if (isLongStayOrDayUse())
@@ -272,7 +271,7 @@ void Pricing::removeMember()
             field = code;
     };
     applyDefault("rate_code_category", pricedFields().ratecodeCategory);
-    handleEditedRateFields();
+    handleEditedRateFields(); // clears the values of the member's rate, so the other defaults come afterwards
     applyDefault("default_market", base.market);
     applyDefault("default_src", base.src);
     applyDefault("default_channel", base.channel);

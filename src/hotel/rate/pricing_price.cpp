@@ -140,17 +140,17 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
 QString Pricing::dayUseOpeningHoursError(const StayPeriod &days) const
 {
     const bool isNewDayUse = isSoldByHour() && isNew();
-    return isNewDayUse && !isInHourlyRentalWindows(hourlyOffer.openTime, days.arr.time())
-               ? Language::text("inlive_time_noin_opened_hourroom")
-               : QString();
+    const bool isClosed = isNewDayUse && !isInHourlyRentalWindows(hourlyOffer.openTime, days.arr.time());
+    // "Day use isn't offered at this arrival time."
+    return isClosed ? Language::text("inlive_time_noin_opened_hourroom") : QString();
 }
 
 QString Pricing::dayUseDurationError(const StayPeriod &days) const
 {
     const bool isLimited = isSoldByHour() && isNew() && hourlyOffer.maxHours > 0;
     const auto minutes = days.arr.secsTo(days.dep) / 60;
-    return isLimited && minutes > hourlyOffer.maxHours * 60 ? Language::text("hours_at_most", hourlyOffer.maxHours)
-                                                            : QString();
+    const bool isTooLong = isLimited && minutes > hourlyOffer.maxHours * 60;
+    return isTooLong ? Language::text("hours_at_most", hourlyOffer.maxHours) : QString();
 }
 
 void Pricing::clearUnneededPriceReason()

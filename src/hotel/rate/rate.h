@@ -106,7 +106,7 @@ struct RateCodeHourDto : Record
     FIELDS(Num, baseRate, baseHour) // the price for the first hours, and their number
     FIELD(Num, unitRate)            // the price of each further unit
     FIELD(QString, openTime)        // when guests can arrive, for example "08:00-12:00,14:00-18:00"
-    FIELD(Num, maxHour)
+    FIELD(Num, maxHour)             // longest duration; 0 is unlimited
 };
 
 // An hourly rate for one room type.
@@ -129,7 +129,7 @@ struct RoomDayuseDefine : OperationInfo
     FIELDS(QString, rmType, rateCode)
     FIELDS(Money, baseHour, baseRate) // number of the first hours, and their price
     FIELDS(Money, unitHour, unitRate) // hours in each further unit, and its price
-    FIELD(Money, maxHour)
+    FIELD(Money, maxHour)             // longest duration; 0 is unlimited
     FIELDS(QString, openTime, isHalt)
     FIELD(int, listOrder)
 };

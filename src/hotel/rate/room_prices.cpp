@@ -38,7 +38,7 @@ QList<RoomPriceVO> DataUtil::analyticRoomPriceData(const QVariantList &rows)
     for (const auto &row : rows) {
         const auto roomType = value(row, "rmtype").toString();
         auto line = std::find_if(lines.begin(), lines.end(),
-                                 [&](const RoomPriceVO &line) { return line.roomType == roomType; });
+                                 [&](const RoomPriceVO &other) { return other.roomType == roomType; });
         if (line == lines.end())
             line = lines.insert(line, {roomType, {}, {}, {}});
         const RpListVo price{row};

@@ -99,5 +99,5 @@ QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, con
 bool isNightPriceRow(const QVariant &night)
 {
     const auto type = value(night, "type").toString();
-    return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE;
+    return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE; // the rate without a promotion
 }

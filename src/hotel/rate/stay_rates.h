@@ -16,7 +16,7 @@ struct RateCustomer
 {
     QString rateCategoryFlag;
     QString cardNo;              // number of a member's card
-    Num companyId;               // id of a company or a booking centre
+    Num companyId{};             // id of a company or a booking centre
     bool isGroupCompany = false; // whether the company was selected from those of the hotel group
 };
 
