@@ -2,20 +2,23 @@
 
 #include "remote/remote.h"
 
-// Fetches the code tables from the server. Compressed replies are zlib streams that contain one AMF value. With
-// NoBusyMask, the user can go on working until the reply arrives.
+// Fetches the code tables from the server. Each reply of a "Compressed" method is a zlib stream with one AMF value.
+// With NoBusyMask, the user can go on working until the reply arrives.
 namespace CodeCacheFacadeService {
 inline constexpr auto destination = "codeCacheFacadeService";
 
-// Returns the tables that have changed since they were last fetched. `times` is a map from the class name of each table
-// to the time of the local copy. If it is invalid, returns all tables. The reply is a map: "com.ostrel.entity.CodeBase"
-// contains the rows of this table, and "time.com.ostrel.entity.CodeBase" its CodeCache record with the time of the last
-// change.
-inline constexpr Remote<QByteArray(QVariant times)> listCompressedCache{destination, "listCompressedCache"};
+// Returns the tables that are newer than their local copies. The argument is a map with the time of each copy, by class
+// name such as "com.ostrel.entity.CodeBase". An invalid QVariant requests all tables.
+//
+// The reply is a map, too. "com.ostrel.entity.CodeBase" contains the rows of this table, and
+// "time.com.ostrel.entity.CodeBase" a CodeCache record with the time of its last change.
+inline constexpr Remote<QByteArray(QVariant timesOfLocalTables)> listCompressedCache{destination,
+                                                                                     "listCompressedCache"};
 // Returns the rows of one table that have changed since a time. If the time is invalid, returns all rows.
 inline constexpr Remote<QByteArray(QDateTime since, QString entityName)> findCompressedCache{
     destination, "findCompressedCache", NoBusyMask};
-// This program uses none of the following methods. The meaning of unnamed parameters isn't known.
+
+// This program uses none of the following methods. The meaning of their unnamed parameters isn't known.
 inline constexpr Remote<QVariantList()> findAllCodeCaches{destination, "findAllCodeCaches", NoBusyMask};
 inline constexpr Remote<QVariant(Num id)> findCodeCacheById{destination, "findCodeCacheById"};
 using FetchRowsByConditionMethod = Remote<QVariantList(QString, QString, QString, QString, Num, Num)>;

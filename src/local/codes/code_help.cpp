@@ -14,7 +14,8 @@ namespace LocalDBUtil {
 
 static QString quoteText(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
 
-// Replaces each placeholder by its value. Placeholders without a value remain.
+// Replaces each placeholder, such as "#HOTEL_ID#", by its value. Placeholders without a value remain. "1=1" is also a
+// placeholder: this condition, which is always true, marks the place for a filter.
 static QString fillSqlPlaceholders(const QString &sql, const QHash<QString, QString> &values)
 {
     static const QRegularExpression placeholder("#[A-Z_]+#|1=1|\\$descript");
@@ -37,10 +38,10 @@ static std::optional<QList<QVariantMap>> runHotelStatement(const QString &sql, c
     QStringList codeLiterals;
     for (const auto &code : codes.split(u','))
         codeLiterals.append(quoteText(code));
-    // Statements contain the condition "1=1", which is always true, at the place for a filter.
+    const QChar blank = u' '; // the next word of the statement may follow the placeholder directly
     const QHash<QString, QString> values{{"#CODE#", quoteText(key)},
-                                         {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
-                                         {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
+                                         {"#HOTEL_GROUP_ID#", hotel.group.toString() + blank},
+                                         {"#HOTEL_ID#", hotel.hotel.toString() + blank},
                                          {"#TRANSLATE_CODE#", codeLiterals.join(u',')},
                                          {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter},
                                          {"$descript", LanguageUtil::descriptField()}};
@@ -70,11 +71,12 @@ std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
 {
     const auto specificHelp = getSysHelp(key, hotel);
-    const QString helpForSimpleCodeLists = "codebase_help";
-    const auto help = specificHelp ? specificHelp : getSysHelp(helpForSimpleCodeLists, hotel);
+    const QString helpForCatalogues = "codebase_help";
+    const auto help = specificHelp ? specificHelp : getSysHelp(helpForCatalogues, hotel);
     if (!help)
         return {};
     const QString &windowNameOrListId = help->helpDefine;
+    const bool opensWindow = help->helpType == u"win";
     CodeInputExDto answer;
     answer.winName = windowNameOrListId;
     answer.winType = help->helpType;
@@ -82,10 +84,9 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
     if (specificHelp) {
         answer.descript = help->descript;
         answer.descriptEn = help->descriptEn;
-        if (help->helpType == u"win")
+        if (opensWindow)
             return answer;
     } else if (const auto catalogue = findCodeRowByCondition<CodeBase>("code = ?", {key}, hotel)) {
-        // The list has no help of its own, so `key` is the code of its catalogue.
         answer.descript = catalogue->descript;
         answer.descriptEn = catalogue->descriptEn;
     }

@@ -11,7 +11,8 @@ static const T *findByCode(const QList<T> &rows, const QString &code)
 
 static QString shiftName(const QString &code, const QString &fallback)
 {
-    for (const auto &shift : BasicLanguage::itemsOfListText(QStringLiteral("cashiers")))
+    const auto shifts = BasicLanguage::itemsOfListText(QStringLiteral("cashiers")); // from the texts of the program
+    for (const auto &shift : shifts)
         if (value(shift, "code").toString() == code)
             return value(shift, "label").toString();
     return fallback;
@@ -24,7 +25,7 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
     return getCodeBaseByParentCodeAndFileSql(parentCode);
 }
 
-// `additionalCondition` is SQL that begins with "AND".
+// `additionalCondition` is SQL that begins with "AND", or empty.
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &additionalCondition)
 {
     return findCodeRowsByCondition<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + additionalCondition +
@@ -39,7 +40,7 @@ std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QS
     return found ? std::optional(*found) : std::nullopt;
 }
 
-// Returns the code's description.
+// Returns the description of a code.
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
@@ -54,15 +55,15 @@ QString getCodeBaseFlagByParentCodeKeyCode(const QString &parentCode, const QStr
     return found ? found->flag : QStringLiteral("");
 }
 
-QList<CodeCountry> getCodeCountry(const QString &condition)
+QList<CodeCountry> getCodeCountry(const QString &additionalCondition)
 {
-    const QLatin1String alwaysTrue("1 "); // `condition` begins with "AND"
-    return findCodeRowsByCondition<CodeCountry>(alwaysTrue + condition);
+    const QLatin1String alwaysTrue("1 "); // the additional condition begins with "AND"
+    return findCodeRowsByCondition<CodeCountry>(alwaysTrue + additionalCondition);
 }
 
-QString getLanguageByCountry(const QString &code)
+QString getLanguageByCountry(const QString &countryCode)
 {
-    return findCodeRowByCondition<CodeCountry>("code = ?", {code}).value_or(CodeCountry()).language;
+    return findCodeRowByCondition<CodeCountry>("code = ?", {countryCode}).value_or(CodeCountry()).language;
 }
 
 QList<TranslateTable> getTranslateTableByCatalogAndCode(const QString &catalog, const QString &code)
@@ -77,18 +78,18 @@ std::optional<CodePackage> getCodePackage(const QString &code)
 
 QList<CodeArticle> getCodeArticle() { return findCodeRowsByCondition<CodeArticle>("isHalt = 'F' ORDER BY code"); }
 
-QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString &text)
+QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &transactionCode, const QString &text)
 {
-    auto articles = getCodeArticle();
-    articles.removeIf([&](const CodeArticle &article) {
-        const auto containsText = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
-        const bool hasRequestedTaCode = taCode.isEmpty() || article.taCode == taCode;
+    QList<CodeArticle> foundArticles;
+    const auto containsText = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
+    for (const auto &article : getCodeArticle()) {
+        const bool hasTransactionCode = transactionCode.isEmpty() || article.taCode == transactionCode;
         const bool hasText =
             containsText(article.code) || containsText(article.descript) || containsText(article.descriptEn);
-        const bool isFound = hasRequestedTaCode && hasText;
-        return !isFound;
-    });
-    return articles;
+        if (hasTransactionCode && hasText)
+            foundArticles.append(article);
+    }
+    return foundArticles;
 }
 
 std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
@@ -98,8 +99,11 @@ std::optional<CodeArticle> getCodeArticleByCode(const QString &code)
 
 QList<CodeReason> getCodeReason() { return findCodeRowsByCondition<CodeReason>("isHalt = 'F'"); }
 
-// Omits the types that have no room.
-QList<RoomType> getRoomType() { return findCodeRowsByCondition<RoomType>("isHalt = 'F' AND quantity <> 0"); }
+QList<RoomType> getRoomType()
+{
+    const QString hasRooms = "quantity <> 0";
+    return findCodeRowsByCondition<RoomType>("isHalt = 'F' AND " + hasRooms);
+}
 
 QList<CodeBase> getRoomFeature()
 {
@@ -113,11 +117,9 @@ CardLevel getCardLevelExtraInfo(const QString &code)
         .value(0);
 }
 
-// "Cashier" means a cashier's shift here.
+QString getCashierByCode(const QString &shiftCode) { return shiftName(shiftCode, QStringLiteral("error")); }
 
-QString getCashierByCode(const QString &code) { return shiftName(code, QStringLiteral("error")); }
-
-QString getCashierDes(const QString &code) { return shiftName(code, code); }
+QString getCashierDes(const QString &shiftCode) { return shiftName(shiftCode, shiftCode); }
 
 // Evaluates one expression. If it is invalid, the error isn't reported.
 QVariant execSqlScript(const QString &expression)

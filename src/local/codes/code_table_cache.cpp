@@ -1,6 +1,6 @@
 #include "local/codes/code_table_cache.h"
 
-std::function<LoggedInUser()> getLoggedInUser = [] { return LoggedInUser(); };
+std::function<LoggedInUser()> getLoggedInUser = [] { return LoggedInUser(); }; // the session replaces it
 
 CodeTableCache *CodeTableCache::instance()
 {
@@ -28,6 +28,7 @@ QByteArray CodeTableCache::queryCacheKey(const RecordType &type, const QString &
 
 QString CodeTableCache::whereAndOrderClause(const QString &condition)
 {
-    return QLatin1String("WHERE ") + condition +
-           (condition.contains(QLatin1String("ORDER BY")) ? QString() : QStringLiteral(" ORDER BY rowid"));
+    const bool hasOrder = condition.contains(QLatin1String("ORDER BY"));
+    const QLatin1String storageOrder(" ORDER BY rowid");
+    return QLatin1String("WHERE ") + condition + (hasOrder ? QLatin1String() : storageOrder);
 }

@@ -4,13 +4,13 @@
 #include "local/store/database.h"
 #include "remote/service.h"
 
-// The data of the logged-in user that the functions for code tables need. This folder can't include the user's session,
-// so the session sets `getLoggedInUser`.
+// The data of the logged-in user that the functions for code tables need.
 struct LoggedInUser
 {
     QString code;
     bool isGroupLogin = false; // logged in to the hotel group, not to a hotel
 };
+// The user's session sets this function before main() starts, because this folder can't include the session.
 extern std::function<LoggedInUser()> getLoggedInUser;
 
 // Caches rows of the main database until the tables change.
@@ -29,20 +29,20 @@ public:
     static QList<T> findRows(const QString &condition, const QVariantList &values)
     {
         const QByteArray key = queryCacheKey(RecordType::of<T>(), condition, values);
-        if (const auto *known = instance()->cache.object(key))
-            return *static_cast<const QList<T> *>(known->constData());
+        if (const auto *cachedRows = instance()->cache.object(key))
+            return *static_cast<const QList<T> *>(cachedRows->constData());
         const auto found = Database::getInstance().select<T>(whereAndOrderClause(condition), values);
         instance()->cache.insert(key, new QVariant(QVariant::fromValue(found)));
         return found;
     }
 
 Q_SIGNALS:
-    void changed();
+    void changed(); // the tables have changed, so displayed codes must be read again
 
 private:
     static QByteArray queryCacheKey(const RecordType &type, const QString &condition, const QVariantList &values);
     static QString whereAndOrderClause(const QString &condition);
-    QCache<QByteArray, QVariant> cache{20000}; // the results of the latest 20,000 queries
+    QCache<QByteArray, QVariant> cache{20000}; // the latest 20,000 results; each contains a QList<T>
 };
 
 // Returns the rows of a hotel, by default the logged-in one: findCodeRowsByCondition<CodeReason>("isHalt = 'F'"). The
@@ -55,6 +55,7 @@ QList<T> findCodeRowsByCondition(const QString &condition = QStringLiteral("1"),
                                        QVariantList{hotel.group.toDouble(), hotel.hotel.toDouble()} + values);
 }
 
+// Returns the first of these rows.
 template <IsRecord T>
 std::optional<T> findCodeRowByCondition(const QString &condition, const QVariantList &values = {},
                                         const HotelIds &hotel = {})

@@ -6,6 +6,7 @@
 
 #include "moc_code_tables.cpp"
 
+// These records have no synchronised table. codeTableTypes() registers all others.
 RECORDS(CodeCache, CodeDictionary, CodeBrief, SysExtraId)
 
 const QList<const RecordType *> &codeTableTypes()
@@ -17,5 +18,5 @@ const QList<const RecordType *> &codeTableTypes()
     return tables;
 }
 
-// Never read. Registers the tables when the program starts.
+// Only calls the function when the program starts, so that the tables are registered. The constant is never read.
 static const auto registeredCodeTableTypes = codeTableTypes();

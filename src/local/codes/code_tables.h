@@ -4,7 +4,7 @@
 #include "base/record.h"
 
 // The workstation's copy of the hotel's codes. Each record type has a table. Only the synchronisation with the server
-// changes these tables.
+// changes these tables. OperationInfo adds the id, the hotel, and the time of the last change.
 //
 // isHalt is "T" if a code is disabled, and isGroup is "T" if the code is defined by the hotel group. `descript` is
 // displayed in Chinese, `descriptEn` in other languages. The server also sends fields that this program doesn't use,
@@ -20,22 +20,23 @@ struct CodeBase : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "", code, parentCode, descript, descriptEn)
     FIELD(QString, flag, "")         // divides the codes of a catalogue into groups
     FIELD(QString, codeCategory, "") // for a market: its rate-code categories, separated by ","
-    FIELDS_WITH_DEFAULT(QString, "F", isSys, isGroup, isHalt)
+    FIELD(QString, isSys, "F")       // "F" for the hotel's own codes
+    FIELDS_WITH_DEFAULT(QString, "F", isGroup, isHalt)
     FIELD(QString, groupCode, "")
     FIELD(QString, codeType)
     FIELDS_WITH_DEFAULT(int, 0, maxLen, listOrder) // maxLen isn't used
 };
 
-// A transaction code, under which a charge or a payment is posted. Charges have an arrangeCode less than "9", payments
-// a greater one.
+// A transaction code, under which a charge or a payment is posted. The field arrangeCode separates the two: compared as
+// texts, that of a charge is less than "9", and that of a payment greater, such as "98".
 struct CodeTransaction : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,code")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,descript")
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, moduCode, arrangeCode)
-    FIELD(QString, codeTag, "")      // one digit per payment method: "2000" is for cash during the stay
-    FIELD(QString, categoryCode, "") // from the catalogue revenue_category or payment_category
+    FIELD(QString, codeTag, "")      // for a payment: four digits; "2000" means cash during the stay
+    FIELD(QString, categoryCode, "") // from the catalogue revenue_category for charges, or payment_category
     FIELD(QString, appScope, "")     // "F" front desk, "A" accounts receivable, "P" point of sale
     // These three fields have another meaning for payments than for charges.
     FIELD(QString, catPosting, "") // charge: posting category; payment: its kind, such as "TA" for receivables
@@ -48,8 +49,8 @@ struct CodeTransaction : OperationInfo
     FIELDS(QString, extraCategroy4, codeType, groupCode, isGroup)     // not used
     FIELD(QString, extraCategroy3)                                    // for a payment: the code that refunds it
     FIELDS_WITH_DEFAULT(QString, "F", isNeedReason, isRebate, isHalt) // only isHalt is used
-    FIELD(QString, isShow, "T")
-    FIELDS_WITH_DEFAULT(Money, 0, commission, creditLimit) // not used
+    FIELD(QString, isShow, "T")                                       // "F" hides the code in lists for the user
+    FIELDS_WITH_DEFAULT(Money, 0, commission, creditLimit)            // not used
     FIELD(int, listOrder, 0)
 };
 
@@ -59,9 +60,11 @@ struct SysOption : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,catalog,item")
     FIELDS_WITH_DEFAULT(QString, "", catalog, item)
-    // The default is an empty text, written as in SQL. licCode is the program to which the option belongs.
+    // licCode is the program to which the option belongs. A new option has the SQL text '' (two apostrophes) in each of
+    // these fields.
     FIELDS_WITH_DEFAULT(QString, "''", setValue, defValue, licCode, descript, descriptEn, remark)
-    FIELDS_WITH_DEFAULT(QString, "F", isMod, isHalt)
+    FIELD(QString, isMod, "F") // "T" if the hotel may change the option
+    FIELD(QString, isHalt, "F")
     FIELD(QString, ctrlStr, "10") // not used
     FIELD(int, listOrder, 0)
 };
@@ -85,7 +88,7 @@ struct CodeBankcardLink : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,taCode")
     FIELDS_WITH_DEFAULT(QString, "", taCode, bankCode)
-    FIELD(QString, arno, "") // empty or "0": none
+    FIELD(QString, arno, "") // the receivable account; empty or "0" if there is none
     FIELD(Money, commission, 0)
     FIELD(QString, isHalt, "F")
     FIELDS(QString, groupCode, codeType, isGroup)
@@ -170,8 +173,8 @@ struct PhoneExtno : OperationInfo
     FIELD(QString, extno, "")
     FIELD(QString, extnoLong)
     FIELD(QString, extnoType, "") // "A": in a guest room
-    FIELD(QString, rmno, "")
-    FIELD(QString, siteName)
+    FIELD(QString, rmno, "")      // the number of this room
+    FIELD(QString, siteName)      // where the telephone is; "客房" (guest room) for all guest rooms
 };
 
 // Devices that write door cards.
@@ -179,7 +182,8 @@ struct DoorcardDevice : OperationInfo
 {
     Q_GADGET
     FIELD(QString, ip, "") // 127.0.0.1 means the workstation itself
-    FIELDS(QString, descript, writerParms)
+    FIELD(QString, descript)
+    FIELD(QString, writerParms) // parameters for the program that writes the cards
 };
 
 // A list that the hotel defines, with the SQL statement that selects its rows.
@@ -215,20 +219,20 @@ struct TranslateTable : OperationInfo
     FIELDS(QString, catalog, code, descript, descriptEn, isHalt)
 };
 
-// Describes the local copy of a table. modifyDatetime is the time of the last change on the server that the copy
-// includes.
+// Says how old the local copy of a table is. The inherited field modifyDatetime is the time of the last change on the
+// server that the copy includes.
 struct CodeCache : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,modifyDatetime")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,entityName")
-    FIELD(QString, entityName)               // "com.ostrel.entity.CodeBase"
+    FIELD(QString, entityName)               // the table's class on the server: "com.ostrel.entity.CodeBase"
     FIELDS(QString, flexService, flexMethod) // not used
 };
 
 // The following records are only sent to and from the server, not stored locally.
 
-// Not used. The same applies to CodeBrief.
+// CodeDictionary and CodeBrief aren't used. Their default values are those of the server.
 struct CodeDictionary : OperationInfo
 {
     Q_GADGET

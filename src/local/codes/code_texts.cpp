@@ -16,13 +16,14 @@ static QString findDescription(const QList<T> &rows, const QString &code, const 
     return fallback;
 }
 
-template <class Describe>
-static QString describeCodes(const QString &catalogue, const QString &codes, Describe describe)
+// Calls a function for each code, and joins the descriptions that it returns.
+template <class DescribeCode>
+static QString describeCodes(const QString &catalogue, const QString &codes, DescribeCode describeCode)
 {
-    QStringList texts;
+    QStringList descriptions;
     for (const auto &code : codes.split(u','))
-        texts += describe(catalogue, code);
-    return texts.join(u',');
+        descriptions += describeCode(catalogue, code);
+    return descriptions.join(u',');
 }
 
 QString codeBaseCodeToDescript(const QString &parentCode, const QString &code)
@@ -41,7 +42,7 @@ QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
         for (const auto &row : LocalDBUtil::getCodeBaseByParentCode(parentCode))
             if (row.descript.contains(text))
                 return row.code;
-    return StaticConst::RACE_HAN; // the most common race; returned for all catalogues
+    return StaticConst::RACE_HAN; // the function is meant for ethnic groups, and this is the largest one
 }
 
 QString translateToLocalLanguage(const QString &catalog, const QString &code)

@@ -11,8 +11,8 @@ namespace LocalDBUtil {
 
 namespace {
 
-// The field codeTag of a transaction code has one digit for each of these payment methods. The digit says at which
-// stage the code is used: before arrival, during the stay or at departure. So "2000" is for cash during the stay.
+// The field codeTag of a payment code has a digit at each of these positions. "0" means that the code isn't used for
+// this payment method. Another digit says when it is used: "2000" is for cash during the stay.
 enum CodeTagPosition { CashPosition, BankCardPosition, PreAuthorisationPosition, ChequeOrTransferPosition };
 
 struct CodeTagDigitsByStayStage
@@ -21,12 +21,12 @@ struct CodeTagDigitsByStayStage
     int positionInCodeTag;
     char digitValueBeforeArrival, digitValueDuringStay, digitValueAtDeparture;
 };
-constexpr char noDigit = 0; // the payment method has no code of its own for this stage
+constexpr char noDigit = 0; // there is no code for this stage; differs from the digit '0', so that it never matches
 constexpr CodeTagDigitsByStayStage cashDigitsInCodeTag{"cash", CashPosition, '1', '2', '3'},
     bankCardDigitsInCodeTag{"card", BankCardPosition, '3', '4', '5'},
     chequeDigitsInCodeTag{"cheque", ChequeOrTransferPosition, '6', '7', '8'},
     internalTransferDigitsInCodeTag{"transfer", ChequeOrTransferPosition, '1', noDigit, noDigit};
-// These digits don't depend on the stage of the stay.
+// These payments have the same digit at all stages.
 constexpr QChar preAuthorisationDigit = u'5', terminalPaymentDigit = u'6';
 
 QChar codeTagDigit(const CodeTransaction &code, int position)
@@ -48,12 +48,14 @@ bool isMemberCardPayment(const CodeTransaction &code)
     const auto kind = paymentKindByPostingCategory(code);
     return kind == PaymentKind::StoredValue || kind == PaymentKind::Points;
 }
-bool isReceivablePayment(const CodeTransaction &code)
+// Returns false for the kind UnsupportedReceivable.
+bool isSupportedReceivablePayment(const CodeTransaction &code)
 {
     return paymentKindByPostingCategory(code) == PaymentKind::ReceivableAccount;
 }
 
-// These texts are compared by character: charges such as "10" are before "9%", payments such as "98" after it.
+// The "%" isn't a wildcard here. In alphabetical order, charges such as "10" are before "9%", payments such as "98"
+// after it.
 constexpr QLatin1String activePaymentsCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' "};
 constexpr QLatin1String activeChargesCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' "};
 
@@ -67,41 +69,40 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool excludesChe
 
 void useCodeForAllStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
-// A pre-authorisation reserves an amount on the guest's bank card. It isn't made at check-out, and during the stay,
-// another code charges the reserved amount. All other codes are used for all stages.
+// Most codes are used for all stages. But a pre-authorisation, which reserves an amount on the guest's bank card, isn't
+// made at check-out. During the stay, another code charges the reserved amount.
 void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excludesCheckoutOnlyPayments)
 {
     useCodeForAllStages(way, code);
     if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
+    const QString &codeThatChargesReservedAmount = code.extraCategroy1;
     for (const auto &other : activePaymentCodes("rowid", excludesCheckoutOnlyPayments)) {
-        const QString &codeThatChargesReservedAmount = code.extraCategroy1;
-        const bool chargesReservedAmount = other.code == codeThatChargesReservedAmount;
         const bool isForCardDuringStay =
             codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
-        if (chargesReservedAmount && isForCardDuringStay)
+        if (other.code == codeThatChargesReservedAmount && isForCardDuringStay)
             way.inTa = other;
     }
 }
 
-// Finds the code for each stage. A stage without a code uses the code for another stage, but not that for check-out: it
-// can also pay money back to the guest.
+// Finds the code of a payment method for each stage. A stage without a code gets that of an earlier or later stage.
+// Only the code for departure isn't used for other stages, because it can also pay money back to the guest.
 void findCodesForStages(PayWay &way, const QList<CodeTransaction> &codes, const CodeTagDigitsByStayStage &kind)
 {
     for (const auto &code : codes) {
-        const QChar stage = codeTagDigit(code, kind.positionInCodeTag);
-        if (stage == QLatin1Char(kind.digitValueBeforeArrival))
+        const QChar digit = codeTagDigit(code, kind.positionInCodeTag);
+        if (digit == QLatin1Char(kind.digitValueBeforeArrival))
             way.preTa = code;
-        else if (stage == QLatin1Char(kind.digitValueDuringStay))
+        else if (digit == QLatin1Char(kind.digitValueDuringStay))
             way.inTa = code;
-        else if (stage == QLatin1Char(kind.digitValueAtDeparture))
+        else if (digit == QLatin1Char(kind.digitValueAtDeparture))
             way.outTa = code;
     }
-    const auto codeForOtherStages = way.preTa ? way.preTa : way.inTa;
-    for (auto *stage : {&way.preTa, &way.inTa, &way.outTa})
-        if (!*stage)
-            *stage = codeForOtherStages;
+    const auto fallbackCode = way.preTa ? way.preTa : way.inTa;
+    for (auto *codeOfStage : {&way.preTa, &way.inTa, &way.outTa})
+        if (!*codeOfStage)
+            *codeOfStage = fallbackCode;
 }
 
 template <class Test>
@@ -132,7 +133,8 @@ QStringList paymentCodesForbiddenForUser()
 
 bool areTerminalPaymentsAllowed(const PaymentFilter &filter)
 {
-    return filter.includesTerminalPayments && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+    const bool hasHotelCardTerminal = getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+    return filter.includesTerminalPayments && hasHotelCardTerminal;
 }
 bool areMemberCardPaymentsAllowed(const PaymentFilter &filter)
 {
@@ -145,33 +147,42 @@ QList<CodeTransaction> findAllowedPaymentCodes(const PaymentFilter &filter, cons
                allowsMemberCards = areMemberCardPaymentsAllowed(filter);
     const bool allowsOnlyBankCards = filter.includesPreAuthorisations && !filter.includesOrdinaryPayments;
     const bool isForSingleModule = filter.scope.size() == 1; // several letters mean all modules
-    const QString excludedScanPayCode = filter.includesAlipay ? QString() : ScanPayUtils::getAlipayPayCode();
-    const QStringList forbidden = paymentCodesForbiddenForUser();
-    auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
-    codes.removeIf([&](const CodeTransaction &code) {
+    const QString alipayCode = ScanPayUtils::getAlipayPayCode();
+    const QStringList forbiddenCodes = paymentCodesForbiddenForUser();
+    const auto isExcluded = [&](const CodeTransaction &code) {
         const auto kind = paymentKindByPostingCategory(code);
         const bool isReceivable = kind == PaymentKind::ReceivableAccount || kind == PaymentKind::UnsupportedReceivable;
-        // Both have a digit at this position.
+        // Pre-authorisations have the digit 5 at this position, and terminal payments a 6.
         const bool isPreAuthorisationOrTerminalPayment = codeTagDigit(code, PreAuthorisationPosition) != u'0';
         const bool isPaidByBankCard = code.catDept == u'T';
-        const bool isExcludedKind = (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment) ||
-                                    (allowsOnlyBankCards && !isPaidByBankCard) ||
-                                    (!allowsMemberCards && isMemberCardPayment(code)) ||
-                                    (!filter.includesReceivables && isReceivable) ||
-                                    (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba) ||
-                                    (!allowsTerminal && isTerminalPayment(code));
-        const bool isForOtherModule = isForSingleModule && !code.appScope.contains(filter.scope, Qt::CaseInsensitive);
-        const bool isExcludedCode =
-            (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || forbidden.contains(code.code);
-        return isExcludedKind || isForOtherModule || isExcludedCode;
-    });
+        const bool isAlipay = !alipayCode.isEmpty() && code.code == alipayCode;
+        if (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment)
+            return true;
+        if (allowsOnlyBankCards && !isPaidByBankCard)
+            return true;
+        if (!allowsMemberCards && isMemberCardPayment(code))
+            return true;
+        if (!filter.includesReceivables && isReceivable)
+            return true;
+        if (!filter.includesTbaCategory && kind == PaymentKind::PostingCategoryTba)
+            return true;
+        if (!allowsTerminal && isTerminalPayment(code))
+            return true;
+        if (isForSingleModule && !code.appScope.contains(filter.scope, Qt::CaseInsensitive))
+            return true;
+        if (!filter.includesAlipay && isAlipay)
+            return true;
+        return forbiddenCodes.contains(code.code);
+    };
+    auto codes = activePaymentCodes(order, filter.excludesCheckoutOnlyPayments);
+    codes.removeIf(isExcluded);
     return codes;
 }
 
-const auto noFlag = QStringLiteral(""); // only some categories of payments have a flag
+const auto noFlag = QStringLiteral(""); // the flag of a single payment code; only categories have one
 
 template <class Row>
-PayWay payWayWithoutStageCodes(const Row &row, const QString &flag)
+PayWay payWayWithoutStageCodes(const Row &row, const QString &flag = {})
 {
     PayWay way;
     way.code = row.code;
@@ -210,7 +221,7 @@ QString cashOrChequeKindOfCode(const CodeTransaction &code)
     return {};
 }
 
-// Lists the payment methods.
+// Returns one entry per payment method, such as cash or bank card.
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
@@ -218,8 +229,8 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     const auto forbidden = paymentCodesForbiddenForUser();
     codes.removeIf([&](const auto &code) { return forbidden.contains(code.code); });
 
-    const auto addIfCodeExists = [&](const char *title, PayWay way) {
-        way.descript = way.descriptEn = Language::text(title);
+    const auto addIfCodeExists = [&](const char *titleKey, PayWay way) {
+        way.descript = way.descriptEn = Language::text(titleKey);
         const bool hasCode = way.preTa.has_value(); // a code that is only for check-out doesn't count
         if (hasCode)
             ways.append(way);
@@ -236,7 +247,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     };
 
     if (filter.includesOrdinaryPayments) {
-        addIfCodeExists("now_money", wayWithCodesByStage(cashDigitsInCodeTag));
+        addIfCodeExists("now_money" /* "Cash" */, wayWithCodesByStage(cashDigitsInCodeTag));
         addIfCodeExists("bank_card", wayWithCodesByStage(bankCardDigitsInCodeTag));
     }
     if (filter.includesPreAuthorisations) {
@@ -248,22 +259,22 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         addIfCodeExists("pre_auth", way);
     }
     if (filter.includesOrdinaryPayments)
-        addIfCodeExists("check_bill", wayWithCodesByStage(chequeDigitsInCodeTag));
+        addIfCodeExists("check_bill" /* "Check" */, wayWithCodesByStage(chequeDigitsInCodeTag));
     if (areTerminalPaymentsAllowed(filter))
-        addIfCodeExists("fy_shua_card_pay", wayWithFirstCode(isTerminalPayment));
+        addIfCodeExists("fy_shua_card_pay" /* "Card terminal" */, wayWithFirstCode(isTerminalPayment));
     if (areMemberCardPaymentsAllowed(filter)) {
         auto way = wayWithFirstCode(isMemberCardPayment);
         way.outTa.reset(); // not offered at check-out
-        addIfCodeExists("vip_user_saving_card", way);
+        addIfCodeExists("vip_user_saving_card" /* "Stored-value card" */, way);
     }
     if (filter.includesReceivables)
-        addIfCodeExists("AR_hanging_off", wayWithFirstCode(isReceivablePayment));
+        addIfCodeExists("AR_hanging_off" /* "AR account" */, wayWithFirstCode(isSupportedReceivablePayment));
     if (filter.includesOrdinaryPayments)
         addIfCodeExists("internal_transfer", wayWithCodesByStage(internalTransferDigitsInCodeTag));
     return ways;
 }
 
-// Returns a tree of the payment categories.
+// Returns the payment categories, with their codes as children.
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
@@ -280,21 +291,21 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
                 findCodesForStages(way, allCodes, chequeDigitsInCodeTag);
         } else if (category.flag == PayWay::Receivable) {
             if (filter.includesReceivables)
-                useFirstMatchingCode(way, allCodes, isReceivablePayment);
+                useFirstMatchingCode(way, allCodes, isSupportedReceivablePayment);
         } else {
             way.flag = QString(); // callers only need the flags of the three categories above
             for (const auto &code : offeredCodes)
                 if (code.categoryCode == category.code)
                     way.children.append(payWayWithStageCodes(code, filter));
         }
-        const bool hasOwnCode = way.outTa.has_value(); // set if there is a code for any stage
+        const bool hasOwnCode = way.outTa.has_value(); // outTa is set whenever a code was found above
         if (hasOwnCode || !way.children.isEmpty())
             tree.append(way);
     }
     return tree;
 }
 
-// Searches for payment codes.
+// Returns the payment codes that contain the text, or all categories if there are none.
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
 {
     QList<PayWay> ways;
@@ -320,12 +331,12 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
     PaymentFilter filter = requested;
-    // Of the two kinds of receivables, this list can only omit ReceivableAccount. The loop below does this, because
-    // findAllowedPaymentCodes() would omit both kinds.
+    // If the caller doesn't want receivables, findAllowedPaymentCodes() would omit both kinds of them. This list only
+    // omits the supported ones, in the loop below.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code")) {
-        const bool isKindRequested = requested.includesReceivables || !isReceivablePayment(code);
+        const bool isKindRequested = requested.includesReceivables || !isSupportedReceivablePayment(code);
         if (isKindRequested && code.code.startsWith(text, Qt::CaseInsensitive)) {
             auto way = payWayWithoutStageCodes(code, noFlag);
             useCodeForAllStages(way, code);
@@ -341,7 +352,7 @@ QList<PayWay> getChargeTree(const QString &text)
     const auto charges =
         findCodeRowsByCondition<CodeTransaction>(activeChargesCondition + QLatin1String("ORDER BY listOrder, code"));
     for (const auto &category : getCodeBaseByParentCode("revenue_category")) {
-        auto node = payWayWithoutStageCodes(category, {});
+        auto node = payWayWithoutStageCodes(category);
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
                 auto way = payWayWithoutStageCodes(code, PayWay::Charge);

@@ -24,8 +24,9 @@ PaymentKind paymentKindByPostingCategory(const CodeTransaction &code)
 
 PaymentKind paymentKindOf(const CodeTransaction &code)
 {
-    const bool hasCode = !code.code.isEmpty(); // otherwise, posCodeTransaction() says whether the hotel has a terminal
-    if (hasCode && PosUtil::posCodeTransaction(code.code))
+    // Without a code, posCodeTransaction() would only say whether the hotel has a card terminal.
+    const bool isTerminalCode = !code.code.isEmpty() && PosUtil::posCodeTransaction(code.code);
+    if (isTerminalCode)
         return PaymentKind::CardTerminal;
     if (ScanPayUtils::isScanPay(code.code))
         return PaymentKind::MobilePayment;
@@ -67,10 +68,10 @@ QStringList getScanPayCodes()
 {
     QStringList codes;
     for (const auto &option : SysOptionUtil::getSysOptionsByCatalog(QStringLiteral("scanpay"))) {
-        // The values of all other options in this catalog are codes for mobile payments.
-        const bool isOtherSetting =
+        // All options of this catalog contain codes for mobile payments, except these two.
+        const bool isOtherOption =
             option.item == QLatin1String("card_account_pay_code") || option.item == QLatin1String("remark_editable");
-        if (!isOtherSetting && !option.setValue.isEmpty())
+        if (!isOtherOption && !option.setValue.isEmpty())
             codes.append(option.setValue);
     }
     return codes;

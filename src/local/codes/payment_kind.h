@@ -7,7 +7,7 @@
 enum class PaymentKind {
     CashOrOther,            // cash, cheques, and cards that this program doesn't charge
     CardTerminal,           // charged by a card terminal
-    MobilePayment,          // paid with a code on the guest's phone
+    MobilePayment,          // paid with a code on the guest's phone; the server calls it "scan pay"
     StoredValue,            // stored value of a member's card
     OtherVendorStoredValue, // stored value of another vendor's member card
     Points,                 // a member's points
@@ -20,9 +20,10 @@ enum class PaymentKind {
 };
 PaymentKind paymentKindOf(const CodeTransaction &code);
 PaymentKind paymentKindOf(const QString &taCode);
-// Determines the kind only from the code's posting category. Never returns CardTerminal or MobilePayment.
+// Ignores whether the hotel charges this code at a card terminal or by phone, so it never returns CardTerminal or
+// MobilePayment.
 PaymentKind paymentKindByPostingCategory(const CodeTransaction &code);
-// Whether the payment uses a member's card. The cardholder must be verified then.
+// Whether the payment uses a member's card that this program can read. The cardholder must be verified then.
 bool isMemberPayment(PaymentKind kind);
 
 // Mobile payments. The hotel defines their payment codes in the option catalog "scanpay".
@@ -33,18 +34,18 @@ struct Provider
     const char *code;           // the server's name for the provider
     const char *nameTextKey;    // the text with the provider's name
     const char *scanLogTextKey; // the text with its name in the log of mobile payments, which differs in Chinese
-    // Two options of the hotel. Each contains a payment code, and the server may book a payment with either of them.
+    // The names of two options of the hotel. Each option contains a payment code, and the server uses either of them.
     const char *payCodeOption, *platformCodeOption;
 };
 inline constexpr Provider providers[] = {
     {"ALIPAY", "ali_pay", "scan_log_alipay", "alipay_pay_code", "alipay_pay_platForm"},
-    {"WEIXIN", "wx_pay", "scan_log_wechat", "wx_pay_code", "wx_pay_platForm"},
+    {"WEIXIN", "wx_pay", "scan_log_wechat", "wx_pay_code", "wx_pay_platForm"}, // "WeChat Pay"
     {"UNIONPAY", "union_pay", "scan_log_union", "union_pay_code", "union_pay_platForm"}};
-// Returns the code of each provider with one of its texts: providerChoices(&Provider::nameTextKey).
+// Returns pairs of a provider's code and the key of one of its texts: providerChoices(&Provider::nameTextKey).
 QList<std::pair<QString, QString>> providerChoices(const char *Provider::*textKey);
 QStringList paymentCodesOfProvider(const Provider &provider);
 
-QStringList getScanPayCodes();
+QStringList getScanPayCodes(); // the payment codes of all mobile payments
 bool isScanPay(const QString &taCode);
 QString getAlipayPayCode();
 bool isAlipayPayCode(const QString &taCode);

@@ -5,16 +5,17 @@
 
 namespace {
 
-struct TerminalFamily
+struct TerminalType
 {
-    QLatin1String terminalType;
-    const char *name;
-    const char *option;             // the hotel's option that enables this kind of terminal with "T"; may be missing
-    const char *paymentCodesOption; // the option that contains the payment codes for this kind
-    const char *category{};         // payment codes of this category use this kind, too
+    QLatin1String type; // a constant of PosUtil
+    const char *providerName;
+    const char *enablingOption;     // the hotel's option that enables this type with "T"
+    const char *paymentCodesOption; // the option that contains the payment codes for this type
+    const char *category{};         // payment codes of this category use this type, too
 };
 
-constexpr TerminalFamily terminalFamilies[] = {
+// nullptr means that there is no such option.
+constexpr TerminalType terminalTypes[] = {
     {PosUtil::FYPOS, "富友", "use_fypos", "credit_tacode", "FY"},
     {PosUtil::ICBCMIS, "工商Mis", "use_icbcmis", "icbcmis_tacode", "ICBC"},
     {PosUtil::TLPOSBANK, "通联", "use_tlpos", "tlpos_tacode_bank"},
@@ -24,29 +25,28 @@ constexpr TerminalFamily terminalFamilies[] = {
     {PosUtil::KW2MIS, "Ostrel", nullptr, nullptr},
 };
 
-QString terminalFamilyForCategory(const QString &category)
+QString terminalTypeForCategory(const QString &category)
 {
     if (category.contains(u"KW2"))
         return PosUtil::KW2MIS;
-    for (const auto &family : terminalFamilies)
-        if (family.category && category == QLatin1String(family.category))
-            return family.terminalType;
+    for (const auto &terminal : terminalTypes)
+        if (terminal.category && category == QLatin1String(terminal.category))
+            return terminal.type;
     if (!category.contains(u"TL"))
         return PosUtil::EMPTY;
-    // "TL,01" and "TL,02" are two kinds of terminals of the same provider.
-    const auto kind = category.section(u',', 1, 1);
-    if (kind == u"01")
+    const auto numberOfType = category.section(u',', 1, 1); // "TL,01" or "TL,02"
+    if (numberOfType == u"01")
         return PosUtil::TLPOSBANK;
-    return kind == u"02" ? PosUtil::TLPOSWAN : PosUtil::EMPTY;
+    return numberOfType == u"02" ? PosUtil::TLPOSWAN : PosUtil::EMPTY;
 }
 
 } // namespace
 
 QString PosUtil::posType()
 {
-    for (const auto &family : terminalFamilies)
-        if (family.option && isOptionOn("interface", family.option))
-            return family.terminalType;
+    for (const auto &terminal : terminalTypes)
+        if (terminal.enablingOption && isOptionOn("interface", terminal.enablingOption))
+            return terminal.type;
     return EMPTY;
 }
 
@@ -54,32 +54,31 @@ QString PosUtil::posType(const QString &taCode)
 {
     if (taCode.isEmpty())
         return posType();
-    for (const auto &family : terminalFamilies) {
-        if (!family.paymentCodesOption)
+    for (const auto &terminal : terminalTypes) {
+        if (!terminal.paymentCodesOption)
             continue;
-        const auto codes = optionValue("interface", family.paymentCodesOption);
-        const bool canContainSeveralCodes = family.terminalType == ICBCMIS;
-        if (codes == taCode || (canContainSeveralCodes && codes.split(u',').contains(taCode)))
-            return family.terminalType;
+        const auto codes = optionValue("interface", terminal.paymentCodesOption);
+        const bool isListOfCodes = terminal.type == ICBCMIS; // the other options contain a single code
+        if (codes == taCode || (isListOfCodes && codes.split(u',').contains(taCode)))
+            return terminal.type;
     }
     const auto code = LocalDBUtil::getCodeTransactionByCode(taCode);
     if (!code)
         return EMPTY;
     const QString &terminalCategory = code->extraCategroy2;
-    return terminalFamilyForCategory(terminalCategory);
+    return terminalTypeForCategory(terminalCategory);
 }
 
 QString PosUtil::posName(const QString &taCode)
 {
     const auto type = posType(taCode);
-    for (const auto &family : terminalFamilies)
-        if (family.terminalType == type)
-            return QString::fromUtf8(family.name);
+    for (const auto &terminal : terminalTypes)
+        if (terminal.type == type)
+            return QString::fromUtf8(terminal.providerName);
     return {};
 }
 
-// Whether payments with this code are made at a terminal.
 bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
 
-// Whether receivables can be paid at a terminal. This is the default if the option is missing.
+// Receivables can be paid at a terminal unless the option says otherwise.
 bool PosUtil::useMisposAr() { return optionValue("interface", "use_mispos_ar") != u"F"; }

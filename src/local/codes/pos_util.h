@@ -2,21 +2,24 @@
 
 #include <QString>
 
-// Finds the kind of card terminal for a payment. Each payment provider has its own kind, which is identified by one of
-// these constants. EMPTY means that no terminal is used. TLPOS is another name for TLPOSBANK.
+// Finds the type of card terminal that charges a payment. Each payment provider has its own types.
 namespace PosUtil {
 
-inline constexpr QLatin1String EMPTY{"0"}, FYPOS{"1"}, ICBCMIS{"2"}, TLPOS{"3"}, TLPOSBANK{"3"}, TLPOSWAN{"4"},
-    ABC{"6"}, HSMIS{"7"}, KW2MIS{"8"};
+inline constexpr QLatin1String EMPTY{"0"};                 // no terminal is used
+inline constexpr QLatin1String FYPOS{"1"};                 // Fuiou
+inline constexpr QLatin1String ICBCMIS{"2"};               // the bank ICBC
+inline constexpr QLatin1String TLPOSBANK{"3"}, TLPOS{"3"}; // Allinpay; two names for the same type
+inline constexpr QLatin1String TLPOSWAN{"4"};              // Allinpay's second type
+inline constexpr QLatin1String ABC{"6"};                   // the Agricultural Bank of China
+inline constexpr QLatin1String HSMIS{"7"}, KW2MIS{"8"};    // interfaces of the hotel system itself
 
-// Returns the kind of terminal that is enabled in the hotel's options.
+// Returns the type of terminal that is enabled in the hotel's options.
 QString posType();
-// Returns the kind of terminal for a payment code. If the code is empty, returns the one that is enabled in the
-// options.
+// Returns the type of terminal for a payment code. For an empty code, returns the enabled type.
 QString posType(const QString &taCode);
 // Returns the name of the terminal's provider.
 QString posName(const QString &taCode);
-// Whether payments with this code are made at a card terminal.
+// Whether a card terminal charges the payments with this code.
 bool posCodeTransaction(const QString &taCode);
 // Whether receivables can also be paid at a card terminal.
 bool useMisposAr();

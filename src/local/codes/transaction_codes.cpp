@@ -75,9 +75,14 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
         const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && thirdDigit != u'0';
         const bool isShown = code.isShow.isEmpty() || code.isShow == u'T'; // codes are shown by default
         const bool isHidden = code.isShow == u'F';
-        const bool isWanted = filter.visibility == PaymentCodeFilter::Shown ? isShown : isHidden;
-        return !isWanted || (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment) ||
-               (!filter.includesMemberCards && isMemberCard) || (!filter.includesReceivables && isReceivable);
+        const bool hasWantedVisibility = filter.visibility == PaymentCodeFilter::Shown ? isShown : isHidden;
+        if (!hasWantedVisibility)
+            return true;
+        if (!filter.includesPreAuthorisations && isPreAuthorisationOrTerminalPayment)
+            return true;
+        if (!filter.includesMemberCards && isMemberCard)
+            return true;
+        return !filter.includesReceivables && isReceivable;
     });
     return codes;
 }
@@ -115,7 +120,7 @@ std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, boo
         (shownOnly ? activeAndShownCondition : activeCondition) + " AND code = ?", {code});
 }
 
-// Despite its name, finds the codes of all payments, not only of mobile ones. Also finds disabled codes.
+// Finds all codes, not only those of mobile payments. Also finds disabled ones.
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code)
 {
     return findCodeRowByCondition<CodeTransaction>("code = ?", {code});
@@ -129,7 +134,8 @@ QString getArCode()
     return code ? code->code : QString();
 }
 
-// Returns a code for cash. RMB is the Chinese currency.
+// Returns a code for cash. RMB is the Chinese currency. `stage` is "Pre" (before arrival), "In" (during the stay) or
+// "Out" (at departure).
 QString getRMBWayItem(const QString &stage)
 {
     const auto categories = getCodeBaseByParentCode("payment_category");
@@ -159,7 +165,8 @@ PayWay getRMBWayItem2()
     for (const auto &category : getCodeBaseByParentCode("payment_category"))
         if (category.flag == PayWay::Cash)
             return makePayWay(category.descript, category.descriptEn);
-    return makePayWay(Language::text("now_money"), Language::text("now_money"));
+    const QString cash = Language::text("now_money");
+    return makePayWay(cash, cash);
 }
 
 static std::optional<CodeTransaction> findPreAuthorisationCode()
@@ -177,7 +184,10 @@ QString getCreditWayItem()
 
 CodeTransaction getCreditCodeTransaction() { return findPreAuthorisationCode().value_or(CodeTransaction()); }
 
-// Returns the entry for payments at the card terminal.
-PayWay getFuiouWayItem() { return makePayWay(Language::text("fy_shua_card_pay"), Language::text("fy_shua_card_pay")); }
+PayWay getFuiouWayItem()
+{
+    const QString paymentAtCardTerminal = Language::text("fy_shua_card_pay");
+    return makePayWay(paymentAtCardTerminal, paymentAtCardTerminal);
+}
 
 } // namespace LocalDBUtil

@@ -2,8 +2,8 @@
 
 #include "local/codes/code_tables.h"
 
-// A payment method. Its transaction code may differ before arrival (preTa), during the stay (inTa) and at departure
-// (outTa). A record can also be a category, with the payment methods as its children.
+// A payment method, or a category with the payment methods as its children. The transaction code of a payment method
+// may differ before arrival (preTa), during the stay (inTa) and at departure (outTa).
 struct PayWay : Record
 {
     Q_GADGET
@@ -27,8 +27,8 @@ struct TransactionCodeFilter
 {
     bool includesHidden = false;
     bool excludesCheckoutOnlyPayments = false; // excludes payments that are only allowed at check-out
-    // The module that uses the codes, such as StaticConst::APP_SCOPE_FRONT. By default, and if there are several
-    // letters, the codes of all modules are returned.
+    // The letter of the module that uses the codes, such as StaticConst::APP_SCOPE_FRONT. An empty text or several
+    // letters mean all modules.
     QString scope{};
 };
 // Returns the codes for charges, sorted by code.
@@ -47,7 +47,7 @@ struct PaymentCodeFilter
     bool excludesCheckoutOnlyPayments = false;
     QString scope{}; // as in TransactionCodeFilter
 };
-// Returns either the shown or the hidden codes for payments.
+// Returns only the shown codes for payments, or only the hidden ones.
 QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filter = {});
 // Returns the categories with their codes as children: posting categories with charges and, if `includesPayments` is
 // true, payment categories with payments.
@@ -55,13 +55,13 @@ QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly = false, bool in
 QList<CodeTransaction> getCodeTransactionByCatPosting(const QString &catPosting);
 
 std::optional<CodeTransaction> getCodeTransactionByCode(const QString &code, bool shownOnly = false);
-// Also returns disabled and hidden codes. Despite its name, it accepts the codes of all kinds of payments.
+// Also returns disabled and hidden codes. Despite its name, it isn't limited to mobile payments.
 std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &code);
 // Returns the code for transfers to accounts receivable, or a null text if there is none.
 QString getArCode();
 
-// Returns the code of the payment category for cash. If there is none, returns the default transaction code for cash.
-// `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
+// Returns the code with which a payment field begins: that of the payment category for cash or, if there is none, a
+// transaction code for cash. `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
 QString getRMBWayItem(const QString &stage);
 // Returns the payment category for cash, with only its descriptions.
 PayWay getRMBWayItem2();

@@ -4,7 +4,7 @@
 
 #include "moc_unused_tables.cpp"
 
-// A copied table needs a record type, even if no screen uses it.
+// The server also sends these tables. They can only be stored if they have a record type.
 QList<const RecordType *> downloadedButUnusedTableTypes()
 {
     return registerTableTypes<CodeCurrency, CodeRentalShowPeriod, CodeRound, ShortcutKey, TabToolbar, Toolbar,

@@ -12,12 +12,12 @@ QList<const RecordType *> workSheetTableTypes()
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
-// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet. Each
-// assignment contains the id of a row, and `apply` changes the row as the assignment says.
+// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet.
+// `rowId` is the field of an assignment with the id of the status or button. `adjustRow` can change each returned row.
 template <class Row, class Assignment>
 static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
                                                    Num Assignment::*rowId,
-                                                   const std::function<void(Row &, const Assignment &)> &apply)
+                                                   const std::function<void(Row &, const Assignment &)> &adjustRow)
 {
     const auto assignments = CodeTableCache::findRows<Assignment>("workSheetId = ?", {sheet.id.toDouble()});
     if (assignments.isEmpty())
@@ -25,7 +25,7 @@ static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const
     QList<Row> rows;
     for (const auto &assignment : assignments)
         for (auto row : CodeTableCache::findRows<Row>("id = ?", {(assignment.*rowId).toDouble()})) {
-            apply(row, assignment);
+            adjustRow(row, assignment);
             rows.append(row);
         }
     std::stable_sort(rows.begin(), rows.end(), [](const Row &a, const Row &b) { return a.listOrder < b.listOrder; });
@@ -35,7 +35,7 @@ static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const
 std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QString &moduleCode, const QString &winName)
 {
     if (getLoggedInUser().isGroupLogin)
-        return {};
+        return {}; // the hotel group has no work sheets
     // "moduno" is the catalogue of modules.
     const bool isKnownModule =
         findCodeRowByCondition<CodeBase>("parentCode = 'moduno' AND isHalt = 'F' AND code = ?", {moduleCode})
@@ -53,7 +53,8 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
     const auto subSheets = CodeTableCache::findRows<WorkSheet>("parentId = ? ORDER BY listOrder", id);
     QList<WorkSheetDto> sheets;
     const bool hasSubSheets = !subSheets.isEmpty();
-    for (const auto &sheet : hasSubSheets ? subSheets : QList{*topSheet}) {
+    const auto shownSheets = hasSubSheets ? subSheets : QList{*topSheet}; // the top sheet is only shown if it is alone
+    for (const auto &sheet : shownSheets) {
         auto &dto = sheets.emplaceBack();
         copyMatchingFields(sheet, dto);
         const bool hasOwnList = sheet.sysListMetaIdShow > 0;

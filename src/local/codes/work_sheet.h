@@ -11,9 +11,9 @@ struct WorkSheet : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,winName")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,parentId")
-    FIELD(Num, parentId) // the top sheet's id; unset for a top sheet
+    FIELD(Num, parentId) // the id of the sheet's top sheet; unset for a top sheet itself
     FIELDS_WITH_DEFAULT(QString, "", moduCode, winName, descript, descriptEn)
-    FIELD(Num, sysListMetaIdShow)         // the displayed list
+    FIELD(Num, sysListMetaIdShow)         // the id of the displayed list (SysListMeta)
     FIELDS(Num, sysListMetaIdRep, saveId) // not used
     FIELD(QString, listFilter)
     FIELD(QString, realFresh, "F") // not used
@@ -63,7 +63,8 @@ struct WorkSheetBtnCfg : EntityInfo
     FIELD(Num, saveId)
 };
 
-// A sheet as the screens get it, with its buttons and statuses. Its numbers are texts.
+// A sheet as the screens get it, with its buttons and statuses. The fields of WorkSheet that are numbers are texts
+// here, except the ids of the hotel.
 struct WorkSheetDto : BaseDto
 {
     Q_GADGET
