@@ -25,7 +25,7 @@ QString quotedIdentifier(const QByteArray &name) { return u'"' + QString::fromLa
 bool isDatabaseDamaged(sqlite3 *file)
 {
     sqlite3_stmt *check = nullptr;
-    sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr);
+    sqlite3_prepare_v2(file, "PRAGMA quick_check(1)", -1, &check, nullptr); // returns "ok" or the first fault
     const int code = check ? sqlite3_step(check) : sqlite3_errcode(file);
     bool isDamaged;
     if (code == SQLITE_ROW) {
@@ -137,12 +137,11 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        if (isCollectingErrors) {
+        const bool isAlreadyReported = !isCollectingErrors && isOpenErrorReported; // one message is enough
+        if (!isCollectingErrors)
+            isOpenErrorReported = true;
+        if (!isAlreadyReported)
             handleStatementError(openError);
-        } else if (!isOpenErrorReported) {
-            isOpenErrorReported = true; // further statements fail for the same reason, so one message is enough
-            handleStatementError(openError);
-        }
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();
@@ -156,7 +155,7 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     return handle;
 }
 
-sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, Access access)
+sqlite3_stmt *Database::prepareAndBind(const QString &sql, const QVariantList &values, Access access)
 {
     auto *statement = prepare(sql);
     if (!statement)
@@ -165,9 +164,9 @@ sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, 
         handleStatementError(QStringLiteral("a query must not change anything"));
         return nullptr;
     }
-    if (sqlite3_bind_parameter_count(statement) != values.size()) {
-        handleStatementError(
-            QStringLiteral("%1 values for %2 places").arg(values.size()).arg(sqlite3_bind_parameter_count(statement)));
+    const int placeholderCount = sqlite3_bind_parameter_count(statement);
+    if (placeholderCount != values.size()) {
+        handleStatementError(QStringLiteral("%1 values for %2 places").arg(values.size()).arg(placeholderCount));
         return nullptr;
     }
     for (int i = 0; i < values.size(); ++i)
@@ -189,18 +188,19 @@ bool Database::step(sqlite3_stmt *statement)
     return false;
 }
 
+// Runs the whole statement. Returns the number of changed rows.
 int Database::run(sqlite3_stmt *statement)
 {
-    const int before = sqlite3_total_changes(file);
+    const int changesBefore = sqlite3_total_changes(file);
     while (step(statement))
-        ;
-    return sqlite3_total_changes(file) - before;
+        ; // skips the rows that the statement returns
+    return sqlite3_total_changes(file) - changesBefore;
 }
 
 QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &values)
 {
     QList<QVariantMap> list;
-    auto *statement = prepare(sql, values, ReadOnly);
+    auto *statement = prepareAndBind(sql, values, ReadOnly);
     while (step(statement)) {
         auto &row = list.emplaceBack();
         for (int i = 0; i < sqlite3_column_count(statement); ++i)
@@ -212,7 +212,7 @@ QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &v
 
 QVariant Database::value(const QString &sql, const QVariantList &values)
 {
-    auto *statement = prepare(sql, values, ReadOnly);
+    auto *statement = prepareAndBind(sql, values, ReadOnly);
     if (!step(statement))
         return {};
     const QVariant first = SqlValues::readColumnOfCurrentRow(statement, 0);
@@ -223,7 +223,7 @@ QVariant Database::value(const QString &sql, const QVariantList &values)
 void Database::readRecords(const RecordType &type, const QString &sql, const QVariantList &values,
                            const std::function<void *()> &newRecord)
 {
-    auto *statement = prepare(sql, values, ReadOnly);
+    auto *statement = prepareAndBind(sql, values, ReadOnly);
     QVarLengthArray<const RecordField *, 64> fields; // one per column; nullptr if the record has no such field
     while (step(statement)) {
         const bool isFirstRow = fields.isEmpty();
@@ -239,7 +239,7 @@ void Database::readRecords(const RecordType &type, const QString &sql, const QVa
 
 int Database::execute(const QString &sql, const QVariantList &values)
 {
-    auto *statement = prepare(sql, values, ReadWrite);
+    auto *statement = prepareAndBind(sql, values, ReadWrite);
     return statement ? run(statement) : 0;
 }
 
@@ -319,7 +319,8 @@ bool Database::createMissingSchema(const RecordType &type, const QStringList &co
         return false; // the query in findMissingSchemaStatements() has already reported the error
     // Another instance of the program may create the same tables and indexes at the same time. Then this one only
     // creates those that are still missing.
-    for (int attempts = 0; !statements.isEmpty(); ++attempts) {
+    constexpr int maxAttempts = 4;
+    for (int attempt = 1; !statements.isEmpty(); ++attempt) {
         const QString error = runInTransaction([&] {
             for (const auto &statement : std::as_const(statements))
                 execute(statement);
@@ -328,7 +329,7 @@ bool Database::createMissingSchema(const RecordType &type, const QStringList &co
             return true;
         const auto remainingStatements = findMissingSchemaStatements(type, columnDefinitions);
         const bool hasOtherInstanceCreatedSome = remainingStatements != statements;
-        if (!hasOtherInstanceCreatedSome || attempts > 2) {
+        if (!hasOtherInstanceCreatedSome || attempt == maxAttempts) {
             handleStatementError(error);
             return false;
         }

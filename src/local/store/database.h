@@ -49,7 +49,7 @@ public:
         readRecords(RecordType::of<T>(), sql, values, [&list]() -> void * { return &list.emplaceBack(); });
         return list;
     }
-    // Returns the number of changed rows. So do save(), update() and the other functions below that change rows.
+    // Returns the number of changed rows, like all functions below that return an int.
     int execute(const QString &sql, const QVariantList &values = {});
 
     // Calls `work`. If one of its statements fails, skips all further ones and returns the error.
@@ -106,7 +106,7 @@ public:
         return remove(RecordType::of<T>(), &record);
     }
 
-    enum OnConflict { Reject, Replace };
+    enum OnConflict { Reject, Replace }; // if the table already contains a row with the same id
     int insert(const RecordType &type, void *record, OnConflict onConflict = Reject);
     int update(const RecordType &type, const void *record);
     int saveOrUpdate(const RecordType &type, void *record);
@@ -118,7 +118,7 @@ private:
     {
         const RecordField *id = nullptr;
         bool hasAutoId = false;
-        QString insertSql, updateSql, removeSql; // insertSql lacks its first word, which is INSERT or REPLACE
+        QString insertSql, updateSql, removeSql; // insert() adds the first word of insertSql: INSERT or REPLACE
     };
 
     sqlite3 *file = nullptr;
@@ -137,7 +137,7 @@ private:
     bool createMissingSchema(const RecordType &type, const QStringList &columnDefinitions);
     sqlite3_stmt *prepare(const QString &sql);
     enum Access { ReadOnly, ReadWrite };
-    sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, Access access);
+    sqlite3_stmt *prepareAndBind(const QString &sql, const QVariantList &values, Access access);
     bool step(sqlite3_stmt *statement);
     int run(sqlite3_stmt *statement);
     void readRecords(const RecordType &type, const QString &sql, const QVariantList &values,

@@ -25,8 +25,9 @@ QByteArray readOrCreateKey()
         if (const auto key = file.read(keySize); key.size() == keySize)
             return key;
         QFile::remove(path + ".damaged");
-        file.rename(path + ".damaged"); // the user is informed later, when data can't be decrypted
-        file.setFileName(path);         // rename() has changed it
+        // Continues with a new key. The user is informed when old data can't be decrypted.
+        file.rename(path + ".damaged");
+        file.setFileName(path); // rename() has changed it
     }
     const auto key = randomBytes(keySize);
     QDir().mkpath(storageFolder());
@@ -67,6 +68,7 @@ QByteArray encryptOrDecrypt(Direction direction, const QByteArray &nonce, const 
 
 } // namespace
 
+// Returns the nonce, the tag and the encrypted content, in this order.
 QByteArray Encryption::encrypt(const QByteArray &plain)
 {
     const auto nonce = randomBytes(nonceSize);

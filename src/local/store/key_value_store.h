@@ -30,7 +30,7 @@ inline QString FONT(const QString &userCode) { return QStringLiteral("font_") + 
 // Returns an empty text for an unknown key.
 QString getItem(const QString &key);
 bool hasItem(const QString &key);
-// Does nothing if the key is a null QString. The same applies to deleteItem().
+// These two functions do nothing if the key is a null QString.
 void setItem(const QString &key, const QString &value);
 void deleteItem(const QString &key);
 // Sets DB_BUILD_FLAG, so that the next synchronisation fetches all code tables.

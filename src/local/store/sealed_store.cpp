@@ -24,7 +24,7 @@ struct KeptWork : Record
     FIELD(QString, key)
     FIELD(QByteArray, content)
     FIELD(bool, isLost)     // the content can't be decrypted, and the user was informed
-    FIELD(qint64, program)  // the id of the process that has reserved the value with a ValueLock
+    FIELD(qint64, program)  // the id of the process that has locked the value with a ValueLock; otherwise 0
     FIELD(QDateTime, until) // when the value expires
 };
 RECORDS(KeptWork)
@@ -57,9 +57,9 @@ struct ValueVersionBeforeRetry
 };
 QHash<OwnerAndKey, ValueVersionBeforeRetry> valueVersionsBeforeRetry;
 
-QSet<OwnerAndKey> valuesLockedHere; // values that this instance has reserved
+QSet<OwnerAndKey> valuesLockedHere; // values that this instance of the program has locked
 
-// Stores the process id in the row, so that other instances know that the value is reserved.
+// Stores the process id in the row, so that other instances know that the value is locked. An id of 0 unlocks it.
 void writeLockingProcessIdToRow(const QString &owner, const QString &key, qint64 pid)
 {
     encryptedValuesDatabase().runStatementsUntilError([&] {
@@ -240,12 +240,12 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
 
 bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString &key)
 {
+    if (valuesLockedHere.contains({owner, key}))
+        return true;
     const auto lockingProcessId = encryptedValuesDatabase()
                                       .value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key})
                                       .toLongLong();
-    if (valuesLockedHere.contains({owner, key}))
-        return true;
-    // This instance has released its lock, but couldn't write that to the row.
+    // If the row still contains the id of this process, the lock was released, but the row couldn't be written.
     const bool isReleasedLock = lockingProcessId == QCoreApplication::applicationPid();
     return !isReleasedLock && isMivoProcess(lockingProcessId);
 }
@@ -257,7 +257,7 @@ std::shared_ptr<SealedStore::ValueLock> SealedStore::tryAcquireValueLock(const Q
         if (!isValueLockedByAnyInstance(owner, key))
             lock = std::make_shared<ValueLock>(owner, key);
     };
-    // In the transaction, no other instance can reserve the value between the check and the change.
+    // In the transaction, no other instance can lock the value between the check and the change.
     const auto error = encryptedValuesDatabase().runInTransaction(lockIfFree);
     const bool isFileUnwritable = !error.isEmpty();
     if (isFileUnwritable && !lock)
@@ -280,7 +280,7 @@ void SealedStore::ValueLock::release()
     isReleased = true;
     const bool isProgramExiting = !QCoreApplication::instance();
     if (isProgramExiting)
-        return; // reservations of a process that has ended are ignored
+        return; // locks of a process that has ended are ignored
     valuesLockedHere.remove({owner, key});
     writeLockingProcessIdToRow(owner, key, 0);
 }

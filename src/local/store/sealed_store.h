@@ -16,9 +16,10 @@ namespace SealedStore {
 //
 // A value with an `expiryTime` is deleted after that time. loadValuesOfOwner() doesn't return such values.
 void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
-inline std::chrono::milliseconds writeRetryInterval{60000};
+inline std::chrono::milliseconds writeRetryInterval{60000}; // tests use a shorter one
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
+// Only changes the values in the file, not those that couldn't be written yet.
 void changeOwnerOfValues(const QString &owner, const QString &newOwner);
 // Returns the values of an owner that have no expiry time, the latest first.
 QVariantList loadValuesOfOwner(const QString &owner);
@@ -27,8 +28,8 @@ QVariant load(const QString &owner, const QString &key);
 // replaced, even by another instance of the program.
 QHash<QString, int> versionNumbersByKey(const QString &owner);
 
-// Reserves a value while this object exists, for example while a lost request is being sent again. Background tasks
-// then don't process it, even those of other instances on this workstation.
+// Locks a value while this object exists, for example while a lost request is being sent again. Background tasks then
+// don't process the value, even those of other instances of the program on this workstation.
 class ValueLock
 {
 public:
@@ -41,7 +42,7 @@ private:
     const QString owner, key;
     bool isReleased = false;
 };
-// Returns nullptr if the value is already reserved.
+// Returns nullptr if the value is already locked.
 std::shared_ptr<ValueLock> tryAcquireValueLock(const QString &owner, const QString &key);
 bool isValueLockedByAnyInstance(const QString &owner, const QString &key);
 

@@ -16,20 +16,24 @@ SQLHelper &SQLHelper::insertValue(const QVariant &value)
 
 SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &list)
 {
-    wasConditionOmitted |= list.isEmpty();
-    if (!list.isEmpty())
-        text += column + QLatin1String(" IN(") + QStringList(list.size(), QStringLiteral("?")).join(u',') +
-                QLatin1String(") ");
+    if (list.isEmpty()) {
+        wasConditionOmitted = true;
+        return *this;
+    }
+    const QString placeholders = QStringList(list.size(), QStringLiteral("?")).join(u',');
+    text += column + QLatin1String(" IN(") + placeholders + QLatin1String(") ");
     boundValues += list;
     return *this;
 }
 
 SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &list)
 {
-    wasConditionOmitted |= list.isEmpty();
+    if (list.isEmpty()) {
+        wasConditionOmitted = true;
+        return *this;
+    }
     // Each condition begins with "OR", so a condition that is always false precedes them.
-    if (!list.isEmpty())
-        text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
+    text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
     boundValues += list;
     return *this;
 }
@@ -73,8 +77,9 @@ int bulkUpdateSh(const SQLHelper &query)
 
 QList<QVariantMap> findByNativeSQL(const QString &sql)
 {
-    // Removes the underscores from the names, because the column hotel_id of the server is named hotelId in the local
-    // tables. Quoted texts must stay unchanged, so they are replaced by "?" and bound as values.
+    // The server's column hotel_id is named hotelId in the local tables, so the underscores are removed. SQLite ignores
+    // the case. Quoted texts must stay unchanged, so they are replaced by "?" and bound as values.
+    //
     // A quoted text contains its own quote twice: 'Guest''s name'.
     static const QRegularExpression literal("'((?:[^']|'')*)'|\"((?:[^\"]|\"\")*)\"");
     QString statement;
@@ -88,7 +93,8 @@ QList<QVariantMap> findByNativeSQL(const QString &sql)
         values.append(hasSingleQuotes ? match.captured(1).replace("''", "'") : match.captured(2).replace("\"\"", "\""));
     }
     statement += sql.mid(copiedLength);
-    return Database::getInstance().queryRows(statement.remove(u'_'), values);
+    const QString statementWithLocalNames = statement.remove(u'_');
+    return Database::getInstance().queryRows(statementWithLocalNames, values);
 }
 
 } // namespace BaseDaoImpl

@@ -14,8 +14,8 @@ public:
 
     SQLHelper &appendSql(const QString &sql);
     SQLHelper &insertValue(const QVariant &value);
-    // Appends a condition for a list of values. For an empty list, no condition is appended. bulkUpdateSh() then does
-    // nothing, because the statement would change all rows.
+    // The next two functions append a condition for a list of values, or none if the list is empty. Without this
+    // condition, an update would change all rows, so bulkUpdateSh() then does nothing.
     //
     // With two values, appendInSql(" AND code", list) appends " AND code IN(?,?) ".
     SQLHelper &appendInSql(const QString &column, const QVariantList &list);

@@ -88,28 +88,31 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
 {
     switch (field.kind) {
     case RecordField::Text:
-        return bindText(statement, parameterIndex, fieldValueOfRecord<QString>(field, record));
+        bindText(statement, parameterIndex, fieldValueOfRecord<QString>(field, record));
+        break;
     case RecordField::NullableNumber:
         sqlite3_bind_double(statement, parameterIndex, fieldValueOfRecord<Num>(field, record).toDouble());
-        return;
+        break;
     case RecordField::Amount:
         sqlite3_bind_double(statement, parameterIndex, fieldValueOfRecord<Money>(field, record).toDouble());
-        return;
+        break;
     case RecordField::Double:
         sqlite3_bind_double(statement, parameterIndex, fieldValueOfRecord<double>(field, record));
-        return;
+        break;
     case RecordField::Integer:
         sqlite3_bind_int(statement, parameterIndex, fieldValueOfRecord<int>(field, record));
-        return;
+        break;
     case RecordField::Flag:
         sqlite3_bind_int(statement, parameterIndex, fieldValueOfRecord<bool>(field, record));
-        return;
+        break;
     case RecordField::DateTime:
-        return bindDate(statement, parameterIndex, fieldValueOfRecord<QDateTime>(field, record));
+        bindDate(statement, parameterIndex, fieldValueOfRecord<QDateTime>(field, record));
+        break;
     case RecordField::Bytes:
-        return bindBytes(statement, parameterIndex, fieldValueOfRecord<QByteArray>(field, record));
+        bindBytes(statement, parameterIndex, fieldValueOfRecord<QByteArray>(field, record));
+        break;
     default:
-        return bind(statement, parameterIndex, field.value(record));
+        bind(statement, parameterIndex, field.value(record));
     }
 }
 

@@ -27,7 +27,6 @@ bool canWriteDatabases(const QString &folder)
     return std::all_of(files.begin(), files.end(), [](const QFileInfo &file) { return file.isWritable(); });
 }
 
-// Copies everything except the log.
 void copyFolderExceptLogFiles(const QDir &from, const QDir &to)
 {
     for (const auto &entry : from.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
@@ -62,7 +61,8 @@ bool useMemoryIfDiskUnwritable()
     const auto folder = storageFolder();
     if (canWriteDatabases(folder))
         return false;
-    static std::unique_ptr<QTemporaryDir> memoryFolder; // is deleted when the program ends
+    static std::unique_ptr<QTemporaryDir> memoryFolder; // its folder is deleted when the program ends
+    // The first two folders are usually in memory, and the last one is on some systems.
     for (const auto &parentFolder :
          {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
         memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
