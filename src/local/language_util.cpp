@@ -8,11 +8,7 @@
 #include <QRegularExpression>
 #include <QUrl>
 
-namespace {
-
-const auto languageSettingKey = QStringLiteral("language");
-
-} // namespace
+static const auto languageSettingKey = QStringLiteral("language");
 
 void LanguageUtil::initLocale()
 {
@@ -84,8 +80,9 @@ bool LanguageUtil::saveLocale(const QString &code, const QString &key, const QSt
 static QHash<QString, QString> loadTranslations(const QString &language)
 {
     QHash<QString, QString> translations;
-    // The table has a column for each language of the program. The texts themselves are in Simplified Chinese.
-    const bool hasColumnWithTranslations = !LanguageUtil::isChinese() && LanguageUtil::getLocale(language);
+    // The hotel's texts are in Simplified Chinese. The table has a column with translations for each other language of
+    // the program.
+    const bool hasColumnWithTranslations = !LanguageUtil::isChinese() && LanguageUtil::getLocale(language).has_value();
     if (!hasColumnWithTranslations)
         return translations;
     // If the table doesn't exist, there are no translations, and the error isn't reported.
@@ -110,7 +107,7 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
     }
     static const QRegularExpression notChinese("[^\\x{4e00}-\\x{9fa5}]");
     const QString chinese = QString(text).remove(notChinese);
-    const QString unqualifiedTranslation = translations.value(chinese, text);
+    const QString unqualifiedTranslation = translations.value(chinese, text); // the text itself if there is none
     const QString translation = translations.value(qualifier + ':' + chinese, unqualifiedTranslation);
     return LanguageUtil::fillPlaceholders(translation, arguments);
 }

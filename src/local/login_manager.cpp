@@ -8,12 +8,12 @@ LoginManager &LoginManager::getInstance()
     return manager;
 }
 
-void LoginManager::loadInfos(const QString &text, bool invoked)
+void LoginManager::loadInfos(const QString &options, bool isFromCommandLine)
 {
-    isInvoked = invoked;
+    isInvoked = isFromCommandLine;
     isAuto = false;
     bool hasUser = false, hasPassword = false;
-    for (const auto &token : text.split(u' ')) {
+    for (const auto &token : options.split(u' ')) {
         constexpr int optionLength = 3; // "-h="
         const auto option = token.left(optionLength);
         const auto value = token.mid(optionLength).trimmed();
@@ -79,15 +79,18 @@ QString selectedHotelCode()
     return hotels.isEmpty() ? QStringLiteral("") : hotels.last().code;
 }
 
+static std::optional<RegisterHotel> findRegisteredHotel(const QString &code)
+{
+    for (const auto &hotel : EncryptedLocalStoreUtil::listRegisteredHotel())
+        if (hotel.code == code)
+            return hotel;
+    return std::nullopt;
+}
+
 std::optional<RegisterHotel> selectedHotel()
 {
-    std::optional<RegisterHotel> hotel;
     const auto code = selectedHotelCode();
-    for (const auto &registeredHotel : EncryptedLocalStoreUtil::listRegisteredHotel())
-        if (registeredHotel.code == code) {
-            hotel = registeredHotel;
-            break;
-        }
+    auto hotel = findRegisteredHotel(code);
     // For an automatic login, the hotel needn't be registered, and the command line takes precedence.
     const auto &loginManager = LoginManager::getInstance();
     if (loginManager.isAuto && !code.isEmpty()) {

@@ -11,8 +11,8 @@ public:
 
     static LoginManager &getInstance();
 
-    // Reads the options. `invoked` is true for the command line of this program. Only tests read other texts.
-    void loadInfos(const QString &text, bool invoked = false);
+    // Reads the options from a text. Only tests read another text than the command line of this program.
+    void loadInfos(const QString &options, bool isFromCommandLine = false);
     // Returns the options in the form of the command line, such as "-u=LIN", without the password.
     QStringList getArray() const;
     QString toString() const { return getArray().join(u' '); }
@@ -23,9 +23,9 @@ public:
     bool isAuto = false;         // the user is logged in automatically
     bool isInvoked = false;      // the options are from the command line
     bool isTrain = false;        // log in to the training system
-    int keepSave = KEEP_NOTHING; // one of RememberedLoginData; only passed on by toString()
+    int keepSave = KEEP_NOTHING; // one of RememberedLoginData; this program only passes it on with toString()
     QString username;
-    QString password;     // is deleted after the automatic login
+    QString password;     // deleted after the automatic login
     int cashierCode = -1; // the number of the cashier's shift; -1 if none was passed
     QString url;
     QString hotelCode;
@@ -33,8 +33,8 @@ public:
     QString hotelDescript;
 };
 
-// Returns the hotel to log in to. For an automatic login, this is the hotel from the command line, otherwise the one
-// that the user has selected.
+// Returns the code of the hotel to log in to. For an automatic login, this is the hotel from the command line,
+// otherwise the one that the user has selected. The code is empty if no hotel is registered.
 QString selectedHotelCode();
 std::optional<RegisterHotel> selectedHotel();
 // A workstation can register a hotel under a code with a suffix, such as "HOTEL:2". The server only knows the part

@@ -4,15 +4,16 @@
 #include "local/codes/code_table_cache.h"
 #include "local/store/key_value_store.h"
 
-// Returns the hotel's own option. If it doesn't exist, returns that of the hotel group, which is stored with hotel id
-// 0.
+// Returns the hotel's own option. If it doesn't exist, returns that of the hotel group.
 static std::optional<SysOption> hotelOrGroupOption(const QString &condition, const QVariantList &values,
                                                    const HotelIds &hotel)
 {
     const auto hotelOption = findCodeRowByCondition<SysOption>(condition, values, hotel);
-    return hotelOption ? hotelOption : findCodeRowByCondition<SysOption>(condition, values, {hotel.group, 0});
+    const HotelIds wholeGroup{hotel.group, 0};
+    return hotelOption ? hotelOption : findCodeRowByCondition<SysOption>(condition, values, wholeGroup);
 }
 
+// These functions also find disabled ("halted") options.
 namespace SysOptionUtil {
 
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
@@ -56,8 +57,8 @@ QString workstationOrHotelDeviceSetting(const QString &item, const QString &fall
     const auto workstationSetting = EncryptedLocalStoreUtil::getItem(item);
     const auto hotelSetting = LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item);
     for (const auto &setting : {workstationSetting, hotelSetting}) {
-        const bool refersToFallback = setting == u"config";
-        if (!setting.isEmpty() && !refersToFallback)
+        const bool meansFallback = setting == u"config";
+        if (!setting.isEmpty() && !meansFallback)
             return setting;
     }
     return fallback;
@@ -65,9 +66,9 @@ QString workstationOrHotelDeviceSetting(const QString &item, const QString &fall
 
 } // namespace SysOptionUtil
 
+// These functions ignore disabled options, except getCashierSysOption().
 namespace LocalDBUtil {
 
-// Unlike SysOptionUtil::getSysOption(), ignores disabled ("halted") options.
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
     return hotelOrGroupOption("catalog = ? AND item = ? AND isHalt = 'F'", {catalog, item}, hotel);
@@ -81,7 +82,7 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
 
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
-    return SysOptionUtil::getSysOption(catalog, item, hotel); // also finds disabled options
+    return SysOptionUtil::getSysOption(catalog, item, hotel);
 }
 
 } // namespace LocalDBUtil

@@ -11,7 +11,7 @@ namespace SysOptionUtil {
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
 // Returns a null text if there is no such option.
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
-// Returns the fallback if there is no such option.
+// Returns the fallback if there is no such option. An empty value is returned as it is.
 QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item,
                                    const QString &fallback = QStringLiteral("F"));
 // Returns the trimmed text, or the fallback if the option is missing, empty or disabled.
@@ -20,9 +20,9 @@ QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
 // Returns only the options for this program, not those for other programs of the hotel.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
-// Returns an item of the catalog "interface", such as the address of a device gateway. The setting of this workstation
-// takes precedence over the hotel's. The value "config" is treated like a missing setting. If both settings are
-// missing, returns the fallback.
+// Returns a setting for devices, such as the address of a device gateway. The workstation's own setting takes
+// precedence over the hotel's, which is in the catalog "interface". If both are missing or "config", returns the
+// fallback.
 QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 
@@ -39,14 +39,14 @@ bool isOptionOn(const QString &catalog, const QString &item);
 // Whether the hotel has a membership program. It has one unless an option says otherwise.
 bool isVipSystemAvailable();
 
-// Reads and changes options on the server. The functions above use a local copy, which contains a change only after the
-// next synchronisation. Some of these calls have different names but use the same remote method. With
-// NoBusyMask, the user can go on working until the reply arrives.
+// Reads and changes options on the server. The functions above read a local copy, which contains a change only after
+// the next synchronisation. Some of these calls have different names but use the same remote method. With NoBusyMask,
+// the user can go on working until the reply arrives.
 namespace SysOptionFacadeService {
 inline constexpr auto destination = "superSysOptionFacadeService";
 using OptionalSysOption = std::optional<SysOption>;
 
-// Some parameters have no name, because their meaning isn't known. No screen uses these methods.
+// No screen uses the methods with unnamed parameters, so the meaning of these isn't known.
 inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> findSysOptionByCatalogItem{
     destination, "findSysOptionByCatalogItem", NoBusyMask};
 inline constexpr Remote<OptionalSysOption(QString catalog, QString item)> findSysOptionByCatalogItem1{

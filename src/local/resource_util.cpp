@@ -34,39 +34,40 @@ std::optional<ResourceUtil::ResourceFileList> parseResourceFileList(const QByteA
     QXmlStreamReader xml(text);
     if (!xml.readNextStartElement())
         return {};
-    ResourceUtil::ResourceFileList listing;
+    ResourceUtil::ResourceFileList list;
     const auto attributes = xml.attributes();
-    listing.version = attributes.value("version").toString();
-    listing.description = attributes.value("description").toString();
-    listing.hotel = attributes.value("hotel").toString();
-    listing.force = attributes.value("force") == QLatin1String("true");
+    list.version = attributes.value("version").toString();
+    list.description = attributes.value("description").toString();
+    list.hotel = attributes.value("hotel").toString();
+    list.force = attributes.value("force") == QLatin1String("true");
     while (xml.readNextStartElement()) {
         if (xml.name() != QLatin1String("file")) {
             xml.skipCurrentElement();
             continue;
         }
         const auto texts = readChildTexts(xml);
-        const ResourceUtil::ResourceFile entry{texts["name"], texts["version"], texts["dirname"], texts["url"]};
-        if (isPlainFileName(entry.name) && (entry.dirname.isEmpty() || isPlainFileName(entry.dirname)))
-            listing.files << entry;
+        const ResourceUtil::ResourceFile file{texts["name"], texts["version"], texts["dirname"], texts["url"]};
+        // A name that contains a path could overwrite any file of the user.
+        if (isPlainFileName(file.name) && (file.dirname.isEmpty() || isPlainFileName(file.dirname)))
+            list.files << file;
         else
-            qCWarning(log).noquote() << "Not a file name:" << entry.dirname + '/' + entry.name;
+            qCWarning(log).noquote() << "Not a file name:" << file.dirname + '/' + file.name;
     }
     while (!xml.atEnd()) // finds errors in the rest of the file
         xml.readNext();
-    return xml.hasError() ? std::nullopt : std::optional(listing);
+    return xml.hasError() ? std::nullopt : std::optional(list);
 }
 
-QByteArray resourceListToXml(const ResourceUtil::ResourceFileList &listing)
+QByteArray resourceListToXml(const ResourceUtil::ResourceFileList &list)
 {
     QByteArray text;
     QXmlStreamWriter xml(&text);
     xml.writeStartElement("resources");
-    xml.writeAttribute("version", listing.version);
-    xml.writeAttribute("description", listing.description);
-    xml.writeAttribute("force", listing.force ? "true" : "false");
-    xml.writeAttribute("hotel", listing.hotel);
-    for (const auto &file : listing.files) {
+    xml.writeAttribute("version", list.version);
+    xml.writeAttribute("description", list.description);
+    xml.writeAttribute("force", list.force ? "true" : "false");
+    xml.writeAttribute("hotel", list.hotel);
+    for (const auto &file : list.files) {
         xml.writeStartElement("file");
         xml.writeTextElement("name", file.name);
         xml.writeTextElement("version", file.version);
@@ -112,8 +113,8 @@ QString ResourceUtil::downloadedFilePath(const QString &name) const
 {
     if (!isPlainFileName(name))
         return {};
-    const auto *entry = localList ? localList->find(name) : nullptr;
-    return (entry ? folderForDownloadedFile(*entry) : downloadedResourcesFolder()) + name;
+    const auto *file = localList ? localList->find(name) : nullptr;
+    return (file ? folderForDownloadedFile(*file) : downloadedResourcesFolder()) + name;
 }
 
 // Whether the downloaded files belong to the current hotel. A workstation may serve several hotels, each with its own
@@ -155,14 +156,14 @@ void ResourceUtil::check()
                })});
 }
 
-void ResourceUtil::handleRemoteList(const std::optional<ResourceFileList> &listing)
+void ResourceUtil::handleRemoteList(const std::optional<ResourceFileList> &list)
 {
-    if (!listing) {
+    if (!list) {
         qCInfo(log) << "Checking Fault";
         Q_EMIT updateCheckFailed();
         return;
     }
-    remoteList = *listing;
+    remoteList = *list;
     remoteList.hotel = selectedHotelCode();
     description = remoteList.description;
     // Either none were downloaded yet, or only those of another hotel.
@@ -181,21 +182,22 @@ void ResourceUtil::update()
         downloadFilesStartingAt(0);
 }
 
-QString ResourceUtil::fileUrl(const ResourceFile &entry) const
+QString ResourceUtil::fileUrl(const ResourceFile &file) const
 {
-    auto address = resolveUrlRelativeToFile(entry.url, remoteResourceXmlUrl);
+    auto address = resolveUrlRelativeToFile(file.url, remoteResourceXmlUrl);
     // The server generates some files for each hotel. Their listed address ends with "hotelCode=".
     const bool isGeneratedForEachHotel = address.contains("hotelCode=");
     if (!isGeneratedForEachHotel)
         return address;
-    // Generated files aren't in the folder of the common ones.
+    // The hotel's server program generates these files, so its folder takes the place of the common one.
     const QString commonFolder = '/' + downloadedResourcesFolderName + '/';
+    const QString serverProgramFolder = '/' + LoadConfig::varoContext + '/';
     if (const auto position = address.indexOf(commonFolder); position >= 0)
-        address.replace(position, commonFolder.size(), '/' + LoadConfig::varoContext + '/');
+        address.replace(position, commonFolder.size(), serverProgramFolder);
     return address + QString::fromLatin1(QUrl::toPercentEncoding(selectedHotelCode()));
 }
 
-// Downloads one file after the other. If one fails, its old version remains.
+// Downloads one file after the other, from this index to the end of the list. If one fails, its old version remains.
 void ResourceUtil::downloadFilesStartingAt(qsizetype index)
 {
     while (index < remoteList.files.size() && !isDownloadNeeded(remoteList.files[index]))
@@ -204,39 +206,39 @@ void ResourceUtil::downloadFilesStartingAt(qsizetype index)
         finishUpdate();
         return;
     }
-    const auto entry = remoteList.files[index];
-    const auto url = fileUrl(entry);
+    const auto file = remoteList.files[index];
+    const auto url = fileUrl(file);
     qCInfo(log).noquote() << "Updating" << url;
-    Q_EMIT updateProgressChanged(int((index + 1) * 100 / remoteList.files.size()), entry.name);
-    const auto storeAndContinue = [this, index, entry](const Http::Response &response) {
-        storeDownloadedFile(index, entry, response);
+    Q_EMIT updateProgressChanged(int((index + 1) * 100 / remoteList.files.size()), file.name);
+    const auto storeAndContinue = [this, index, file](const Http::Response &response) {
+        storeDownloadedFile(index, file, response);
         downloadFilesStartingAt(index + 1);
     };
     Http::get(QUrl(url), {this, storeAndContinue}, {.timeout = std::chrono::seconds(15)});
 }
 
-bool ResourceUtil::isDownloadNeeded(const ResourceFile &entry) const
+bool ResourceUtil::isDownloadNeeded(const ResourceFile &file) const
 {
-    const auto *localFile = findLocalFile(entry.name);
-    const bool isAlwaysDownloaded = entry.version == "auto";
-    return !localFile || localFile->version != entry.version || isAlwaysDownloaded;
+    const auto *localFile = findLocalFile(file.name);
+    const bool isAlwaysDownloaded = file.version == "auto";
+    return !localFile || localFile->version != file.version || isAlwaysDownloaded;
 }
 
-void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &entry, const Http::Response &response)
+void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &file, const Http::Response &response)
 {
-    const auto folder = folderForDownloadedFile(entry);
-    const bool isSaved = response && save(folder + entry.name, response.body);
-    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
+    const auto folder = folderForDownloadedFile(file);
+    const bool isSaved = response && save(folder + file.name, response.body);
+    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << file.name;
     if (isSaved)
         return;
     // finishUpdate() saves remoteList as the list of downloaded files. So it must contain the version that this
     // workstation really has.
-    if (const auto *localFile = findLocalFile(entry.name)) {
+    if (const auto *localFile = findLocalFile(file.name)) {
         remoteList.files[index] = *localFile;
     } else {
-        QFile::remove(folder + entry.name);
-        ResourceFile missingFile = entry;
-        missingFile.version.clear();
+        QFile::remove(folder + file.name); // may be left from another hotel
+        ResourceFile missingFile = file;
+        missingFile.version.clear(); // differs from the server's, so that the next update tries again
         remoteList.files[index] = missingFile;
     }
 }

@@ -26,7 +26,7 @@ public:
     // Returns the path for the downloaded file, even if it doesn't exist yet.
     QString downloadedFilePath(const QString &name) const;
 
-    QString remoteResourceXmlUrl; // must be set before check()
+    QString remoteResourceXmlUrl; // set when the user has selected a server, before check()
     QString description;          // of the latest version, for the user
 
     struct ResourceFile
@@ -44,21 +44,21 @@ public:
         // The hotel whose files were downloaded. Empty if an older version of the program has written the list.
         QString hotel{};
 
-        const ResourceFile *find(const QString &name) const;
+        const ResourceFile *find(const QString &name) const; // nullptr if the list doesn't contain the file
     };
 
 private:
     ResourceUtil();
-    void handleRemoteList(const std::optional<ResourceFileList> &listing);
+    void handleRemoteList(const std::optional<ResourceFileList> &list);
     void downloadFilesStartingAt(qsizetype index);
-    bool isDownloadNeeded(const ResourceFile &entry) const;
-    void storeDownloadedFile(qsizetype index, const ResourceFile &entry, const Http::Response &response);
+    bool isDownloadNeeded(const ResourceFile &file) const;
+    void storeDownloadedFile(qsizetype index, const ResourceFile &file, const Http::Response &response);
     const ResourceFile *findLocalFile(const QString &name) const;
     void finishUpdate();
-    QString fileUrl(const ResourceFile &entry) const;
+    QString fileUrl(const ResourceFile &file) const;
     bool areFilesForSelectedHotel() const;
 
-    std::optional<ResourceFileList> localList;
-    ResourceFileList remoteList;
-    StaleReplyFilter ifLatestCheck; // ignores a reply if check() was called again meanwhile
+    std::optional<ResourceFileList> localList; // the downloaded files; nullopt if there are none
+    ResourceFileList remoteList;               // the latest files on the server
+    StaleReplyFilter ifLatestCheck;            // ignores a reply if check() was called again meanwhile
 };

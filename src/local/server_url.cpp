@@ -13,10 +13,10 @@ static Database &registeredHotelsDatabase()
     return database;
 }
 
-static std::optional<server_url> findSelectedOrFirstServerUrl(const QString &code)
+static std::optional<server_url> findSelectedOrFirstServerUrl(const QString &hotelCode)
 {
     const auto lines =
-        Database::of<server_url>().select<server_url>("WHERE code = ? ORDER BY isSelected = 'T' DESC, id", {code});
+        Database::of<server_url>().select<server_url>("WHERE code = ? ORDER BY isSelected = 'T' DESC, id", {hotelCode});
     return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
 }
 
@@ -24,7 +24,8 @@ namespace EncryptedLocalStoreUtil {
 
 void storeHotelRegistration(const QStringList &fields)
 {
-    if (fields.size() != 5)
+    const bool isComplete = fields.size() == 5;
+    if (!isComplete)
         return;
     RegisterHotel hotel;
     hotel.code = fields[0];
@@ -63,25 +64,25 @@ QList<ListCityVO> listCity(const QString &province)
         {province});
 }
 
-void setServerItem(const QString &code, const QString &url, Num speed)
+void setServerItem(const QString &hotelCode, const QString &url, Num speed)
 {
-    if (code.isNull())
+    if (hotelCode.isNull())
         return;
-    auto serverLine = findSelectedOrFirstServerUrl(code).value_or(server_url());
-    serverLine.code = code;
+    auto serverLine = findSelectedOrFirstServerUrl(hotelCode).value_or(server_url());
+    serverLine.code = hotelCode;
     serverLine.url = url;
     serverLine.speed = speed;
     serverLine.isSys = serverLine.isSelected = QStringLiteral("T");
     auto &database = Database::of<server_url>();
     database.runInTransaction([&] {
-        database.execute(QStringLiteral("UPDATE server_url SET isSelected = 'F' WHERE code = ?"), {code});
+        database.execute(QStringLiteral("UPDATE server_url SET isSelected = 'F' WHERE code = ?"), {hotelCode});
         database.saveOrUpdate(serverLine);
     });
 }
 
-QString getServerItem(const QString &code)
+QString getServerItem(const QString &hotelCode)
 {
-    const auto serverLine = findSelectedOrFirstServerUrl(code);
+    const auto serverLine = findSelectedOrFirstServerUrl(hotelCode);
     return serverLine ? serverLine->url : QStringLiteral("");
 }
 

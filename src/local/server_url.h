@@ -42,11 +42,11 @@ struct server_url : Record
     Q_CLASSINFO("id", "auto")
     Q_CLASSINFO("index_1", "code")
     FIELD(Num, id)
-    FIELD(QString, code)
+    FIELD(QString, code) // of the hotel
     FIELD(QString, url)
     FIELD(QString, urlName)
     FIELD(QString, isSys)      // "T" if the hotel provides this line
-    FIELD(QString, isSelected) // "T" if this line is used
+    FIELD(QString, isSelected) // "T" if the program connects to this URL
     FIELD(Num, speed)          // KB/s
 };
 
@@ -61,8 +61,9 @@ QList<RegisterHotel> listRegisteredHotelByAddr(const QString &province, const QS
 QList<ListProvinceVO> listProvince();
 QList<ListCityVO> listCity(const QString &province);
 
-// Selects the server line for a hotel.
-void setServerItem(const QString &code, const QString &url, Num speed);
-// Returns the URL of the selected server line, or an empty text.
-QString getServerItem(const QString &code);
+// Changes the URL of the hotel's selected server line. If the hotel has no line yet, creates one.
+void setServerItem(const QString &hotelCode, const QString &url, Num speed);
+// Returns the URL of the hotel's selected server line. If none is selected, returns that of the first line, or an empty
+// text.
+QString getServerItem(const QString &hotelCode);
 } // namespace EncryptedLocalStoreUtil

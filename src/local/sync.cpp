@@ -34,7 +34,8 @@ void replaceInvalidListOrder(const RecordType &type, QVariant &row)
         listOrder->setValue(row.data(), QStringLiteral("0"));
 }
 
-// Replaces all rows of a table, including those of other hotels. Skips invalid rows. Calls `countRow` for each row.
+// Replaces all rows of a table, because the server always sends whole tables. Skips invalid rows. Calls `countRow` for
+// each row.
 void replaceRows(Database &database, const RecordType &type, QVariantList &rows, const std::function<void()> &countRow)
 {
     const auto *id = type.field("id");
@@ -64,13 +65,13 @@ const RecordType *findTableType(const QString &entityName)
     return nullptr;
 }
 
-// Uncompresses and decodes a reply. Returns an error text, which is empty on success.
-QString decodeReply(const QByteArray &compressed, QVariant &content, const QMetaType &expected)
+// Uncompresses and decodes a reply, and stores it in `content`. Returns an error text, which is empty on success.
+QString decodeReply(const QByteArray &compressed, QVariant &content, const QMetaType &expectedType)
 {
     const QByteArray bytes = SimpleBytesCompress::uncompress(compressed);
     const auto decoded = amf::decode(bytes);
     content = decoded.value;
-    if (bytes.isEmpty() || !decoded.error.isEmpty() || content.metaType() != expected)
+    if (bytes.isEmpty() || !decoded.error.isEmpty() || content.metaType() != expectedType)
         return QLatin1String("unreadable code tables ") + decoded.error;
     return {};
 }
@@ -99,7 +100,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
     qsizetype totalRows = 0, storedRows = 0;
     for (const auto &rows : std::as_const(tables))
         totalRows += rows.toList().size();
-    const auto countStoredRow = [&] {
+    const auto countStoredRow = [&] { // only called if there are rows, so totalRows isn't 0
         const qsizetype previousPercent = storedRows * 100 / totalRows;
         ++storedRows;
         const qsizetype percent = storedRows * 100 / totalRows;
@@ -158,7 +159,7 @@ QString storeTableIfNewer(const QString &path, const QByteArray &compressed, con
 // Runs `work` in a background thread, then `then` in the main thread, with the error text that `work` has returned.
 void runInBackground(const std::function<QString()> &work, const std::function<void(const QString &error)> &then)
 {
-    auto *objectInMainThread = CodeTableCache::instance(); // the first call creates it, so it must be in this thread
+    auto *objectInMainThread = CodeTableCache::instance(); // any object whose events the main thread handles
     const auto action = UserActionId::current();
     QThreadPool::globalInstance()->start([work, then, objectInMainThread, action] {
         const QString error = work();
@@ -186,6 +187,7 @@ QList<CodeCache> tableTimestamps(const HotelIds &hotel)
                                                      {hotel.group.toDouble(), hotel.hotel.toDouble()});
 }
 
+// After an error, the next synchronisation fetches all tables.
 void requestAllCodeTablesIfFailed(const QString &error)
 {
     if (error.isEmpty())
@@ -240,9 +242,10 @@ void SyncDBUtil::run()
         times.insert(timestamp.entityName, timestamp.modifyDatetime);
     const QString trainingMode = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
     const bool hasTrainingModeChanged = getItem(LAST_IS_TRAIN) != trainingMode; // training has its own tables
-    const bool fetchesAll = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || hasTrainingModeChanged;
+    const bool wereAllRequested = getItem(DB_BUILD_FLAG) == u"true";            // by the user, or after an error
+    const bool fetchesAll = times.isEmpty() || wereAllRequested || hasTrainingModeChanged;
     if (fetchesAll)
-        requestAllCodeTables(); // stays set until all tables are stored
+        requestAllCodeTables(); // if this synchronisation fails, the next one also fetches all
 
     const TableRequest request{database.path, fetchesAll, trainingMode};
     const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times);

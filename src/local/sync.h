@@ -15,8 +15,8 @@ public:
     // Fetches the tables that have changed. Fetches all tables if the local database is new, or if the setting
     // "db_build_flag" is "true". Emits syncSuccess or syncFailed at the end.
     void run();
-    // Called when the server has announced that a table was changed. If the local copy is older, fetches the table and
-    // returns true.
+    // Called when the server has announced that a table was changed. If the local copy is older, begins to fetch the
+    // table and returns true.
     bool asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime);
     // Clears the cached rows if another instance of the program on this workstation has updated the database.
     static void clearCacheIfTablesChanged();
