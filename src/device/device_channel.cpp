@@ -61,7 +61,7 @@ DeviceChannel::~DeviceChannel()
     disconnectFromGateway();
 }
 
-void DeviceChannel::stopReceivingUnsolicitedReplies() { openDeviceChannels.removeOne(this); }
+void DeviceChannel::receiveOnlyFromOwnConnection() { openDeviceChannels.removeOne(this); }
 
 void DeviceChannel::disconnectFromGateway()
 {
@@ -179,7 +179,7 @@ void DeviceChannel::connectToGateway()
 // Returns the channel that gets the messages that the device has sent on its own.
 DeviceChannel *DeviceChannel::receiverOfUnsolicitedMessages()
 {
-    const bool isForOwnMessagesOnly = !openDeviceChannels.contains(this); // see stopReceivingUnsolicitedReplies()
+    const bool isForOwnMessagesOnly = !openDeviceChannels.contains(this); // see receiveOnlyFromOwnConnection()
     if (isForOwnMessagesOnly)
         return this;
     auto *newest = this;

@@ -61,8 +61,8 @@ public:
     // Returns false if the command is rejected. `sent` is called after sending it.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
 
-    // From now on, this object only receives what arrives on its own connection.
-    void stopReceivingUnsolicitedReplies();
+    // Excludes this object from the unsolicited messages that arrive on other connections to the device.
+    void receiveOnlyFromOwnConnection();
 
     // The minimum time between two commands to any devices, and between two attempts to connect.
     static inline std::chrono::milliseconds commandInterval{1000};

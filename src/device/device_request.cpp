@@ -25,7 +25,7 @@ bool DeviceRequest::send(QObject *owner) const
             failed(error);
     };
     auto *channel = new DeviceChannel(command.channel, context, handleReply, handleFailure, directDeviceAddress);
-    channel->stopReceivingUnsolicitedReplies(); // these are for the other channels
+    channel->receiveOnlyFromOwnConnection();
 
     const auto handleSent = [=, delay = timeout, timedOut = timeoutHandler] {
         *isSent = true;
