@@ -184,14 +184,16 @@ public:
         resender.storeAndSend(lost, {owner(), finish}, failed);
     }
 
+    // What to do if the record that was found names no creator, so that a colleague may have created it.
+    enum class MissingCreator { Accept, WarnUser };
     // Searches the server for the result of `sent`. If there is none, `found` receives an empty value.
     void findRequestResult(const PendingRequest &sent, const Callback<std::optional<Answer>> &found,
-                           const Callback<Fault> &failed, bool warnIfNoCreator = false) const
+                           const Callback<Fault> &failed, MissingCreator missingCreator = MissingCreator::Accept) const
     {
         if (findResultOnServer)
             return findResultOnServer(sent, found, failed);
         const auto matchRows = [=, *this](const QVariantList &rows) {
-            findMatchingRow(sent, sent.filterRowsCreatedSinceSending(rows), found, failed, warnIfNoCreator);
+            findMatchingRow(sent, sent.filterRowsCreatedSinceSending(rows), found, failed, missingCreator);
         };
         fetchSimilarRecords(sent, {owner(), matchRows}, failed);
     }
@@ -257,7 +259,7 @@ private:
         const bool canSendAgain = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
         const auto handleNotFound = canSendAgain ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed;
         findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createPendingFaultForEditedRetry(request),
-                                 handleNotFound, {owner(), reportUnverified}, WarnIfNoCreator);
+                                 handleNotFound, {owner(), reportUnverified}, MissingCreator::WarnUser);
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
@@ -335,7 +337,8 @@ private:
         const auto reportUnverified = [=](const Fault &) { failed(current.createOutcomeUnknownFault(fault)); };
         const auto notFoundFault =
             hasArrived ? PendingRequest::toNotReceivedFault(fault) : current.createPendingFault();
-        findResultOnServerOrFail(current, found, notFoundFault, failed, {owner(), reportUnverified}, WarnIfNoCreator);
+        findResultOnServerOrFail(current, found, notFoundFault, failed, {owner(), reportUnverified},
+                                 MissingCreator::WarnUser);
     }
 
     // For requests in the background: searches the server for the result at regular intervals until the reply arrives.
@@ -358,13 +361,11 @@ private:
         });
     }
 
-    static constexpr bool WarnIfNoCreator = true;
     // Searches the server for the result of `sent`, and passes it to `found`. If there is no result, `failed` receives
-    // `notFoundFault`. If the search itself fails, `searchFailed` is called. `warnIfNoCreator`: warns the user if the
-    // record that was found names no creator, because a colleague may have created it.
+    // `notFoundFault`. If the search itself fails, `searchFailed` is called.
     void findResultOnServerOrFail(const PendingRequest &sent, const Callback<Answer> &found, const Fault &notFoundFault,
                                   const Callback<Fault> &failed, const Callback<Fault> &searchFailed,
-                                  bool warnIfNoCreator = false) const
+                                  MissingCreator missingCreator = MissingCreator::Accept) const
     {
         const auto passResultOrFail = [=](const std::optional<Answer> &answer) {
             if (answer)
@@ -374,13 +375,13 @@ private:
                 sent.deleteFromStore();
             failed(notFoundFault);
         };
-        findRequestResult(sent, {owner(), passResultOrFail}, searchFailed, warnIfNoCreator);
+        findRequestResult(sent, {owner(), passResultOrFail}, searchFailed, missingCreator);
     }
 
     // Passes the first row that is the result of `sent` to `found`.
     void findMatchingRow(const PendingRequest &sent, const QVariantList &rows,
                          const Callback<std::optional<Answer>> &found, const Callback<Fault> &failed,
-                         bool warnIfNoCreator) const
+                         MissingCreator missingCreator) const
     {
         if (rows.isEmpty())
             return found({});
@@ -388,10 +389,10 @@ private:
             // The answer may be the full record, which names the creator even if the row doesn't.
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
             if (!answer || !sent.mayUserHaveCreatedRow(record))
-                return findMatchingRow(sent, rows.mid(1), found, failed, warnIfNoCreator);
+                return findMatchingRow(sent, rows.mid(1), found, failed, missingCreator);
             const bool hasNoCreator = PendingRequest::creatorOfServerRecord(rows.first()).isEmpty() &&
                                       PendingRequest::creatorOfServerRecord(record).isEmpty();
-            const bool needsWarning = warnIfNoCreator && hasNoCreator && !sent.onPhone;
+            const bool needsWarning = missingCreator == MissingCreator::WarnUser && hasNoCreator && !sent.onPhone;
             if (needsWarning && PendingRequest::onFoundRowWithoutCreator)
                 PendingRequest::onFoundRowWithoutCreator(sent);
             found(answer);
@@ -399,6 +400,7 @@ private:
         matchRowWithRequest(sent, rows.first(), {owner(), acceptOrTryNext}, failed);
     }
 
+    // After a logout, no callback is called any more.
     static const QObject *owner() { return UserManager::sessionContext(); }
 };
 
