@@ -65,7 +65,8 @@ Num ArticleSale::salesAccount()
 
 bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &code)
 {
-    // `codeTag` has a digit for each payment method, such as "2000". The second one is for bank cards.
+    // `codeTag` has a digit for each payment method, such as "2000". The second one is for bank cards. A code
+    // without this digit counts as a bank card, too.
     const auto bankCardDigit = code.codeTag.mid(1, 1);
     const bool isBankCard = bankCardDigit != u'0';
     return isBankCard && !isMemberPayment(paymentKindOf(code));
