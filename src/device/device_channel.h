@@ -30,6 +30,7 @@ struct DeviceReply
 {
     QString text;
 
+    // Field 0 is the channel, 1 the status, and the others depend on the device.
     QString field(int i) const { return text.section(u'|', i, i); }
     bool isSuccess() const { return field(1) == u"SUCCESS"; }
     // Everything after the status. For a failed command, this is the error text.

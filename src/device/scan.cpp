@@ -78,7 +78,7 @@ QList<ScannedGuest> restrutScanData(const DeviceReply &reply)
 {
     QList<ScannedGuest> guests;
     const auto text = textAfterMark(reply, "TEXT:");
-    if (text && !text->contains(QLatin1String("IMAGE:")))
+    if (text && !text->contains(QLatin1String("IMAGE:"))) // scannedPhoto() reads replies with a photo
         for (const auto &record : text->split(u'|', Qt::SkipEmptyParts))
             guests += parseGuest(record);
     return guests;

@@ -19,7 +19,7 @@ RECORDS(PendingRequest)
 
 std::chrono::seconds PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::minutes(2);
 
-static QString hotelIdsPath() // "hotel/1/2"
+static QString hotelIdsPath() // "hotel/1/2", or "training/1/2" in the training database
 {
     return QStringList{LoadConfig::isTrain ? "training" : "hotel", UserManager::getHotelGroupId().toString(),
                        UserManager::getHotelId().toString()}
@@ -144,10 +144,10 @@ void PendingRequest::resend(const Callback<QVariant> &answered, const Callback<F
                    .operation = stored["operation"].toString(),
                    .options = CallOptions(stored["options"].toInt()),
                    .arguments = withCurrentBizDate(stored["arguments"]).toList(),
-                   .replyType = {},
+                   .replyType = {}, // any type
                    .successCallback = answered,
                    .failureCallback = failed,
-                   .endpoint = {}});
+                   .endpoint = {}}); // the current server
 }
 
 void PendingRequest::handleLostReply(const Fault &fault) const

@@ -11,7 +11,7 @@ struct CardPaymentError
 {
     static constexpr QLatin1String ProgramError{"XX"}; // `code` of an error that isn't from the terminal
     QString text;
-    QString code{}; // the terminal's return code
+    QString code{}; // the terminal's return code, or ProgramError; may be empty
     // A payment was posted meanwhile, or still may be. The caller has to fetch the amount due again.
     bool mayHaveChangedAmountDue = false;
     // Set if it is unknown whether the terminal has charged the card. The user can look at its printed slips, and then

@@ -167,6 +167,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
 bool Deposits::usesServerVoucherNumbers(const CodeTransaction &code)
 {
     const bool isAllowedBeforeCheckOut = code.catBal == u"F";
+    // With this option, the server gives such payments their numbers, and users can't enter them.
     return isAllowedBeforeCheckOut && isOptionOn("account", "ta_no_mode");
 }
 

@@ -29,6 +29,7 @@ void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariant
     const auto filterRoomCharges = [charges](const QList<Account> &lines) {
         charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
+    // For a group, the list of its first room also contains the lines of the linked rooms.
     AccountFacadeService::listAccountByAccnt(accounts.value(0), onlyThisRoom, onlyOpenLines,
                                              {UserManager::sessionContext(), filterRoomCharges}, failed);
 }

@@ -24,6 +24,9 @@ namespace {
 // Codes of the two bills for deposits. An option of the hotel selects one of them.
 constexpr auto depositReceiptCode = "209", advancePaymentReceiptCode = "210";
 
+// Codes of the server's lists with the lines of a folio.
+constexpr auto folioLineListCode = "checkoutBill", archivedFolioLineListCode = "checkOutBillHis";
+
 // The code of a settlement is its id with this prefix, such as "B77".
 constexpr auto settlementCodePrefix = u'B';
 QString settlementIdFromCode(const QString &code) { return code.mid(1); } // "77"
@@ -150,6 +153,7 @@ void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loa
     StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), printCurrentGuest});
 }
 
+// Each of the two options alone is sufficient for a receipt.
 static int defaultDepositReceiptCount()
 {
     const int count = optionValue("account", "deposit_print_num").toInt();
@@ -217,7 +221,7 @@ static void printAccountsOrSettlement(Num stay, const QString &choice)
     // Excludes both halves of a reversal or transfer, which add up to zero.
     const auto linesOfAccounts = addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
                                                    {QVariant(choice.split(u','))});
-    printFolioLines(stay, "checkoutBill", linesOfAccounts);
+    printFolioLines(stay, folioLineListCode, linesOfAccounts);
 }
 
 void printStayBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts,
@@ -248,7 +252,7 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 {
-    printFolioLines(stay, "checkoutBill", addHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
+    printFolioLines(stay, folioLineListCode, addHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
                     isAutomatic);
 }
 
@@ -257,7 +261,7 @@ void printArchivedStayBill(Num stay)
     const auto printSettlement = [stay](const QString &code) {
         const auto settlementId = settlementIdFromCode(code);
         const auto linesOfSettlement = addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()});
-        printFolioLines(stay, "checkOutBillHis", linesOfSettlement, settlementId);
+        printFolioLines(stay, archivedFolioLineListCode, linesOfSettlement, settlementId);
     };
     fetchSettlementsOfStay(stay, [printSettlement](const QVariantList &settlements) {
         if (settlements.isEmpty())

@@ -432,7 +432,8 @@ void previewOrPostRoomCharge(const ShownFolio &view, const QString &linkedAccoun
     const bool isOneRoom = linkedAccounts.isEmpty();
     AccountDto request;
     request.fixedCharge = FixedCharge();
-    request.fixedCharge->taCode = isOneRoom ? "accnt" : "group"; // the server expects these words instead of a code
+    // In this request, the fields for codes contain the kind of the accounts and their numbers.
+    request.fixedCharge->taCode = isOneRoom ? "accnt" : "group";
     request.fixedCharge->arrangeCode = isOneRoom ? accountOfMainGuest.toString() : linkedAccounts;
     request.fixedCharge->amount = days;
     if (days == PreviewRoomCharge::SelectedInPreview)

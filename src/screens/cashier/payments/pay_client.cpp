@@ -283,6 +283,7 @@ QWidget *PayClient::createSaleForm()
     auto *saleForm = new OCContainer;
     saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
+        // First waits for requests that the last edit has triggered.
         FieldTable::finishEdits(this, {contextWhileOpen(), [this] { collectPaymentOrPostFullyPaidSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
@@ -839,7 +840,7 @@ void PayClient::printSaleReceipt(const QString &settlement)
         BillPrintWndPM::printBill({.sceneCode = BillScene::Folio,
                                    .billDataId = settlement,
                                    .parameters = billHeader,
-                                   .listMetaCode = "checkoutBill",
+                                   .listMetaCode = "checkoutBill", // the server's list of folio lines
                                    .filterSql = linesOfSale});
     };
     fetchBillHeader(request, {UserManager::sessionContext(), print});

@@ -80,7 +80,7 @@ QString stayTypeOrGroupText(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const bool isInGroup = base.grpAccnt.orZero() > 0;
-    const bool isOvernightStayInGroup = isInGroup && !stay.isDayuse();
+    const bool isOvernightStayInGroup = isInGroup && !stay.isDayuse(); // a day use is always shown as such
     return isOvernightStayInGroup ? Language::text("group") : FrontDesk::stayTypeText(QVariant::fromValue(base));
 }
 

@@ -199,7 +199,7 @@ void ReservedStaysCheckIn::sendOrLoadStaysAgain() const
 
 void ReservedStaysCheckIn::sendCheckIn() const
 {
-    if (!notReservedMessages.isEmpty())
+    if (!notReservedMessages.isEmpty()) // the other stays are checked in
         TheAlert::show(notReservedMessages.join(u'\n'));
     // The server also notifies this program of its own changes, sometimes before the reply.
     auto &staysWithIgnoredNotifications = StaticVar::updatedByMe;

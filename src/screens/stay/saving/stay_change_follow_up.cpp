@@ -187,6 +187,7 @@ void StayChangeFollowUp::resumeAll()
 {
     for (const auto &task : PendingTask::all(followUpTaskCategory)) {
         const auto data = task.data();
+        // Whether the server has confirmed the change isn't stored, so its success is checked again.
         const Change change{.stayIds = value(data, "stays").toStringList(),
                             .stayBeforeChange = toRecord<FMasterDto>(value(data, "before")),
                             .removesGuest = value(data, "isLeaving").toBool(),

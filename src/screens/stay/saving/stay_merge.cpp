@@ -185,7 +185,8 @@ FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
     const QPointer<FieldTable> noForm; // the edits are found by comparing the records
     FormEdits changes;
     for (const auto &entry : editableFieldValues(edited)) {
-        const bool isEdited = loadedValues.contains(entry.name) && entry.value != loadedValues[entry.name];
+        const bool isNewRecord = !loadedValues.contains(entry.name); // for example a guest whom the user has added
+        const bool isEdited = !isNewRecord && entry.value != loadedValues[entry.name];
         if (isEdited)
             changes.edits.append({.form = noForm,
                                   .name = entry.name,
