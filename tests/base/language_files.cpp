@@ -146,7 +146,8 @@ private:
     // layouts, and in tables of fields and actions. Other keys are recognized by their ending.
     static QStringList findTextKeys(QString source)
     {
-        static const QRegularExpression comment("^\\s*//.*$|\\s// .*$", QRegularExpression::MultilineOption);
+        static const QRegularExpression comment("^\\s*//.*$|\\s// .*$|/\\*.*?\\*/",
+                                                QRegularExpression::MultilineOption);
         static const QRegularExpression keyContext(
             "(?<basic>Basic)?Language::(?:text|hasText|list|translations)\\("
             "|(?<setter>(?<![\\w.>:])(?:set(?:Text|Tip|Title|Placeholder)|rejectField|checkFields)\\()"
