@@ -5,6 +5,7 @@
 #include "hotel/price/rate_adjustment.h"
 #include "hotel/rate/rate_service.h"
 #include "hotel/rate/selected_ratecode_prices.h"
+#include "hotel/room/room_service.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
@@ -53,6 +54,19 @@ private Q_SLOTS:
         QVERIFY(!benefitsOfFriend.checkOutTime.isValid());
         QVERIFY(!fetchCardBenefits("V80002", true, false).reservationHeldUntil.isValid()); // not for an existing stay
         QVERIFY(fetchCardBenefits("V80003", true).ratecodes.isEmpty());
+    }
+
+    void ratecodesContainTheirCommissionCode()
+    {
+        hotel->database.run("update code_ratecode set cms_code = 'C10' where code = 'AGENT'");
+        RateQueryDto query;
+        query.arr = hotel->businessDate();
+        const auto ratecodes = callAndWait(FRoomFacadeService::listByRateQueryDto, query);
+        const auto agentRate = std::ranges::find_if(
+            ratecodes, [](const QVariant &row) { return value(row, "code") == QVariant("AGENT"); });
+        QVERIFY(agentRate != ratecodes.end());
+        QCOMPARE(value(*agentRate, "cms_code").toString(), "C10");
+        QCOMPARE(value(*agentRate, "descriptEn").toString(), "Agent Rate");
     }
 
     // One user assigns a room and adds a remark, while another reserves one more room.

@@ -173,11 +173,12 @@ constexpr auto selectedDaysSql = "with recursive period(day) as ("
 // query contains a company with its own rate code, those of other companies are omitted.
 QVariantList listByRateQueryDto(Call &call, Ignored, Ignored, const QVariant &query)
 {
-    return call.database.queryRowsWithFieldNames(
+    // The client expects the commission code under the name of its column, `cms_code`.
+    return call.database.queryRows(
         "with company as ("
         "    select (select nullif(code1, '') from company_type where company_id = :company) as own_ratecode) "
-        "select ratecode.id, ratecode.code, ratecode.descript, ratecode.descript_en, ratecode.category, "
-        "    ratecode.packages, ratecode.src, ratecode.market, ratecode.cms_code as \"cms_code\" "
+        "select ratecode.id, ratecode.code, ratecode.descript, ratecode.descript_en as descriptEn, ratecode.category, "
+        "    ratecode.packages, ratecode.src, ratecode.market, ratecode.cms_code "
         "from code_ratecode ratecode, company "
         "where is_halt = 'F' and is_dayuse = 'F' and "
         "    date(:arrival) between date(date_begin) and coalesce(date(date_end), '9999') and "
