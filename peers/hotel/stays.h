@@ -35,8 +35,9 @@ void copyGuestToReservation(Call &call, double stay);
 // Checks in a reserved stay that has a room number. If it is the stay of the main guest, the other guests of the room
 // who are expected by the same day are checked in, too.
 void checkInReservedStay(Call &call, double id);
-// Reopens a stay that was checked out by mistake. Rejected if another guest has the room now.
-void undoCheckOut(Call &call, double id);
+// Gives a guest the room and the night prices back after a check-out was undone. The stay must already be in house
+// again. Rejected if another guest has the room now.
+void restoreRoomAndPrices(Call &call, double id);
 // Marks a stay as a no-show, because its guest was expected by today and hasn't arrived. The reservation stays valid
 // for its guests who have already arrived or are expected later.
 void markNoShow(Call &call, double id);

@@ -5,6 +5,8 @@
 #include "hotel/stay/stay_query.h"
 
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+//
+// If a call throws CallRejected, all its changes are undone. So reservations are saved first, and checked afterwards.
 
 namespace {
 
@@ -35,8 +37,8 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
     const auto guest = call.database.first<MasterGuest>("id = ?", {room.id.toDouble()}).value_or(MasterGuest());
     const auto &previousGuest = savedReservation.masterGuest;
     const bool isMainGuest = room.id == room.masterId;
-    const bool isOnlyRoom = isMainGuest && changedReservation.masterBase.rmnum == 1 &&
-                            changedReservation.masterBase.rsvClass != StayClass::GROUP;
+    const bool isMainGuestOfOnlyRoom = isMainGuest && changedReservation.masterBase.rmnum == 1 &&
+                                       changedReservation.masterBase.rsvClass != StayClass::GROUP;
     // A guest with a document or profile of their own isn't the person in the reservation, even if both had the same
     // name. If the name in the reservation changes, this guest keeps the old one.
     const bool hasOwnDocument = !guest.idNo.isEmpty() && guest.idNo != previousGuest.idNo;
@@ -47,7 +49,7 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
     const bool hasReservationDocument = guest.idNo == changedReservation.masterGuest.idNo;
     const bool hasArrived = room.sta == StaySta::IN_HOUSE;
     const bool isGuestOfReservation =
-        hasArrived ? isOnlyRoom && hasReservationDocument : isOnlyRoom || hasReservationName;
+        hasArrived ? isMainGuestOfOnlyRoom && hasReservationDocument : isMainGuestOfOnlyRoom || hasReservationName;
     if (!isGuestOfReservation)
         return;
     auto changedGuest = guest;
@@ -60,7 +62,7 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
                                        (field.name == "profileId" && guest.profileId.orZero() == 0);
         const bool hasReservationChanged = previousValue != newValue;
         const bool isInheritedByRoom = roomValue == previousValue && !isMissingIdentity;
-        const bool isCopied = isOnlyRoom ? hasReservationChanged : isInheritedByRoom;
+        const bool isCopied = isMainGuestOfOnlyRoom ? hasReservationChanged : isInheritedByRoom;
         if (isCopied)
             field.setValue(&changedGuest, newValue);
     }
@@ -95,9 +97,9 @@ void copyReservationChangesToRooms(Call &call, const FMasterDto &savedReservatio
             copyIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
         for (const auto field : {&MasterBase::arr, &MasterBase::cutoffDate})
             copyTimeIfUnchanged(room.*field, savedReservation.masterBase.*field, changedReservation.masterBase.*field);
-        // The hotel keeps the room until `cutoffDate`, which is on the day of arrival or the next day. The guest of
-        // this room may arrive on another day than the others, so the days are counted from the room's own arrival
-        // date.
+        // The hotel keeps the room until `cutoffDate`, which is on the day of arrival or the next day. Its time was
+        // copied above. The guest of this room may arrive on another day than the others, so the days are counted from
+        // the room's own arrival date.
         const auto &deadline = changedReservation.masterBase.cutoffDate;
         const bool isDeadlineChanged = deadline != savedReservation.masterBase.cutoffDate;
         const bool hasReservationDeadline = deadline.time() == room.cutoffDate.time();
@@ -197,8 +199,8 @@ void copyBlockToStay(const RsvSrc &block, MasterBase &stay)
     stay.packages = block.packages;
 }
 
-// Creates a stay for a room that was only counted in a block. The block then counts one room less. If `row` already has
-// a stay, only returns its id.
+// Creates a stay for a room that was only counted in a block. The block then counts one room less. `row` is the room in
+// the client's list of reserved rooms. If it already has a stay, only returns the id of this stay.
 double createStayForBlockRoom(Call &call, const ResrvListDto &row)
 {
     // If another user has returned the room to its block meanwhile, the stay was deleted, and the room needs a new one.
@@ -209,7 +211,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     const auto block = call.database.first<RsvSrc>("id = ? and rmnum > 0", {row.masterRsvSrcId.toDouble()});
     if (!block)
         throw CallRejected{call.localized("该预留已没有房间", "This block has no room left")};
-    auto stay = *loadStay(call.database, block->accnt.toDouble(), WithoutLinkedStays);
+    auto stay = *loadStay(call.database, block->accnt.toDouble(), WithoutLinkedStays); // a copy of the reservation
     stay.rsvSrcList.clear();
     auto &base = stay.masterBase;
     // Without ids, saveStay() creates a new stay.
@@ -237,6 +239,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     if (!row.name.isEmpty())
         guest.name = row.name;
     const auto id = saveStay(call, stay);
+    // The nights keep the prices that they had in the block.
     call.database.run("insert into rsv_rate(master_id, rsv_src_id, rsv_date, ratecode, nego_rate, real_rate) "
                       "select :stay, :stay, rsv_date, ratecode, nego_rate, real_rate "
                       "from rsv_rate "
@@ -322,8 +325,8 @@ double assignRoomNumber(Call &call, const ResrvListDto &row, const QString &rmno
     return id;
 }
 
-// Returns the stay of a guest who has no room number yet. If there is none and all rooms of the block have stays,
-// returns the stay of another guest.
+// Returns the stay of the guest with the name in `row` if the guest has no room number yet. If there is none and all
+// rooms of the block have stays, returns the stay of another guest. Otherwise returns 0, and the room gets a new stay.
 double findStayWithoutRoomNumber(Call &call, const ResrvListDto &row)
 {
     const QString hasSameName("guest.name = :name"), isBlockUsedUp("block.rmnum = 0");
@@ -339,6 +342,7 @@ double findStayWithoutRoomNumber(Call &call, const ResrvListDto &row)
         .toDouble();
 }
 
+// Checks in the guests of reserved rooms. Returns the stay of the last room.
 std::optional<FMasterDto> arrangeAndCheckIn(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     double id = 0;
@@ -362,8 +366,8 @@ void saveOrUpdateArrangedRooms(Call &call, Ignored, Ignored, const QVariantList 
     }
 }
 
-// Assigns free rooms of the type, clean ones first, to rows without a room number. If none is free, the reservation
-// stays without a room.
+// Assigns free rooms of the reserved type, clean ones first, to rows without a room number. If none is free, the row
+// stays without a number.
 void autoArrangeRooms(Call &call, Ignored, Ignored, const QVariantList &rooms)
 {
     for (const auto &room : rooms) {
@@ -392,6 +396,7 @@ void cancelRooms(Call &call, double reservation, const QString &newStatus, const
 }
 
 // Returns a row for each block. `rmnum_display` is the number of its rooms, and how many of them have a stay: "5/2".
+// 'sumery' is the server's spelling of "summary".
 QVariantList listBlocks(Call &call, Ignored, Ignored, double id)
 {
     return call.database.queryRowsWithFieldNames(
@@ -467,7 +472,8 @@ std::optional<FMasterDto> saveOrUpdateCheckInPeople(Call &call, Ignored, Ignored
         row.masterRsvSrcId = block;
         auto roomStay = *loadStay(call.database, createStayForBlockRoom(call, row), WithoutLinkedStays);
         roomStay.masterGuest = stay.masterGuest;
-        roomStay.masterGuest.modifyDatetime = {}; // this timestamp was copied from the reservation
+        // This timestamp was copied from the reservation. With it, the guest's record could seem to be outdated.
+        roomStay.masterGuest.modifyDatetime = {};
         const auto id = saveStay(call, roomStay);
         copyGuestToReservation(call, id);
         return loadStay(call.database, id);
@@ -505,16 +511,17 @@ void markNoShow(Call &call, double id)
                 row.masterRsvSrcId = block.id.toString();
                 createStayForBlockRoom(call, row);
             }
-    auto missingStaysSql = "sta = RESERVED and ?1 in (id, rsv_id, master_id) and date(arr) <= " + businessDay;
+    auto noShowCondition = "sta = RESERVED and ?1 in (id, rsv_id, master_id) and date(arr) <= " + businessDay;
     if (hasOtherGuests) // the reservation itself stays valid
-        missingStaysSql += " and id <> ?1";
+        noShowCondition += " and id <> ?1";
+    // Releases the amounts that are held on the guests' cards.
     call.database.run("update accredit set tag = RELEASED "
                       "where tag = HELD and accnt in (select id from master_base where " +
-                          missingStaysSql + ')',
+                          noShowCondition + ')',
                       {id});
-    const auto missingStays = call.database.queryRows("select id from master_base where " + missingStaysSql, {id});
-    cancelRooms(call, id, StaySta::NO_SHOW, missingStaysSql);
-    for (const auto &stay : missingStays)
+    const auto noShows = call.database.queryRows("select id from master_base where " + noShowCondition, {id});
+    cancelRooms(call, id, StaySta::NO_SHOW, noShowCondition);
+    for (const auto &stay : noShows)
         reselectMainGuest(call, value(stay, "id").toDouble());
     updateRoomCountOfParentReservation(call, id);
 }
@@ -645,6 +652,7 @@ CallHandlers reservationCallHandlers()
              return loadStay(call.database, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail", restoreRooms},
+        // Lets the hotel change a reservation that the booking centre has controlled so far.
         {"masterFacadeService.updateUnlockedById", runSql("update master_base set locked = 'F' where id = ?3")},
     };
 }

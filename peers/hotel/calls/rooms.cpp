@@ -5,7 +5,8 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
-// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views), sql_codes.cpp (codes such as IN_HOUSE) and
+// hotel_database.cpp (functions such as find_in_set()).
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
@@ -103,7 +104,8 @@ QVariantList findHouseStatus(Call &call, Ignored, const QString &day)
     return answer;
 }
 
-// Returns the room types with the number of rooms that are free on all nights of the stay.
+// Returns the room types with the number of rooms that are free on all nights of the stay. The price is that of the
+// first night at the normal rate, whose code is RACK.
 QVariantList rateQuery(Call &call, Ignored, Ignored, const QVariant &query)
 {
     const auto arrival = value(query, "arr").toDateTime();
@@ -143,7 +145,7 @@ constexpr auto overbookingLimitsPerPage = 20;
 
 // Returns the overbooking limits for the selected weekdays of a period. These are numbers separated by commas, from 1
 // for Sunday to 7 for Saturday.
-Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, double, int page)
+Container findOverbookingLimits(Call &call, const RsvLimitQueryDto &query, Ignored, int page)
 {
     const auto limits = call.database.queryRows(
         "select datetime(night.occ_date) as occ_date, night.rmtype, night.rmclass, night.overbook_num, "
@@ -207,8 +209,8 @@ QVariantList listByRoomQueryDto(Call &call, Ignored, Ignored, const QVariant &qu
 }
 
 // SQL query for the room board. Besides the room's own data, it returns the data of the guest who is in the room or
-// arrives today. `reser_type` is L for guests with a rate for long stays. A guest with an unknown member's card gets a
-// made-up level. `floor + 0` and length() sort the number 2 before 10.
+// arrives today. RealTimeRoomSta explains the columns. `reser_type` is L for guests with a rate for long stays. A guest
+// with an unknown member's card gets a made-up level. `floor + 0` and length() sort the number 2 before 10.
 constexpr auto roomBoardSql =
     "select room.id, room.code as rmno, room.code_inner as rmno_inner, room.building, room.floor, room.rmtype, "
     "    room.rmclass, room.room_sta, room.occ_sta, room.feature, "
@@ -365,10 +367,10 @@ QList<RoomCheckReportInfoDto> findRoomCheckRequests(Call &call, Ignored, const T
 
 void saveRoomCheckRequests(Call &call, const QVariantList &requests)
 {
-    for (auto check : toRecords<RoomCheck>(requests)) {
-        if (check.isNew())
-            check.createDatetime2 = check.createDatetime;
-        call.database.save(check);
+    for (auto request : toRecords<RoomCheck>(requests)) {
+        if (request.isNew())
+            request.createDatetime2 = request.createDatetime;
+        call.database.save(request);
     }
 }
 
@@ -378,6 +380,7 @@ CallHandlers roomCallHandlers()
 {
     return {
         {"fRoomFacadeService.findHouseStatus", findHouseStatus},
+        // Return the colours of the room overview.
         {"fRoomFacadeService.selectIsTrue", returnRow("select * from room_sta_class")},
         {"fRoomFacadeService.findRoomStaClass", returnRow("select * from room_sta_class")},
         // Counts the rooms in each of the five states that the view room_now defines.
@@ -385,6 +388,7 @@ CallHandlers roomCallHandlers()
          returnRows("with recursive state(n) as (select 0 union all select n + 1 from state where n < 4) "
                     "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
         {"fRoomFacadeService.selectRoomTypeIndex", returnRows(countRoomsByTypeSql)},
+        // Counts the occupied rooms of each rate code category. The server misspells the name of this list of codes.
         {"fRoomFacadeService.selectCodeRateCodeCategoryIndex",
          returnRows("select category.code as names, "
                     "    (select count(*) from room_stay "
@@ -467,6 +471,7 @@ CallHandlers roomCallHandlers()
                                {state, room});
              endRepair(call, room);
          }},
+        // Marks a room, for example because it is kept for a VIP.
         {"fRoomFacadeService.saveRoomStaTMP",
          [](Call &call, const QString &room, const QString &reason, const QString &remark) {
              requireExistingRooms(call, room);

@@ -3,8 +3,10 @@
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
+// The folio of a guest is the list of charges and payments, whose lines are in the table `account`. A settlement closes
+// lines whose sum is zero. A line is open while its `close_flag` is empty.
+//
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
-// A line of a folio is open while its `close_flag` is empty.
 
 int nextSettlementNumber(Call &call)
 {
@@ -51,6 +53,7 @@ QString requestedLinesSql(Call &call, const FolioOperationParameters &request)
     return "coalesce(close_flag, '') = '' and accnt in (" + accountsOfSharers(call, request.accounts) + ')';
 }
 
+// Rejects the call if one of the lines isn't open.
 QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
 {
     const auto lines = call.database.find<Account>("id in (" + FolioOperationParameters::joinIds(ids) +
@@ -83,7 +86,8 @@ void postChargesDueOnDeparture(Call &call, const QString &accounts)
     postDueCharges(call, "d.on_leaving and d.accnt in (" + accounts + ')'); // `d` is a charge that is due
 }
 
-// Returns the sums of the charges and the payments, such as "300.00,250.00".
+// Returns the sums of the charges and the payments, such as "300.00,250.00". If the request is about whole accounts,
+// first posts the charges that are due on departure.
 QString getChargeAndPay(Call &call, const AccountDto &account)
 {
     const auto request = FolioOperationParameters::fromAccountDto(account);
@@ -96,10 +100,11 @@ QString getChargeAndPay(Call &call, const AccountDto &account)
         .toString();
 }
 
-void requireZeroBalance(Call &call, const QString &lines)
+void requireZeroBalance(Call &call, const QString &linesCondition)
 {
     const auto balance =
-        call.database.queryValue("select round(total(charge) - total(pay), 2) from account where " + lines).toDouble();
+        call.database.queryValue("select round(total(charge) - total(pay), 2) from account where " + linesCondition)
+            .toDouble();
     if (balance != 0)
         throw CallRejected{call.localized("账未结平，余额 ", "Not settled: the balance is ") +
                            QString::number(balance, 'f', 2)};
@@ -191,6 +196,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &newSta
                       {settlement});
     const auto occupiedRooms = call.database.queryValue(
         "select group_concat(distinct rmno) from master_base where sta = IN_HOUSE and id in (" + accounts + ')');
+    // Guests who have paid get back the amounts that are still held on their members' cards.
     if (newStatus == StaySta::CHECKED_OUT)
         call.database.run("update accredit set tag = RELEASED where id in (select id from card_hold) and accnt in (" +
                           accounts + ')');
@@ -203,11 +209,13 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &newSta
         reselectMainGuest(call, account.toDouble());
 }
 
-int settleLines(Call &call, const QString &lines)
+// Returns the number of the settlement. `linesCondition` is an SQL condition for its lines.
+int settleLines(Call &call, const QString &linesCondition)
 {
-    requireZeroBalance(call, lines);
+    requireZeroBalance(call, linesCondition);
     const auto number = nextSettlementNumber(call);
-    call.database.run("update account set close_flag = SETTLED, close_id = ?, modify_datetime = now() where " + lines,
+    call.database.run("update account set close_flag = SETTLED, close_id = ?, modify_datetime = now() where " +
+                          linesCondition,
                       {number});
     return number;
 }
@@ -216,12 +224,13 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
 {
     const FolioOperationParameters request{.accounts = FolioOperationParameters::parseIds(accountIds)};
     const auto accounts = accountsOfSharers(call, request.accounts);
+    // Guests who have left without paying are also checked out once they pay.
     const bool canCheckOut = call.database.queryBool("select 1 from master_base "
                                                      "where sta in (IN_HOUSE, LEFT_ACCOUNT_OPEN) and id in (" +
                                                      accounts + ')');
     if (!canCheckOut) {
-        // All guests have left, or never arrived. Settles the lines that are still open, such as a late charge or the
-        // deposit of a cancelled reservation.
+        // All guests have already paid and left, or never arrived. Settles the lines that are still open, such as a
+        // late charge or the deposit of a cancelled reservation.
         const bool hasOpenLines =
             call.database.queryBool("select 1 from account where " + requestedLinesSql(call, request));
         if (hasOpenLines)
@@ -253,6 +262,8 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
     checkOutAccounts(call, accounts, StaySta::LEFT_ACCOUNT_OPEN, noSettlement);
 }
 
+// Posts the charges that are due on departure. Returns the accounts and their balance, which an online marketplace pays
+// later.
 QVariantMap prepareMarketplaceCheckOut(Call &call, Ignored, Ignored, double stay)
 {
     requireMarketplaceGuarantee(call, stay);
@@ -272,7 +283,7 @@ void checkOutThroughMarketplace(Call &call, Ignored, Ignored, double stay, const
     if (balance != 0) {
         const auto receivablePaymentCode =
             call.database.queryValue("select code from code_transaction where cat_posting = 'TA'");
-        constexpr auto marketplaceAccount = "CAR806";
+        constexpr auto marketplaceAccount = "CAR806"; // Account::receivableNumberPrefix and the receivable account
         postFolioLine(
             call,
             {{"accnt", stay}, {"taCode", receivablePaymentCode}, {"cardNo", marketplaceAccount}, {"pay", balance}});
@@ -328,7 +339,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
     // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
          call.database.queryRows("select accnt as id from departure where close_id = ? and sta = IN_HOUSE", {number}))
-        undoCheckOut(call, value(stay, "id").toDouble());
+        restoreRoomAndPrices(call, value(stay, "id").toDouble());
     call.database.run("delete from departure where close_id = ?", {number});
 }
 
@@ -344,7 +355,7 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
         reversal.closeFlag = Account::CancelledOut;
         reversal.closeId = number;
         reversal.reason = reason;
-        chargeMemberCard(call, toMap(QVariant::fromValue(reversal)));
+        chargeMemberCard(call, toMap(QVariant::fromValue(reversal))); // refunds a payment by member card
         postLineCopy(call, reversal);
         call.database.run("update account set act_flag = REVERSED, close_flag = CANCELLED_OUT, close_id = ? "
                           "where id = ?",
@@ -355,6 +366,7 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
 // `actFlag` of a transferred line, and `transFlag` of the new line and of the original one.
 constexpr QLatin1String transferredLine{"LT"}, fromOtherAccount{"FM"}, toOtherAccount{"TO"};
 
+// Moves lines to another account: posts a copy there, and a reversal here. The line and its reversal are closed.
 void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
                    const QStringList &lines, const QString &remark)
 {

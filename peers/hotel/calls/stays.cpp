@@ -7,15 +7,19 @@
 
 #include <QRegularExpression>
 
-// For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
+// For the SQL, see hotel_database.h (tables), opening/views.sql (views), sql_codes.cpp (codes such as IN_HOUSE) and
+// hotel_database.cpp (functions such as plain()).
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
+//
+// If a call throws CallRejected, all its changes are undone. So stays are saved first, and checked afterwards.
 
 MasterBase loadMainStay(Call &call, double id)
 {
     auto main = call.database.first<MasterBase>("id = (select master_id from master_base where id = ?)", {id})
                     .value_or(MasterBase());
+    // `room_stay` only contains rooms whose guests are expected or in house. Other stays keep their own dates.
     if (const auto period = call.database.queryRow("select arr, dep from room_stay where id = ?", {main.id.orZero()});
         period.isValid()) {
         main.arr = value(period, "arr").toDateTime();
@@ -27,16 +31,19 @@ MasterBase loadMainStay(Call &call, double id)
 void requireSellableNights(Call &call, double id, const MasterBase &before)
 {
     const auto savedStay = loadMainStay(call, id);
-    const bool isAlreadySold = before.rmtype == savedStay.rmtype && before.ratecode == savedStay.ratecode &&
+    // The limits for sales depend on these fields. If one of them has changed, all nights are checked again.
+    const bool hasSameLimits = before.rmtype == savedStay.rmtype && before.ratecode == savedStay.ratecode &&
                                before.channel == savedStay.channel && before.mktactCode == savedStay.mktactCode;
+    const auto previousNights = hasSameLimits ? NightRange{before.arr.date(), before.dep.date()} : NightRange();
     requireSellableNights(call, savedStay, savedStay.rmtype, savedStay.ratecode, savedStay.arr, savedStay.dep,
-                          isAlreadySold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
+                          previousNights);
 }
 
 void requireFreeRoom(Call &call, double id)
 {
     const auto stay = loadMainStay(call, id);
-    if (stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
+    const bool hasNoRoom = stay.isNew() || stay.rsvClass == StayClass::HOUSE_ACCOUNT; // new: the stay wasn't found
+    if (hasNoRoom)
         return;
     const auto &room = stay.rmno;
     requireExistingRooms(call, room);
@@ -75,9 +82,8 @@ void reselectMainGuest(Call &call, double id)
     const auto oldMain = value(mainGuestIds, "old_main"), newMain = value(mainGuestIds, "new_main");
     if (newMain.isNull() || oldMain == newMain)
         return;
-    const auto runStatement = [&](const char *statement) {
-        call.database.run(QString::fromLatin1(statement), {oldMain, newMain});
-    };
+    // In these statements, ?1 is the stay of the old main guest, and ?2 that of the new one.
+    const auto runStatement = [&](const QString &statement) { call.database.run(statement, {oldMain, newMain}); };
     const auto isDayUse = [&](const QVariant &stay) {
         return call.database.queryBool("select rsv_class is DAY_USE from master_base where id = ?", {stay});
     };
@@ -86,17 +92,16 @@ void reselectMainGuest(Call &call, double id)
     const QString sharedColumns =
         QString("rmno, rmtype, up_rmtype") +
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
-    call.database.run("update master_base set (" + sharedColumns + ") = (select " + sharedColumns +
-                          " from master_base where id = ?1) where id = ?2",
-                      {oldMain, newMain});
+    runStatement("update master_base set (" + sharedColumns + ") = (select " + sharedColumns +
+                 " from master_base where id = ?1) where id = ?2");
     const QString futureNights(" and rsv_date >= (select biz_date from business_day)");
     call.database.run("delete from rsv_rate where rsv_src_id = ?" + futureNights, {newMain});
     if (sharesRate)
-        call.database.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights,
-                          {oldMain, newMain});
+        runStatement("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights);
     // The fixed charges of guests who have already checked out aren't moved.
     runStatement("update fixed_charge set accnt = ?2 "
                  "where accnt in (select id from master_base where id = ?1 and sta not in DEPARTED)");
+    // `rsv_src_id` is the stay with the night prices. Guests who have left keep it, because past prices aren't moved.
     runStatement("update master_base set master_id = ?2, rsv_src_id = iif(sta in (IN_HOUSE, RESERVED), ?2, rsv_src_id) "
                  "where master_id = ?1");
     if (!sharesRate)
@@ -121,13 +126,14 @@ std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedSta
         for (const auto &other : database.find<MasterBase>(condition, {id, stay.masterBase.linkId.toDouble()}))
             list.append(*loadStay(database, other.id.toDouble(), WithoutLinkedStays));
     };
-    // Guests who have left or were cancelled are only listed together with others who are gone, and not with those who
-    // are still in the room or expected.
+    // The list of sharers is empty unless this is the main guest's stay. Guests who have left or were cancelled are
+    // only listed together with others who are gone, and not with those who are still in the room or expected.
     const QString isGone("(sta in (CANCELLED, NO_SHOW) or sta in DEPARTED)");
     appendStays("master_id = ?1 and id <> ?1 and sta <> DELETED and " + isGone + " = (select " + isGone +
                     " from master_base where id = ?1)",
                 stay.masterLiveList);
     if (stay.isWholeReservation()) {
+        // MasterBase has no field for this column.
         stay.locked = database.queryValue("select locked from master_base where id = ?", {id}).toString();
         stay.rsvSrcList = database.find<RsvSrc>("accnt = ? order by id", {id});
     }
@@ -140,7 +146,8 @@ std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedSta
     return stay;
 }
 
-// Whether the new mobile number may belong to the company or person who has made the reservation, not to the guest.
+// Whether the new mobile number may belong to the company or person who has made the reservation, not to the guest. The
+// person's name is `rsv_man`.
 static bool isMobileOfBooker(Call &call, const MasterGuest &guest)
 {
     const bool isOfCompany =
@@ -178,7 +185,7 @@ static void copyNewNumbersToProfile(Call &call, const MasterGuest &guest, const 
         call.database.queryBool("select 1 from member where id_no = ? and mobile = ?", {guest.idNo, guest.mobile});
     if (hasNewMobile && !isMobileOfMember && !isMobileOfBooker(call, guest))
         call.database.run("update guest_link_base set mobile = ? where id = ?", {guest.mobile, profile});
-    // A document of another kind may belong to another person.
+    // A document of another kind may belong to another person, and so may a number that is already in a profile.
     if (!guest.idNo.isEmpty() && guest.idNo != previous.idNo)
         call.database.run("update guest_base set id_no = :id_no "
                           "where id = :profile and id_code = :kind and "
@@ -223,7 +230,7 @@ double saveStay(Call &call, FMasterDto stay, Num mainStay)
     return id.toDouble();
 }
 
-void undoCheckOut(Call &call, double id)
+void restoreRoomAndPrices(Call &call, double id)
 {
     reselectMainGuest(call, id);
     // The room may have been taken out of use since the check-out. It becomes a dirty room again, because the guest
@@ -255,7 +262,7 @@ void copyGuestToReservation(Call &call, double stay)
     if (!guest || !reservationGuest || guest->name.isEmpty())
         return;
     guest->id = reservationGuest->id;
-    guest->modifyDatetime = {};
+    guest->modifyDatetime = {}; // with the timestamp of the other record, this one could seem to be outdated
     // If another person has made the reservation, keeps the telephone number of this person.
     if (!guest->mobile.isEmpty() && guest->mobile != reservationGuest->mobile)
         call.database.run("update master_base set mobile = :mobile "
@@ -305,8 +312,8 @@ void markPoliceRecordsCheckedIn(Call &call, const QVariantMap &valueMap)
         call.database.run("insert or ignore into checked_in_police_record values (?)", {id.toDouble()});
 }
 
-// Deletes the prices of nights that aren't part of the stay any more, and all discounts, which are calculated again.
-// If the rate code or the price of the stay has changed, also deletes the prices of all nights to come.
+// Deletes the prices of nights that aren't part of the stay or block any more, and all discounts, which are calculated
+// again. If its rate code or its price has changed, also deletes the prices of all nights to come.
 static void deleteOutdatedPrices(Call &call, double id, bool isPriceUnchanged)
 {
     call.database.run("delete from rsv_rate "
@@ -320,7 +327,8 @@ static void deleteOutdatedPrices(Call &call, double id, bool isPriceUnchanged)
 }
 
 // Adds the prices of nights that have none yet, for example after the guest has extended the stay. A new night costs
-// the rate code's price for its date. But if the guest pays a special price, such as 350 instead of 400, it costs 350.
+// the rate code's price for its date, which is `rate1` in code_ratecode_detail. But if the guest pays a special price,
+// such as 350 instead of 400, it costs 350.
 static void addMissingNightPrices(Call &call, double id, bool isPriceUnchanged)
 {
     call.database.run(
@@ -341,6 +349,7 @@ static void addMissingNightPrices(Call &call, double id, bool isPriceUnchanged)
         "        first_night.rmtype = priced_unit.paid_rmtype and "
         "        first_night.date = datetime(max(priced_unit.arr, date(business_day.biz_date))) "
         "    where priced_unit.id = :id) "
+        // The prices in rsv_rate are texts, such as '350'.
         "insert into rsv_rate(master_id, rsv_src_id, rsv_date, nego_rate, real_rate) "
         "select unit.master_id, unit.id, night.date, printf('%.14g', night.rate1), "
         "    printf('%.14g', iif(abs(unit.ratecode_price - unit.paid_price) < 0.005, night.rate1, unit.paid_price)) "
@@ -389,6 +398,8 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     for (const auto &night : agreed)
         call.database.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
                           {night.realRate, id, night.rsvDate});
+    // Completes the new nights, which have no rate code yet. Also updates the nights to come, because the guest may
+    // have changed the room.
     call.database.run("update rsv_rate set (rmtype, rmno, ratecode) = "
                       "    (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
                       "where rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))",
@@ -482,6 +493,7 @@ const QMap<int, QString> &frontDeskListConditions()
 {
     using namespace FrontDesk;
     using namespace StayLists;
+    // `rmnum` is 0 for a group whose rooms all have stays of their own.
     constexpr auto arrivesToday = "date(arr) <= max(date(day), date(biz_date)) and sta = RESERVED and rmnum > 0";
     constexpr auto leavesToday = "date(dep) <= date(day) and sta = IN_HOUSE";
     static const QMap<int, QString> conditions{
@@ -533,7 +545,7 @@ constexpr std::pair<const char *, const char *> searchFieldConditions[] = {
 // "and", and contains `b` for the stay and `c` for the guest.
 QString createClientFilterCondition(Call &call, const QString &filter)
 {
-    QStringList ids{"0"};
+    QStringList ids{"0"}; // no stay has this id, but the list must not be empty
     for (const auto &stay : call.database.runClientQuery(
              "select b.id from master_base b left join master_guest c on c.id = b.id where 1 = 1 " + filter))
         ids << value(stay, "id").toString();
@@ -542,15 +554,15 @@ QString createClientFilterCondition(Call &call, const QString &filter)
 
 // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". Converts the name of this field to that
 // of the database column.
-QString createFrontDeskOrder(int list, const QString &order)
+QString createFrontDeskOrder(int listNumber, const QString &order)
 {
     static const QRegularExpression sortPattern("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
     const auto sort = sortPattern.match(order.trimmed());
     const auto field = sort.captured(1), direction = sort.captured(2);
     if (field.isEmpty()) {
         // Lists of stays from many years begin with the newest ones.
-        const bool hasPastYears = list == StayLists::serverListNumber(StayLists::InHouseAndDeparted) ||
-                                  list == StayLists::serverListNumber(StayLists::History);
+        const bool hasPastYears = listNumber == StayLists::serverListNumber(StayLists::InHouseAndDeparted) ||
+                                  listNumber == StayLists::serverListNumber(StayLists::History);
         return hasPastYears ? "arr desc" : "arr";
     }
     const auto column = field == "a.charge-a.pay" ? "charge - pay" : fieldToColumnName(field.toLatin1());
@@ -583,20 +595,20 @@ QVariantList separateGroupsFromBlocks(const QVariantList &rows)
 }
 
 // Returns a page of a front-desk list.
-Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int page, int pageSize, int list,
+Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int page, int pageSize, int listNumber,
                        const TextOrNull &order)
 {
-    if (!frontDeskListConditions().contains(list))
+    if (!frontDeskListConditions().contains(listNumber))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
-    QStringList conditions{frontDeskListConditions()[list]};
+    QStringList conditions{frontDeskListConditions()[listNumber]};
     QVariantList values;
     for (const auto &[field, condition] : searchFieldConditions) {
         const auto fieldValue = value(query, field);
         const bool isUnsetNumber = fieldValue.toString() == "nan";
         const bool isUnset = fieldValue.toString().isEmpty() || isUnsetNumber;
         // This list selects its own statuses.
-        const bool isIgnored =
-            list == StayLists::serverListNumber(StayLists::DepartedWithOpenAccount) && field == QByteArrayView("sta");
+        const bool isIgnored = listNumber == StayLists::serverListNumber(StayLists::DepartedWithOpenAccount) &&
+                               field == QByteArrayView("sta");
         if (isUnset || isIgnored)
             continue;
         conditions << QString::fromLatin1(condition);
@@ -613,11 +625,11 @@ Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int 
     const bool isPaged = pageSize > 0;
     answer.results =
         call.database.queryRowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                                  .arg(fromClause, createFrontDeskOrder(list, order))
+                                                  .arg(fromClause, createFrontDeskOrder(listNumber, order))
                                                   .arg(isPaged ? pageSize : -1)
                                                   .arg(isPaged ? (qMax(1, page) - 1) * pageSize : 0),
                                               values);
-    if (list == StayLists::serverListNumber(StayLists::Groups))
+    if (listNumber == StayLists::serverListNumber(StayLists::Groups))
         answer.results = separateGroupsFromBlocks(answer.results);
     return answer;
 }
@@ -688,7 +700,8 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
     return listGroupCheckInRooms(call, group, hotel, ids);
 }
 
-// Returns the stays, rooms and cards of guests whom the police system has registered.
+// Returns the stays, rooms and cards of guests whom the police system has registered. PoliceGuestLog explains the
+// fields.
 QVariantList listMasterGuestByPolice(Call &call, Ignored, Ignored, const QVariantList &guests)
 {
     QVariantList records;
@@ -792,8 +805,8 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, Ignored, Ignored, double id,
 // Undoes the check-out of a room.
 std::optional<FMasterDto> reCheckin(Call &call, Ignored, Ignored, double id)
 {
-    const auto room = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
-    const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {room}); };
+    const auto mainStay = call.database.queryValue("select master_id from master_base where id = ?", {id}).toDouble();
+    const auto runStatement = [&](const QString &statement) { call.database.run(statement, {mainStay}); };
     // Restores the guests who checked out together, with their original departure dates.
     runStatement("update master_base set sta = IN_HOUSE, "
                  "    dep = coalesce((select dep from departure "
@@ -803,7 +816,7 @@ std::optional<FMasterDto> reCheckin(Call &call, Ignored, Ignored, double id)
                  "where master_id = ?1 and sta in DEPARTED");
     runStatement(
         "delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = IN_HOUSE)");
-    undoCheckOut(call, room);
+    restoreRoomAndPrices(call, mainStay);
     return loadStay(call.database, id);
 }
 
@@ -861,6 +874,7 @@ QVariantMap searchStays(Call &call, const QString &text)
         "    'MASTER' as clas, "
         "    iif(is_secret = '0', 'F', 'T') as is_secret "
         "from found "
+        // The rank is null if nothing matches the text.
         "where rank >= 0 "
         "order by has_left, rank, sta, rmno, "
         // Main guests come before their sharers.
@@ -874,8 +888,8 @@ QVariantMap searchStays(Call &call, const QString &text)
 
 CallHandlers stayCallHandlers()
 {
-    // ?1 is the new character of `extra_flag`, and ?2 its position, counted from 1.
-    const auto setFlag =
+    // Each character of `extra_flag` is a mark of the stay. Sets the one at position ?2, counted from 1.
+    const auto setStayMark =
         runSql("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || substr(extra_flag, ?2 + 1) "
                "where id = ?3");
     return {
@@ -903,14 +917,15 @@ CallHandlers stayCallHandlers()
              call.database.run("update master_base set extra_flag = '0' || substr(extra_flag, 2) where id = ?",
                                {base.id.toDouble()});
          }},
-        {"fMasterFacadeService.updateMasterExtraFlag", setFlag},
+        {"fMasterFacadeService.updateMasterExtraFlag", setStayMark},
+        // In spite of its name, only returns a summary of the stay.
         {"masterFacadeService.updateMasterInfoStrByProc",
          returnCell("select guest.name || '  ' || stay.rmno || char(10) || strftime('%m-%d %H:%M', stay.arr) || "
                     "    ' - ' || strftime('%m-%d %H:%M', stay.dep) || char(10) || stay.remark "
                     "from master_base stay "
                     "join master_guest guest on guest.id = stay.id "
                     "where stay.id = ?1")},
-        {"masterFacadeService.updateMasterExtraFlag", setFlag},
+        {"masterFacadeService.updateMasterExtraFlag", setStayMark},
         {"masterFacadeService.updateMasterBaseExtraFlag",
          runSql("update master_base set extra_flag = ?2 where id = ?1")},
         {"masterFacadeService.findMasterBaseByMasterBaseId",
