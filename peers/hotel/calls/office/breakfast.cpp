@@ -6,17 +6,18 @@
 
 namespace {
 
-void recordMeal(Call &call, PosBfCost cost)
+// Records that a guest has eaten. Rejected if the stay includes too few meals today.
+void recordMeal(Call &call, PosBfCost meal)
 {
     const int remainingMeals =
         call.database
             .queryValue("select quantity - quantity_used from meal_today where accnt = ? and code = ?",
-                        {cost.accnt, cost.code})
+                        {meal.accnt, meal.code})
             .toInt();
-    if (cost.quantity.toInt() > remainingMeals)
+    if (meal.quantity.toInt() > remainingMeals)
         throw CallRejected{call.localized("早餐已用完", "There is no breakfast left")};
-    cost.bizDate = call.hotel.businessDate();
-    call.database.save(cost);
+    meal.bizDate = call.hotel.businessDate();
+    call.database.save(meal);
 }
 
 // Posts a breakfast to the folio of the room's main guest.
@@ -101,10 +102,9 @@ CallHandlers breakfastCallHandlers()
         {"breakFastUsed", recordMeal},
         {"breakFastCostList", listTodaysMeals},
         {"breakFastCancel",
-         [](Call &call, const PosBfCost &cost) {
-             call.database.run(
-                 "update pos_bf_cost set sta = 'X', modify_user = ?, modify_datetime = now() where id = ?",
-                 {call.session->userCode, cost.id.toDouble()});
+         [](Call &call, const PosBfCost &meal) {
+             call.database.run("update pos_bf_cost set sta = ?, modify_user = ?, modify_datetime = now() where id = ?",
+                               {PosBfCost::Cancelled, call.session->userCode, meal.id.toDouble()});
          }},
         {"savePosAccntToMaster", postBreakfast},
         {"packagePointExchange",

@@ -57,6 +57,8 @@ int parseWholeNumber(Call &call, const QString &text, AllowedSign sign = Positiv
     return int(number);
 }
 
+// Adds an entry to an account. `pay` is the money that is added, and `charge` the money that is used. `timesPay` and
+// `timesCharge` are the same for prepaid uses. Rejected if the account has too little.
 double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap entry)
 {
     const auto fieldAmount = [&](const char *field) { return entry.value(field).toDouble(); };
@@ -137,6 +139,7 @@ void transferCardMoney(Call &call, const QString &sourceCard, const QString &sou
     call.database.run("update card_account set twin = ? where id = ?", {deposit, withdrawal});
 }
 
+// Adds the payments by phone that the guests have confirmed meanwhile.
 void bookDuePhonePaymentsToCard(Call &call, const QString &card)
 {
     for (const auto &row : call.database.queryRowsWithFieldNames(
@@ -176,13 +179,14 @@ QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channe
     return "SUCCESS,";
 }
 
-double refundableAmount(Call &call, const QString &number)
+double refundableAmount(Call &call, const QString &phonePaymentNumber)
 {
     return call.database
-        .queryValue("select round(total(pay - charge), 2) from card_account where scan_no = ?", {number})
+        .queryValue("select round(total(pay - charge), 2) from card_account where scan_no = ?", {phonePaymentNumber})
         .toDouble();
 }
 
+// Refunds a payment by phone, or a part of it.
 void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString &amountText)
 {
     const auto rows =
@@ -190,11 +194,11 @@ void refundTopUp(Call &call, Ignored, Ignored, const QString &id, const QString 
     if (rows.isEmpty())
         throw CallRejected{call.localized("不能退款", "This can't be refunded")};
     const double amount = parseAmount(call, amountText);
-    const auto number = value(rows.first(), "scanNo").toString();
-    if (Money(amount) > Money(refundableAmount(call, number)))
+    const auto phonePaymentNumber = value(rows.first(), "scanNo").toString();
+    if (Money(amount) > Money(refundableAmount(call, phonePaymentNumber)))
         throw CallRejected{call.localized("退款金额过大", "That is more than is left of the payment")};
     bookCardEntry(call, requireOpenCardAccount(call, value(rows.first(), "accnt").toString()),
-                  {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
+                  {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", phonePaymentNumber}});
 }
 
 void redeemPoints(Call &call, const CardExchange &request)

@@ -146,7 +146,7 @@ void addRooms(Call &call, const MultiAddRoomNoDto &request)
     }
 }
 
-// Saves some fields of a record in a table that has only one row for each room.
+// Saves some fields of a record in a table that has only one row for each room. Null fields keep their stored values.
 template <class T>
 void saveRoomRecordFields(Call &call, const char *table, const T &record, std::initializer_list<const char *> fields)
 {

@@ -172,6 +172,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
     const bool hasNoNewNight = previousNights.from <= arr.date() && dep.date() <= previousNights.to;
     if (hasNoNewNight)
         return;
+    // The stay is already saved. If one of its nights has too few rooms, `sellable` is negative.
     const auto overbookedDay =
         call.database.queryValue("select min(day) from free_room "
                                  "where rmtype = ? and day >= date(?) and day < date(?) and sellable < 0 and "

@@ -3,6 +3,8 @@
 #include "base/rows.h"
 #include "hotel/commission/commission_rules.h"
 
+// Travel agents and other companies get a commission for the nights that they have sold.
+
 namespace {
 
 // Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.

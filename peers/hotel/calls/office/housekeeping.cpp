@@ -69,7 +69,8 @@ void recordCleanedRooms(Call &call, Ignored, Ignored, const QString &rooms, cons
     setRoomState(call, rooms, state);
 }
 
-// Saves a rental item or a category of rental items. The keys of the client's row are column names.
+// Saves an item that guests can rent, or a category of such items. The keys of the client's row are column names.
+// Fields that it doesn't contain keep their values.
 void operateRental(Call &call, const QString &action, int kind, const QVariantMap &row)
 {
     const bool isNew = action == "add", isItem = kind == 1, isCategory = kind == 2;

@@ -5,6 +5,8 @@
 #include "hotel/sales/activity_quota.h"
 #include "local/codes/code_tables.h"
 
+// A market activity is a promotion. Its quota rules limit how many rooms can be sold in it.
+
 namespace {
 
 // The rules for single activities and for groups of activities have different names for the same fields.

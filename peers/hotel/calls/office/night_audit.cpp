@@ -1,9 +1,13 @@
 #include "stays.h"
 
 #include "hotel/audit/audit.h"
+#include "hotel/commission/commission_rules.h"
 #include "hotel/folio/bursar.h"
 #include "hotel/report/report.h"
 
+// The night audit closes the business day: it charges the night to each room, marks guests who haven't arrived as
+// no-shows, and opens the next day.
+//
 // In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
 
 namespace {
@@ -50,7 +54,7 @@ CallHandler createUnsettledRecordsHandler(const char *step)
 QList<AuditStep> listAuditSteps(Call &call)
 {
     auto steps = call.database.find<AuditStep>("is_halt = 'F' order by exec_order");
-    for (auto &step : steps) {
+    for (auto &step : steps) { // `winName` is its name, such as "arrivals"
         step.countNum =
             call.database.queryValue("select count(*) from " + unsettledRecordsSqlByStep()[step.winName]).toInt();
         step.isDone = step.countNum == 0 ? "T" : "F";
@@ -93,6 +97,7 @@ const QHash<QString, CallHandler> &auditTasks()
         {"roomCharges", [](Call &call) { postDueCharges(call, roomCharges); }},
         {"fixedCharges", [](Call &call) { postDueCharges(call, fixedCharges); }},
         {"shifts", runSql("delete from open_cashier")},
+        // The rooms in which guests sleep have to be cleaned.
         {"rooms", runSql("update room_no set room_sta = DIRTY "
                          "where room_sta = CLEAN and code in (select rmno from overnight_stay)")},
     };
@@ -137,11 +142,12 @@ AuditProcess runAuditProcess(Call &call, double id)
                                 {process.execOrder});
     if (hasPendingPredecessor)
         throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
-    if (!isAuditRunning(call))
+    if (!isAuditRunning(call)) // this is the first process
         for (const auto &step : listAuditSteps(call))
             if (step.isMustZero == "T" && step.countNum > 0)
                 throw CallRejected{call.localized("尚未处理：%1", "Not settled yet: %1")
                                        .arg(call.localized(qPrintable(step.descript), qPrintable(step.descriptEn)))};
+    // auditStatus() tells other workstations who runs the audit.
     call.database.run("delete from audit_run");
     call.database.run("insert into audit_run values (?, ?, datetime('now', 'localtime'))",
                       {call.session->workStation, call.session->userCode});
@@ -223,7 +229,8 @@ AuditProcess runReportRebuildProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingAuditProcess(call, id, reportProcess);
-    rebuildReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
+    const auto closedDay = call.hotel.businessDate().addDays(-1);
+    rebuildReport(call, process.execMethodName, closedDay);
     return markAuditProcessFinished(call, process, start);
 }
 
@@ -250,8 +257,8 @@ void markNoShows(Call &call, Ignored, Ignored, const QVariantList &stays)
         markNoShow(call, id.toDouble());
 }
 
-// Approves or refuses requests, or sends them again. Rejects the call if another user has already decided about one of
-// them.
+// Some changes to accounts need an approval. Approves or refuses such requests, or sends them again. Rejects the call
+// if another user has already decided about one of them.
 void updateApprovalRequests(Call &call, Ignored, Ignored, const QStringList &ids, const QString &state,
                             const QString &kind, const QString &remark)
 {
@@ -280,6 +287,8 @@ CallHandler createSaveRecordHandler()
     return [](Call &call, T row) { call.database.save(row); };
 }
 
+// Vouchers transfer the daily amounts to the hotel's accounting program. A BursarCode is a kind of voucher, a BursarDef
+// one of its lines, and a BursarItem the accounting item to which a line is posted.
 void deleteVoucherKind(Call &call, const QString &id)
 {
     if (call.database.queryBool("select 1 from bursar_def where bs_code = (select code from bursar_code where id = ?)",
@@ -288,7 +297,7 @@ void deleteVoucherKind(Call &call, const QString &id)
     call.database.run("delete from bursar_code where id = ?", {id});
 }
 
-void deleteItem(Call &call, const QString &id)
+void deleteAccountingItem(Call &call, const QString &id)
 {
     if (call.database.queryBool("select 1 from bursar_def where bs_item = (select code from bursar_item where id = ?)",
                                 {id}))
@@ -306,15 +315,17 @@ void postDueCharges(Call &call, const QString &condition)
     call.database.run(
         "insert into account(accnt, rmno, biz_date, gen_date, ta_code, ta_descript, ta_descript_en, arrange_code, "
         "                    quantity, charge, rmpost_mode, create_user, create_datetime) "
-        "select m.id, m.rmno, b.biz_date, "
-        "    iif(m.rsv_class = DAY_USE, now(), min(now(), datetime(d.night, '+23 hours', '+50 minutes'))), t.code, "
-        "    t.descript, t.descript_en, t.arrange_code, d.quantity, d.charge, "
-        "    iif(d.night < b.biz_date, LATE_NIGHT, ''), 'AUDIT', now() "
+        "select stay.id, stay.rmno, business_day.biz_date, "
+        "    iif(stay.rsv_class = DAY_USE, now(), min(now(), datetime(d.night, '+23 hours', '+50 minutes'))), "
+        "    transaction_code.code, transaction_code.descript, transaction_code.descript_en, "
+        "    transaction_code.arrange_code, d.quantity, d.charge, "
+        "    iif(d.night < business_day.biz_date, LATE_NIGHT, ''), 'AUDIT', now() "
         "from due_charge d "
-        "join master_base m on m.id = d.accnt "
-        "join code_transaction t on t.code = d.ta_code, business_day b "
+        "join master_base stay on stay.id = d.accnt "
+        "join code_transaction transaction_code on transaction_code.code = d.ta_code, business_day "
         "where (d.charge > 0 or d.fixed_id > 0) and " +
         condition);
+    // The next night audit charges only the nights after this one.
     call.database.run("update fixed_charge set charged_on = latest.night "
                       "from (select fixed_id, max(night) as night from due_charge d where " +
                       condition + " group by fixed_id) latest where latest.fixed_id = fixed_charge.id");
@@ -326,16 +337,16 @@ void recordCommissions(HotelDatabase &database, const QString &condition)
         "insert into cms_list(hotel_group_id, hotel_id, sta, is_auto, biz_date, accnt, name, arr, dep, rmtype, rmno, "
         "                     src, market, rsv_type, channel, ratecode, belong_id, belong_name, cmscode, nights, "
         "                     nego_rate, real_rate, rm_fee_ttl, code_amount, amount, create_user, create_datetime) "
-        "select ?, ?, 'I', 'T', d.night, m.id, g.name, m.arr, m.dep, m.rmtype, m.rmno, m.src, m.market, m.rsv_type, "
-        "    m.channel, m.ratecode, c.id, c.name, d.cmscode, 1, m.nego_rate, d.price, d.price, d.amount, d.amount, "
-        "    'AUDIT', b.biz_date "
+        "select ?, ?, ?, 'T', d.night, stay.id, guest.name, stay.arr, stay.dep, stay.rmtype, stay.rmno, stay.src, "
+        "    stay.market, stay.rsv_type, stay.channel, stay.ratecode, agent.id, agent.name, d.cmscode, 1, "
+        "    stay.nego_rate, d.price, d.price, d.amount, d.amount, 'AUDIT', business_day.biz_date "
         "from commission_due d "
-        "join master_base m on m.id = d.accnt "
-        "join master_guest g on g.id = m.id "
-        "join company_base c on c.id = d.belong_id, business_day b "
+        "join master_base stay on stay.id = d.accnt "
+        "join master_guest guest on guest.id = stay.id "
+        "join company_base agent on agent.id = d.belong_id, business_day "
         "where " +
-            condition + " order by m.id",
-        {groupId, hotelId});
+            condition + " order by stay.id",
+        {groupId, hotelId, CommissionSta::New});
 }
 
 QString missingReportsNotice(Call &call)
@@ -379,6 +390,7 @@ CallHandlers nightAuditCallHandlers()
              return call.database.find<AuditProcess>("exec_type = REPORT_PROCESS and is_halt = 'F' "
                                                      "order by exec_order");
          }},
+        // In spite of its name, selects the reports to compute again.
         {"auditFacadeService.updateAuditProcessesOrder",
          [](Call &call, const QVariantList &processes) {
              for (const auto &row : processes)
@@ -422,6 +434,6 @@ CallHandlers nightAuditCallHandlers()
         {"accountSubFacade.updateBursarItem", createSaveRecordHandler<BursarItem>()},
         {"accountSubFacade.deleteBursarCode", deleteVoucherKind},
         {"accountSubFacade.deleteBursarDef", runSql("delete from bursar_def where id = ?1")},
-        {"accountSubFacade.deleteBursarItem", deleteItem},
+        {"accountSubFacade.deleteBursarItem", deleteAccountingItem},
     };
 }

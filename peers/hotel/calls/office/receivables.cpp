@@ -5,6 +5,9 @@
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
 
+// A company that pays later has a receivable account. Its charges come from the folios of guests. When the company has
+// paid, the payment is matched with the charges that it covers.
+
 namespace {
 
 constexpr auto selectReceivablesSql = "select * from receivable where ";
@@ -33,6 +36,7 @@ double postReceivableEntry(Call &call, ArAccount entry)
     return entry.id.toDouble();
 }
 
+// Returns an entry with this transaction code, without an amount.
 ArAccount createReceivableEntry(Call &call, const QString &code)
 {
     return toRecord<ArAccount>(call.database.queryRowWithFieldNames(
@@ -79,7 +83,7 @@ void postMissingPhonePayments(Call &call, PhonePaymentDirection direction, doubl
     const auto scans = call.database.queryRowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and log_type = ? and %1 = ?")
             .arg(isRefund ? "account_id" : "master_id"),
-        {isRefund ? "REFUND_NOT_IN_PMS" : "NOT_IN_PMS", id});
+        {isRefund ? "REFUND_NOT_IN_PMS" : "NOT_IN_PMS", id}); // the PMS is this hotel's system
     for (const auto &scan : scans)
         postMissingPhonePayment(call, scan, direction);
 }
@@ -138,7 +142,8 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
 
 bool haveSameSign(Money a, Money b) { return (a > Money(0)) == (b > Money(0)); }
 
-// Reduces the open amounts of a charge and of the payment that covers it. To undo a match, `amount` is negative.
+// Reduces the open amounts of a charge and of the payment that covers it. That of a payment is negative. To undo a
+// match, `amount` is negative.
 void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
@@ -171,20 +176,13 @@ double matchPayments(Call &call, const QVariantList &pairs)
 {
     const auto closeId =
         call.database.queryValue("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
-    call.database.runAll("savepoint apply"); // if one pair is rejected, none is matched
-    try {
-        for (const auto &row : pairs) {
-            auto pair = toRecord<ArApplyDetailDto>(row);
-            changeOpenAmounts(call, pair, pair.charge.toDouble());
-            pair.closeId = closeId;
-            pair.bizDate = call.hotel.businessDate();
-            call.database.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
-        }
-    } catch (...) {
-        call.database.runAll("rollback to apply; release apply");
-        throw;
+    for (const auto &row : pairs) { // if one pair is rejected, none is matched, because the whole call is undone
+        auto pair = toRecord<ArApplyDetailDto>(row);
+        changeOpenAmounts(call, pair, pair.charge.toDouble());
+        pair.closeId = closeId;
+        pair.bizDate = call.hotel.businessDate();
+        call.database.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
     }
-    call.database.runAll("release apply");
     return closeId;
 }
 
@@ -257,11 +255,12 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 
 void postFolioLineToReceivable(Call &call, const QString &account, double line)
 {
-    const auto folioLine = call.database.queryRowWithFieldNames("select a.*, g.name "
-                                                                "from account a "
-                                                                "left join master_guest g on g.id = a.accnt "
-                                                                "where a.id = ?",
-                                                                {line});
+    const auto folioLine =
+        call.database.queryRowWithFieldNames("select account.*, guest.name "
+                                             "from account "
+                                             "left join master_guest guest on guest.id = account.accnt "
+                                             "where account.id = ?",
+                                             {line});
     const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
     auto entry = createReceivableEntry(call, chargeFromFolioCode);
     entry.accnt = account;
@@ -379,6 +378,7 @@ CallHandlers receivableCallHandlers()
                     "where link_accnt_id = ?1 and code in (select code from code_transaction where cat_posting = 'TA') "
                     "order by gen_date")},
         {"arAccountFacadeService.updateArAccountTa", runSql("update ar_account set ta_remark = ?3 where id = ?1")},
+        // Posts an entry that a user has entered.
         {"arAccountFacadeService.addaccount",
          [](Call &call, const QString &account, const QString &, const QString &, ArAccount entry) {
              entry.accnt = account;

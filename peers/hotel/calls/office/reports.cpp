@@ -93,7 +93,7 @@ QString bindParameters(const Call &call, const QString &statement, const QVarian
         const auto match = matches.next();
         const auto name = match.captured(1);
         auto value = name == u"USER" ? call.session->userCode : parameters.value(name);
-        if (!value.isValid())
+        if (!value.isValid()) // the user hasn't entered this parameter
             value = QString();
         const auto sqlLiteral = bindSqlValues(u"?", {value});
         boundStatement += statement.mid(position, match.capturedStart() - position) + sqlLiteral;
@@ -268,7 +268,8 @@ static QList<std::pair<QString, QString>> formatReportParameters(const ReportPar
         // A selection of several codes can begin and end with a comma.
         const auto text = value.typeId() == QMetaType::QDateTime ? value.toDateTime().toString("yyyy-MM-dd")
                                                                  : value.toString().remove(QRegularExpression("^,|,$"));
-        if (!text.isEmpty() && text != u"*")
+        const bool areAllSelected = text == u"*";
+        if (!text.isEmpty() && !areAllSelected)
             parameterTexts << std::pair(prompt.label, text);
     }
     return parameterTexts;
@@ -299,16 +300,16 @@ ReportDocument createReportPages(Call &call, const QString &code, const QVariant
                         {"打印人 Printed by", call.session->userCode + ' ' + user}});
     QList<ReportColumn> columns;
     bool isTableFinished = false;
+    // The query follows the columns that it fills: "column(房号 Room, 58); column(房数 Rooms, 45, count); select …"
     for (const auto &part : statements) {
         const auto statement = part.trimmed();
         if (statement.startsWith("column")) {
             if (isTableFinished) // this is the first column of the next table
                 columns.clear();
             isTableFinished = false;
-            const auto words = parseParenthesizedArguments(statement);
-            const auto kind = words.value(2);
-            columns << ReportColumn{{words.value(0), words.value(1).toDouble(), kind.isEmpty() ? "left" : "right"},
-                                    kind};
+            const auto arguments = parseParenthesizedArguments(statement);
+            const auto caption = arguments.value(0), width = arguments.value(1), kind = arguments.value(2);
+            columns << ReportColumn{{caption, width.toDouble(), kind.isEmpty() ? "left" : "right"}, kind};
         } else if (statement.startsWith("select") || statement.startsWith("with")) {
             addTableWithTotals(paper, columns,
                                call.database.runClientQueryAsLists(bindParameters(call, statement, parameters)));
