@@ -43,7 +43,7 @@ void AutoFill::applyValueSuggestedBySource(const Field &field, const QByteArray 
     const bool isFilledForFirstTime = !fieldStates.contains(field.name);
     if (isFilledForFirstTime) {
         if (!value.isValid())
-            return;
+            return; // there is no earlier value to remove
         fieldStates[field.name].valueBeforeAutoFill = currentValue;
     }
     auto &state = fieldStates[field.name];

@@ -45,10 +45,11 @@ private:
 
         QVariant valueToDisplay(const Field &field) const;
     };
+    // An invalid `value` removes the one that `source` has suggested before.
     void applyValueSuggestedBySource(const Field &field, const QByteArray &source, const QVariant &value);
 
     const QList<Field> fields;
     const std::function<QVariant(const QByteArray &)> readFormField;
     const std::function<void(const QByteArray &, const QVariant &)> writeFormField;
-    QHash<QByteArray, FieldState> fieldStates;
+    QHash<QByteArray, FieldState> fieldStates; // only of the fields that a choice has filled
 };

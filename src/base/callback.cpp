@@ -26,8 +26,7 @@ void setUncaughtErrorHandler(std::function<void(const QString &)> handler)
     uncaughtErrorHandler() = std::move(handler);
 }
 
-template <class F>
-static void invokeCatchingErrors(const F &handler)
+void runCatchingErrors(const std::function<void()> &handler)
 {
     try {
         handler();
@@ -37,8 +36,6 @@ static void invokeCatchingErrors(const F &handler)
         reportUncaughtError(QStringLiteral("unknown error"));
     }
 }
-
-void runCatchingErrors(const std::function<void()> &handler) { invokeCatchingErrors(handler); }
 
 void CallbackBase::call(const void *const *arguments) const
 {
@@ -50,5 +47,5 @@ void CallbackBase::call(const void *const *arguments) const
     std::optional<UserActionScope> scope;
     if (originUserAction.isNewerThan(UserActionId::current()))
         scope.emplace(originUserAction);
-    invokeCatchingErrors([&] { keptFunction->call(arguments); });
+    runCatchingErrors([&] { keptFunction->call(arguments); });
 }

@@ -66,10 +66,11 @@ public:
         : Callback(static_cast<const QObject *>(owner), std::bind_front(memberFunction, owner))
     {}
 
-    template <class Outer, class F>
-    requires requires(const Outer &outer) { outer.owner(); }
-    Callback(const Outer &outer, F function)
-        : Callback(outer.owner(), std::move(function))
+    // Has the same owner as another callback.
+    template <class OtherCallback, class F>
+    requires requires(const OtherCallback &other) { other.owner(); }
+    Callback(const OtherCallback &other, F function)
+        : Callback(other.owner(), std::move(function))
     {}
     // The application can't be the owner. It outlives the objects that the function uses, so the function could access
     // destroyed objects.
@@ -119,8 +120,13 @@ template <class F>
     };
 }
 
-// Returns a function that releases a token before the reply to its request, for example when the user stops waiting.
-// Until the reply arrives, the request holds the outer pointer. So this function clears the inner one.
+// Returns a function that releases a token before the reply to its request, for example when the user stops waiting:
+//
+//     const auto pause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+//     fetchRows(..., {this, releaseAfter(pause, [this](const Rows &rows) { show(rows); })});
+//     connect(stopButton, &QPushButton::clicked, this, createEarlyRelease(pause));
+//
+// The request holds the outer pointer until the reply arrives. So this function clears the inner one.
 [[nodiscard]] inline auto createEarlyRelease(const std::shared_ptr<std::shared_ptr<void>> &token)
 {
     return [weakToken = std::weak_ptr(token)] {

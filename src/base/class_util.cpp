@@ -27,9 +27,9 @@ QVariant ClassUtil::generateInstance(const QString &name, const QString &paramet
     if (!type)
         return {};
     QVariant record(type->type);
-    for (const auto &item : parameters.split(u'&', Qt::SkipEmptyParts)) {
-        const QByteArray field = item.section(u'=', 0, 0).toLatin1();
-        const QString text = item.section(u'=', 1, 1);
+    for (const auto &assignment : parameters.split(u'&', Qt::SkipEmptyParts)) { // such as "count=2"
+        const QByteArray field = assignment.section(u'=', 0, 0).toLatin1();
+        const QString text = assignment.section(u'=', 1, 1);
         const bool isTextAccepted = setValue(record, field, text);
         if (!isTextAccepted) // an amount, for example, can only be set as a number
             setValue(record, field, text.toDouble());

@@ -4,7 +4,7 @@
 
 QString columnToFieldName(const QString &column)
 {
-    if (column.startsWith(u"c_0x")) // such columns define the row's colour
+    if (column.startsWith(u"c_0x")) // a column such as "c_0xCC6666" defines the row's colour
         return column;
     QString name;
     bool isNextCapital = false;

@@ -23,7 +23,7 @@ inline constexpr QLatin1String SEX_FEMALE{"2"};
 // Code of the ethnic group to which most people in China belong
 inline constexpr QLatin1String RACE_HAN{"HA"};
 
-// Flags that identify the categories of rate codes
+// Flags that identify the categories of rate codes. The names abbreviate Chinese words.
 inline constexpr QLatin1String CODE_MSJ{"1"}; // rack rate: the normal price
 inline constexpr QLatin1String CODE_TDJ{"2"}; // travel agent (group)
 inline constexpr QLatin1String CODE_XYJ{"3"}; // company
@@ -47,11 +47,11 @@ inline constexpr QLatin1String DEFAULT_PROMOTION{"default_promotion"};
 inline constexpr QLatin1String DEFAULT_CHANNEL{"default_channel"};
 inline constexpr QLatin1String DEFAULT_SRC{"default_src"};
 inline constexpr QLatin1String DEFAULT_HOURMRAKET{"default_hourmarket"};
-inline constexpr QLatin1String DEFAULT_HOUR_CODERATETYPE{"default_dayuse_ratecode"};
-inline constexpr QLatin1String ROOMBASEHOUR{"hourRoom_basehour"};  // hours of a new stay by the hour
+inline constexpr QLatin1String DEFAULT_HOUR_CODERATETYPE{"default_dayuse_ratecode"}; // a rate code, not its category
+inline constexpr QLatin1String ROOMBASEHOUR{"hourRoom_basehour"};                    // hours of a new stay by the hour
 inline constexpr QLatin1String CHECK_SAME_IDNO{"check_same_idno"}; // warn if two guests have the same ID number
 inline constexpr QLatin1String DEFAULT_RATECODE_C{"default_ratecode_c"};
-inline constexpr QLatin1String DEFAULT_DATECODE_S{"default_ratecode_s"};
+inline constexpr QLatin1String DEFAULT_DATECODE_S{"default_ratecode_s"};           // a rate code, despite the name
 inline constexpr QLatin1String MAX_LIVEDAY_ITEM{"allow_live_maxday"};              // maximum number of nights
 inline constexpr QLatin1String ALLOW_LIVE_MAXHOUSE_NUM{"allow_live_maxhouse_num"}; // maximum number of rooms
 inline constexpr QLatin1String DEFAULT_ARR_TIME{"default_arr_time"};
@@ -68,7 +68,8 @@ inline constexpr QLatin1String DEFAULT_CHANNEL_L{"default_channel_l"};
 // payment.
 inline constexpr QLatin1String APP_SCOPE_FRONT{"F"}; // front desk
 inline constexpr QLatin1String APP_SCOPE_AR{"A"};    // accounts receivable
-inline constexpr QLatin1String APP_SCOPE_POS{"p"};   // restaurants and shops (point of sale)
+// Restaurants and shops (point of sale). The codes contain "P", so the case must be ignored.
+inline constexpr QLatin1String APP_SCOPE_POS{"p"};
 
 // Fields with a record's name, in Chinese and in other languages
 inline constexpr QLatin1String DESCRIPT{"descript"};

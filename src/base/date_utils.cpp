@@ -20,8 +20,8 @@ QString YMD_SHORT = QStringLiteral("YY-MM-DD");
 namespace {
 
 // In milliseconds.
-qint64 timestampOfLastReply = 0;
-qint64 serverClockOffset = 0;
+qint64 timestampOfLastReply = 0; // by the server's clock; 0 before the first reply
+qint64 serverClockOffset = 0;    // how much the server's clock is ahead of this workstation's
 
 QDate localDay(const QDateTime &date) { return date.toLocalTime().date(); }
 
@@ -188,7 +188,7 @@ QDateTime stringToDate(const QString &text, const QString &mask)
 QDateTime shortDate(const QDateTime &date, const QString &mask)
 {
     const auto dayWithoutTime = format(date, QStringLiteral("YYYY-MM-DD"));
-    return stringToDate(dayWithoutTime, mask);
+    return stringToDate(dayWithoutTime, mask); // invalid if the mask has another length
 }
 
 QDateTime addSeconds(const QDateTime &date, double seconds) { return date.addMSecs(std::llround(seconds * 1000)); }
@@ -287,7 +287,7 @@ std::optional<DateParts> parseDateParts(const QString &text, const QString &mask
         const auto part = partLetters.indexOf(mask[position]);
         const bool isSeparator = part < 0;
         if (isSeparator) {
-            if (remainingText.isEmpty() || isAsciiDigit(remainingText.front()))
+            if (remainingText.isEmpty() || isAsciiDigit(remainingText.front())) // any character except a digit will do
                 return {};
             remainingText = remainingText.sliced(1);
             ++position;

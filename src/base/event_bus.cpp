@@ -26,7 +26,8 @@ QList<EventListener> &listenersOfEvent(const char *type)
 void EventLocator::addHandler(const char *type, bool allowsSeveralHandlers, const QObject *owner, Handler handler)
 {
     auto &registeredListeners = listenersOfEvent(type);
-    if (registeredListeners.isEmpty() || allowsSeveralHandlers)
+    const bool isFirstHandler = registeredListeners.isEmpty();
+    if (isFirstHandler || allowsSeveralHandlers) // otherwise, the handler is ignored
         registeredListeners.append({owner, std::move(handler)});
 }
 

@@ -13,10 +13,9 @@ namespace {
 struct RecordTypeRegistry
 {
     QRecursiveMutex mutex;
-    QHash<int, const RecordType *> byType; // by the type id of the record and of its QList
+    QHash<int, const RecordType *> byType; // by the type ids of the record, of its QList and of its std::optional
     QHash<QByteArray, const RecordType *> byName;
     QHash<const QMetaObject *, const RecordType *> byMeta;
-    QHash<int, const RecordType *> byOptionalType;
 };
 
 // Never destroyed, since static records may still be read while the program exits.
@@ -95,9 +94,8 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
         entry->fields.append(field);
     }
     registeredTypes.byMeta.insert(&meta, entry);
-    registeredTypes.byOptionalType.insert(part.type.id(), entry);
-    registeredTypes.byType.insert(type.id(), entry);
-    registeredTypes.byType.insert(listType.id(), entry);
+    for (const auto &typeOrContainer : {type, listType, part.type})
+        registeredTypes.byType.insert(typeOrContainer.id(), entry);
     registeredTypes.byName.insert(entry->name, entry);
     registeredTypes.byName.insert(entry->wireName, entry);
 }
@@ -114,8 +112,7 @@ const RecordType &RecordType::of(const QMetaObject &meta)
 const RecordType *RecordType::of(const QMetaType &type)
 {
     const QMutexLocker locker(&recordTypeRegistry().mutex);
-    const auto *found = recordTypeRegistry().byType.value(type.id());
-    return found ? found : recordTypeRegistry().byOptionalType.value(type.id());
+    return recordTypeRegistry().byType.value(type.id());
 }
 
 const RecordType *RecordType::findByName(QByteArrayView name)
@@ -250,10 +247,11 @@ bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
         const ScopedMetaTypeValue left(field.type), right(field.type);
         field.readRawValue(a, left.data);
         field.readRawValue(b, right.data);
-        if (field.kind == RecordField::Text)
-            return static_cast<QString *>(left.data)->isNull() == static_cast<QString *>(right.data)->isNull() &&
-                   *static_cast<QString *>(left.data) == *static_cast<QString *>(right.data);
-        return field.type.equals(left.data, right.data);
+        if (field.kind != RecordField::Text)
+            return field.type.equals(left.data, right.data);
+        // For QString, a null text equals an empty one. But the server distinguishes them.
+        const auto &leftText = *static_cast<QString *>(left.data), &rightText = *static_cast<QString *>(right.data);
+        return leftText.isNull() == rightText.isNull() && leftText == rightText;
     });
 }
 
@@ -348,7 +346,7 @@ static const RecordField *findRecordField(const QVariant &row, QByteArrayView na
 
 QVariant value(const QVariant &row, QByteArrayView name)
 {
-    if (const auto dot = name.indexOf('.'); dot > 0)
+    if (const auto dot = name.indexOf('.'); dot > 0) // such as "masterBase.rmno"
         return value(value(row, name.first(dot)), name.sliced(dot + 1));
     if (row.metaType() == QMetaType::fromType<QVariantMap>())
         return static_cast<const QVariantMap *>(row.constData())->value(QString::fromUtf8(name));
@@ -358,7 +356,7 @@ QVariant value(const QVariant &row, QByteArrayView name)
 
 bool setValue(QVariant &row, QByteArrayView name, const QVariant &newValue)
 {
-    if (const auto dot = name.indexOf('.'); dot > 0) {
+    if (const auto dot = name.indexOf('.'); dot > 0) { // such as "masterBase.rmno"
         const auto partName = name.first(dot);
         auto part = value(row, partName);
         const bool isPartMissing = !part.isValid();

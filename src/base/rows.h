@@ -18,7 +18,7 @@ QVariantList toVariantRows(const QList<T> &records)
     return rows;
 }
 
-// Returns the rows as maps, in which "id" has the value of `field`.
+// Returns the rows as maps, in which "id" has the value of `field`, because grids identify their rows by "id".
 inline QVariantList copyFieldToIdOfRows(QVariantList rows, const char *field)
 {
     for (auto &row : rows) {

@@ -4,7 +4,7 @@
 
 QTimer *TimerUtil::timer()
 {
-    static auto *timer = [] {
+    static auto *timer = [] { // the main window starts and stops it
         auto *timer = new QTimer;
         timer->setInterval(1000);
         return timer;

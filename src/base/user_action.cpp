@@ -62,6 +62,6 @@ UserActionScope::~UserActionScope()
     const auto &actionOfScope = state.currentActionId;
     if (previousAction.isNewerThan(actionOfScope))
         state.currentActionId = previousAction;
-    else // not immediately, because code that the scope has deferred still belongs to its action
+    else // the scope's action remains the current one, because code that the scope has deferred still belongs to it
         endActionWhenEventLoopIdle();
 }

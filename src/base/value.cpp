@@ -48,10 +48,11 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
     const auto point = text.indexOf(u'.');
     const auto wholeDigits = point < 0 ? text : text.first(point);
     const auto decimals = point < 0 ? QStringView() : text.sliced(point + 1);
-    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    if ((wholeDigits.isEmpty() && decimals.isEmpty()) ||
-        !std::all_of(wholeDigits.begin(), wholeDigits.end(), isDigit) ||
-        !std::all_of(decimals.begin(), decimals.end(), isDigit))
+    const auto hasOnlyDigits = [](QStringView part) {
+        return std::all_of(part.begin(), part.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
+    };
+    const bool hasNoDigits = wholeDigits.isEmpty() && decimals.isEmpty(); // a lone "." isn't a number
+    if (hasNoDigits || !hasOnlyDigits(wholeDigits) || !hasOnlyDigits(decimals))
         return {};
 
     qint64 result = 0;
@@ -73,7 +74,7 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
 
 void registerValueConverters()
 {
-    static const bool once = [] {
+    static const bool areRegistered = [] { // runs only during the first call
         QMetaType::registerConverter<Num, double>(&Num::toDouble);
         QMetaType::registerConverter<Num, qint64>(&Num::toId);
         QMetaType::registerConverter<Num, int>([](const Num &n) { return int(n.toId()); });
@@ -99,5 +100,5 @@ void registerValueConverters()
         QMetaType::registerConverter<qint64, Money>([](qint64 i) { return Money::ofCents(i * 100); });
         return true;
     }();
-    Q_UNUSED(once)
+    Q_UNUSED(areRegistered)
 }

@@ -73,22 +73,22 @@ class DecimalQuantity
 public:
     constexpr DecimalQuantity() = default;
     DecimalQuantity(double number)
-        : hundredths(number)
+        : roundedNumber(number)
     {}
 
-    double toDouble() const { return hundredths.toDouble(); }
+    double toDouble() const { return roundedNumber.toDouble(); }
     QString toString() const { return Num(toDouble()).toString(); }
 
     friend constexpr bool operator==(DecimalQuantity a, DecimalQuantity b) = default;
     friend constexpr std::strong_ordering operator<=>(DecimalQuantity a, DecimalQuantity b) = default;
     DecimalQuantity &operator+=(DecimalQuantity other)
     {
-        hundredths += other.hundredths;
+        roundedNumber += other.roundedNumber;
         return *this;
     }
 
 private:
-    Money hundredths;
+    Money roundedNumber; // Money has two decimals, too
 };
 
 // Converts "12.345" and 2 places to 1235: the number times 10^places, rounded half away from zero. Returns nullopt if

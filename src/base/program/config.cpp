@@ -7,8 +7,8 @@
 
 namespace LoadConfig {
 
-static constexpr int builtInRequestTimeout = 30;
-static constexpr double builtInMinSpeed = 5;
+static constexpr int builtInRequestTimeout = 30; // seconds
+static constexpr double builtInMinSpeed = 5;     // KB/s
 
 QString varoContext, varoPlatformContext, varoFileService;
 QString varoPlatformURL, varoPlatformURLNew, platformURL, makerURL, weatherURL;
@@ -43,8 +43,9 @@ QString load(const QString &file)
     QHash<QString, QString> values;
     const auto errorText = readConfigFile(name, values);
     if (!errorText.isEmpty()) {
+        const auto builtInFile = QStringLiteral(":/config.xml");
         values.clear();
-        readConfigFile(QStringLiteral(":/config.xml"), values);
+        readConfigFile(builtInFile, values);
     }
 
     const auto textOf = [&](const char *element) { return values.value(QLatin1String(element)); };

@@ -17,7 +17,8 @@ void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const 
 {
     static constexpr const char *levels[] = {"DEBUG", "WARN", "ERROR", "FATAL", "INFO"}; // indexed by QtMsgType
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("M/D/YYYY JJ:NN:SS.QQQ"));
-    LogUtil::write({}, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
+    const QString noPrefix;
+    LogUtil::write(noPrefix, QStringLiteral("%1 [%2] %3 ").arg(time, levels[type], context.category) + message);
     // At startup, ./run prints a user name and a password. Info messages aren't printed, because these lines would
     // scroll out of sight.
     if (previousMessageHandler && type != QtInfoMsg)
@@ -31,10 +32,10 @@ void LogUtil::start(const QString &storageFolder, int retentionDays)
     logFolder = storageFolder + QStringLiteral("/log");
     setRetentionDays(retentionDays);
     const auto replacedHandler = qInstallMessageHandler(writeMessageToLog);
-    const bool isFirstStart = replacedHandler != writeMessageToLog;
+    const bool isFirstStart = replacedHandler != writeMessageToLog; // tests start the log several times
     if (isFirstStart)
         previousMessageHandler = replacedHandler;
-    qAddPostRoutine([] { qInstallMessageHandler(previousMessageHandler); });
+    qAddPostRoutine([] { qInstallMessageHandler(previousMessageHandler); }); // called when the application ends
 }
 
 void LogUtil::setRetentionDays(int days)

@@ -13,7 +13,7 @@
 
 namespace {
 
-const QString startupTextKeyPrefix = "basic:";
+const QString startupTextKeyPrefix = "basic:"; // for the texts of BasicLanguage
 QString currentLocale;
 
 // The texts of one kind of locale file. Each language is loaded when its first text is needed.
@@ -49,7 +49,7 @@ private:
         auto &texts = textsByLocale[locale];
         for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
             texts.insert(text.key, text.text);
-        // The formats of dates are texts, too.
+        // The date formats of the current language are texts, too. They take effect when its texts are loaded.
         const bool definesDateFormats = locale == Language::locale() && !texts.value("dateformat").isEmpty();
         if (definesDateFormats) {
             DateUtils::dateformat = texts["dateformat"];

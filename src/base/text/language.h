@@ -26,6 +26,7 @@ public:
     // uses.
     static QStringList textInAllLanguages(const QString &key);
 
+    // Titles and button labels of dialogs, from BasicLanguage.
     static QString infoAlert();
     static QString warningAlert();
     static QString closeLabel();

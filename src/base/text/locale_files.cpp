@@ -14,7 +14,7 @@ RECORDS(Locale, LocaleText)
 
 namespace {
 
-// Labels of standard buttons, which can't be overridden.
+// Labels of standard buttons. Texts of the workstation or the hotel don't replace them.
 const QStringList nonCustomizableTextKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
 using LocalePathResolver = std::function<QString(const QString &)>;
@@ -165,7 +165,7 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     auto indexes = textIndexesByKey(texts);
     const auto customTexts = readTexts(resolveIfPlainFileName(workstationLocalePathResolver, name)) +
                              readTexts(resolveIfPlainFileName(hotelLocalePathResolver, name));
-    for (const LocaleText &customText : customTexts) {
+    for (const LocaleText &customText : customTexts) { // the hotel's texts come last, so they replace the others
         if (customText.text.isEmpty() || nonCustomizableTextKeys.contains(customText.key))
             continue;
         if (!indexes.contains(customText.key)) {

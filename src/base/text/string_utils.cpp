@@ -79,12 +79,13 @@ QString remove(QString text, const QString &part, bool caseSensitive)
     return text.remove(part, caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive);
 }
 
+// By default, replaces "#n" by line breaks.
 QString replaceTemplateAllByLinkBreak(QString text, const QString &token, const QString &replacement)
 {
     return isNotEmpty(text) ? text.replace(token, replacement) : text;
 }
 
-// Differs only in its default arguments, which are declared in the header.
+// By default, replaces "#t" by tabs.
 QString replaceTemplateAllByTabSign(const QString &text, const QString &token, const QString &replacement)
 {
     return replaceTemplateAllByLinkBreak(text, token, replacement);
@@ -159,7 +160,8 @@ QString getLimitString(QString text, int width)
 {
     qsizetype end = 0;
     for (; end < text.size(); ++end) {
-        width -= text[end] > QChar(0xff) ? 2 : 1;
+        const bool isWideCharacter = text[end] > QChar(0xff); // such as a Chinese one
+        width -= isWideCharacter ? 2 : 1;
         if (width < 0)
             break;
     }
@@ -168,6 +170,7 @@ QString getLimitString(QString text, int width)
 
 QString format(const QString &text, const QStringList &values) { return LanguageUtil::fillPlaceholders(text, values); }
 
+// Splits the text into pieces that end with a delimiter.
 QStringList block(const QString &text, int length, const QString &delimiter)
 {
     QStringList pieces;
@@ -285,6 +288,7 @@ bool isIDCardNO(const QString &text)
     const auto number = text.toUpper();
     if (!number.contains(Regex(QStringLiteral("^\\d{17}[\\dX]$"))))
         return false;
+    // The digits 7 to 14 are the birthday.
     const int year = number.mid(6, 4).toInt(), month = number.mid(10, 2).toInt(), day = number.mid(12, 2).toInt();
     const bool isBirthdayPossible =
         year >= 1900 && year <= QDate::currentDate().year() && month >= 1 && month <= 12 && day >= 1 && day <= 31;
@@ -340,7 +344,8 @@ QString ChineseNumberLowerToUpper::conver(double amount)
         if (digit != 0 || unit == u'元' || unit == u'亿' || (unit == u'万' && hasTenThousands))
             text += unit;
     }
-    return digits.endsWith(u'0') ? text + u'整' : text;
+    const bool hasNoSingleCents = digits.endsWith(u'0');
+    return hasNoSingleCents ? text + u'整' : text; // 整 marks the end, so that nothing can be added on the receipt
 }
 
 static constexpr QLatin1String digitMask{"****"};

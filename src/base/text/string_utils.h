@@ -79,8 +79,8 @@ bool isURL(const QString &text); // the part "http://" may be missing
 bool isMobileNO(const QString &text);
 // A Chinese ID number with its check character, or a masked one that ends in "*".
 bool isIDCardNO(const QString &text);
-bool isCardNo(const QString &text);
-bool isName(const QString &text);
+bool isCardNo(const QString &text); // at least five digits, after any number of letters
+bool isName(const QString &text);   // up to 20 Latin letters and blanks, or up to 10 Chinese characters
 
 } // namespace StringUtils
 
