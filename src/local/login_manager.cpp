@@ -13,6 +13,7 @@ void LoginManager::loadInfos(const QString &options, bool isFromCommandLine)
     isInvoked = isFromCommandLine;
     isAuto = false;
     bool hasUser = false, hasPassword = false;
+    // The text has the form "-i=HOTEL -u=lin -p=secret".
     for (const auto &token : options.split(u' ')) {
         constexpr int optionLength = 3; // "-h="
         const auto option = token.left(optionLength);
@@ -52,7 +53,8 @@ QStringList LoginManager::getArray() const
     add("-h=", url);
     add("-i=", hotelCode);
     add("-u=", username);
-    add("-c=", cashierCode == -1 ? QString() : QString::number(cashierCode));
+    const bool hasCashierCode = cashierCode != -1;
+    add("-c=", hasCashierCode ? QString::number(cashierCode) : QString());
     add("-t=", isTrain ? "1" : "0");
     add("-s=", QString::number(keepSave));
     add("-d=", hotelId);

@@ -13,7 +13,7 @@ static std::optional<SysOption> hotelOrGroupOption(const QString &condition, con
     return hotelOption ? hotelOption : findCodeRowByCondition<SysOption>(condition, values, wholeGroup);
 }
 
-// These functions also find disabled ("halted") options.
+// These functions also find disabled ("halted") options, except getStringSysOptionByCatalogAndItem().
 namespace SysOptionUtil {
 
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
@@ -57,7 +57,7 @@ QString workstationOrHotelDeviceSetting(const QString &item, const QString &fall
     const auto workstationSetting = EncryptedLocalStoreUtil::getItem(item);
     const auto hotelSetting = LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), item);
     for (const auto &setting : {workstationSetting, hotelSetting}) {
-        const bool meansFallback = setting == u"config";
+        const bool meansFallback = setting == u"config"; // usually the address in config.xml
         if (!setting.isEmpty() && !meansFallback)
             return setting;
     }

@@ -6,7 +6,8 @@
 // Reads the hotel's options. Each is identified by a catalog and an item, and its value is a text. Switches have the
 // values "T" (on) and "F" (off). By default, the options of the logged-in hotel are read.
 
-// These functions also return disabled ("halted") options, and distinguish between missing and empty ones.
+// These functions also return disabled ("halted") options, and distinguish between missing and empty ones, unless
+// stated otherwise.
 namespace SysOptionUtil {
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
 // Returns a null text if there is no such option.
@@ -30,7 +31,8 @@ QString workstationOrHotelDeviceSetting(const QString &item, const QString &fall
 namespace LocalDBUtil {
 std::optional<SysOption> getSysOption(const QString &catalog, const QString &item, const HotelIds &hotel = {});
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel = {});
-// Used by the login form, before a hotel is logged in. Also returns disabled options.
+// Used by the login form for the hours of the cashiers' shifts, before a hotel is logged in. Also returns disabled
+// options.
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel);
 } // namespace LocalDBUtil
 // Shorthands for options of the logged-in hotel.

@@ -238,7 +238,7 @@ void ResourceUtil::storeDownloadedFile(qsizetype index, const ResourceFile &file
     } else {
         QFile::remove(folder + file.name); // may be left from another hotel
         ResourceFile missingFile = file;
-        missingFile.version.clear(); // differs from the server's, so that the next update tries again
+        missingFile.version.clear(); // so that it is downloaded with the next version of the list
         remoteList.files[index] = missingFile;
     }
 }
@@ -262,5 +262,5 @@ void ResourceUtil::finishUpdate()
     if (!save(downloadedResourcesFolder() + resourceListFileName, resourceListToXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";
     qCInfo(log) << "Updating Result";
-    Q_EMIT updateSucceeded();
+    Q_EMIT updateSucceeded(); // even if a download has failed, because the old version of that file can still be used
 }

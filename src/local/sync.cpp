@@ -112,7 +112,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool repl
     return database.runInTransaction([&] {
         database.loadClass<CodeCache>();
         if (replacesAll)
-            database.execute("DELETE FROM CodeCache");
+            database.execute("DELETE FROM CodeCache"); // the timestamps of all old tables
         for (auto entry = tables.begin(); entry != tables.end(); ++entry) {
             if (entry.key().startsWith(timestampPrefix))
                 continue;
@@ -238,7 +238,8 @@ void SyncDBUtil::run()
     });
 
     QVariantMap times;
-    for (const auto &timestamp : tableTimestamps({}))
+    const HotelIds loggedInHotel;
+    for (const auto &timestamp : tableTimestamps(loggedInHotel))
         times.insert(timestamp.entityName, timestamp.modifyDatetime);
     const QString trainingMode = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
     const bool hasTrainingModeChanged = getItem(LAST_IS_TRAIN) != trainingMode; // training has its own tables
@@ -248,7 +249,7 @@ void SyncDBUtil::run()
         requestAllCodeTables(); // if this synchronisation fails, the next one also fetches all
 
     const TableRequest request{database.path, fetchesAll, trainingMode};
-    const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times);
+    const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times); // invalid to request all tables
     CodeCacheFacadeService::listCompressedCache(
         timesOfLocalTables, {this, [this, request](const QByteArray &compressed) { storeReply(request, compressed); }},
         {this, &SyncDBUtil::handleFault});
@@ -282,6 +283,7 @@ void SyncDBUtil::handleFault(const Fault &fault)
     Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(serverUnreachable) : faultText(fault));
 }
 
+// Fetches a single table after the server has announced that it was changed.
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
 {
     const auto *type = findTableType(entityName);
@@ -293,14 +295,14 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
     if (!hasLocalCopy || modifyDatetime <= localTimestamp->modifyDatetime)
         return false;
 
-    const auto storeReply = [=, path = Database::getInstance().path](const QByteArray &compressed) {
+    const auto storeTable = [=, path = Database::getInstance().path](const QByteArray &compressed) {
         runInBackground([=] { return storeTableIfNewer(path, compressed, *type, hotel, modifyDatetime); },
                         requestAllCodeTablesIfFailed);
     };
-    const auto handleFault = [](const Fault &fault) { requestAllCodeTablesIfFailed(faultText(fault)); };
+    const auto requestAllLater = [](const Fault &fault) { requestAllCodeTablesIfFailed(faultText(fault)); };
     const QDateTime since; // invalid: fetches all rows
-    CodeCacheFacadeService::findCompressedCache(since, entityName, {CodeTableCache::instance(), storeReply},
-                                                {CodeTableCache::instance(), handleFault});
+    CodeCacheFacadeService::findCompressedCache(since, entityName, {CodeTableCache::instance(), storeTable},
+                                                {CodeTableCache::instance(), requestAllLater});
     return true;
 }
 

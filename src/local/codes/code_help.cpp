@@ -10,6 +10,8 @@
 
 RECORDS(CodeInputExDto, TranslateCodeInputExDto)
 
+// In these names, "help" means the suggestions for an input field: a list of codes, or a window in which the user
+// selects one.
 namespace LocalDBUtil {
 
 static QString quoteText(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
@@ -71,7 +73,7 @@ std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
 {
     const auto specificHelp = getSysHelp(key, hotel);
-    const QString helpForCatalogues = "codebase_help";
+    const QString helpForCatalogues = "codebase_help"; // `key` is then the name of a catalogue
     const auto help = specificHelp ? specificHelp : getSysHelp(helpForCatalogues, hotel);
     if (!help)
         return {};

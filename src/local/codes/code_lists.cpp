@@ -25,7 +25,7 @@ QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode)
     return getCodeBaseByParentCodeAndFileSql(parentCode);
 }
 
-// `additionalCondition` is SQL that begins with "AND", or empty.
+// "FileSql" means the additional condition: SQL that begins with "AND", or an empty text.
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &additionalCondition)
 {
     return findCodeRowsByCondition<CodeBase>(QLatin1String("parentCode = ? AND isHalt = 'F' ") + additionalCondition +
@@ -40,7 +40,7 @@ std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QS
     return found ? std::optional(*found) : std::nullopt;
 }
 
-// Returns the description of a code.
+// Returns only the description, unlike getCodeBaseByKeyCode().
 QString getCodeBaseByParentCodeKeyCode(const QString &parentCode, const QString &code)
 {
     const auto codes = getCodeBaseByParentCode(parentCode);
@@ -110,6 +110,7 @@ QList<CodeBase> getRoomFeature()
     return findCodeRowsByCondition<CodeBase>("parentCode = 'room_feature' AND isHalt = 'F'");
 }
 
+// Despite its name, returns the whole level.
 CardLevel getCardLevelExtraInfo(const QString &code)
 {
     // The level of a member's card may be defined by another hotel of the group.
@@ -117,11 +118,11 @@ CardLevel getCardLevelExtraInfo(const QString &code)
         .value(0);
 }
 
+// These two functions return the name of a cashier's shift. They only differ if there is no such shift.
 QString getCashierByCode(const QString &shiftCode) { return shiftName(shiftCode, QStringLiteral("error")); }
-
 QString getCashierDes(const QString &shiftCode) { return shiftName(shiftCode, shiftCode); }
 
-// Evaluates one expression. If it is invalid, the error isn't reported.
+// Evaluates a single expression, not a script. If it is invalid, the error isn't reported.
 QVariant execSqlScript(const QString &expression)
 {
     QVariant result;

@@ -7,8 +7,8 @@ namespace LocalDBUtil {
 
 // Returns the codes of a catalogue in the table CodeBase, such as the markets. They are sorted by `listOrder`.
 QList<CodeBase> getCodeBaseByParentCode(const QString &parentCode);
-// Returns only the codes that also match a condition. This is SQL that begins with "AND", such as "AND flag = '3'", and
-// must not contain user input.
+// Returns only the codes that also match a condition, which the name calls "FileSql". This is SQL that begins with
+// "AND", such as "AND flag = '3'", and must not contain user input.
 QList<CodeBase> getCodeBaseByParentCodeAndFileSql(const QString &parentCode, const QString &additionalCondition = {});
 std::optional<CodeBase> getCodeBaseByKeyCode(const QString &parentCode, const QString &code);
 // Returns the description of a code, or an empty text for an unknown one.

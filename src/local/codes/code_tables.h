@@ -120,7 +120,8 @@ struct CodeReason : OperationInfo
     FIELD(int, listOrder, 0)
 };
 
-// Services that are sold together with a room, such as breakfast.
+// Services that are sold together with a room, such as breakfast. The program only checks whether there is a package
+// with a certain code.
 struct CodePackage : OperationInfo
 {
     Q_GADGET
@@ -144,6 +145,7 @@ private:
 struct RoomType : OperationInfo
 {
     Q_GADGET
+    // rmclass is the class to which the room type belongs.
     FIELDS_WITH_DEFAULT(QString, "", code, descript, descriptEn, rmclass, tag, ratecode)
     FIELDS(QString, descriptShort, descriptShortEn, abbreviationDescript, abbreviationDescriptEn)
     FIELD(int, quantity, 0) // number of rooms of this type
@@ -157,7 +159,8 @@ struct RoomType : OperationInfo
     FIELDS(QString, yieldType, picture, codeType, groupCode, isGroup)
 };
 
-// Levels of member cards. If a card's balance is below limitBalance, the user is reminded.
+// Levels of member cards. If a card's balance is below limitBalance, the user is reminded. passwordValidate is "T" if
+// cardholders are verified by password.
 struct CardLevel : OperationInfo
 {
     Q_GADGET

@@ -59,6 +59,8 @@ bool isSupportedReceivablePayment(const CodeTransaction &code)
 constexpr QLatin1String activePaymentsCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' "};
 constexpr QLatin1String activeChargesCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' "};
 
+constexpr auto storageOrder = "rowid"; // the order in which the server has sent the codes
+
 QList<CodeTransaction> activePaymentCodes(const QString &order, bool excludesCheckoutOnlyPayments = false)
 {
     const QLatin1String notOnlyForCheckout("AND catBal = 'F' ");
@@ -78,11 +80,11 @@ void useCodeForAllowedStages(PayWay &way, const CodeTransaction &code, bool excl
         return;
     way.outTa.reset();
     const QString &codeThatChargesReservedAmount = code.extraCategroy1;
-    for (const auto &other : activePaymentCodes("rowid", excludesCheckoutOnlyPayments)) {
+    for (const auto &candidate : activePaymentCodes(storageOrder, excludesCheckoutOnlyPayments)) {
         const bool isForCardDuringStay =
-            codeTagDigit(other, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
-        if (other.code == codeThatChargesReservedAmount && isForCardDuringStay)
-            way.inTa = other;
+            codeTagDigit(candidate, BankCardPosition) == bankCardDigitsInCodeTag.digitValueDuringStay;
+        if (candidate.code == codeThatChargesReservedAmount && isForCardDuringStay)
+            way.inTa = candidate;
     }
 }
 
@@ -225,7 +227,7 @@ QString cashOrChequeKindOfCode(const CodeTransaction &code)
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    auto codes = activePaymentCodes("rowid", filter.excludesCheckoutOnlyPayments);
+    auto codes = activePaymentCodes(storageOrder, filter.excludesCheckoutOnlyPayments);
     const auto forbidden = paymentCodesForbiddenForUser();
     codes.removeIf([&](const auto &code) { return forbidden.contains(code.code); });
 
@@ -309,7 +311,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
 QList<PayWay> getPayWay3(const QString &text, const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    for (const auto &code : findAllowedPaymentCodes(filter, "rowid"))
+    for (const auto &code : findAllowedPaymentCodes(filter, storageOrder))
         if (code.code.contains(text, Qt::CaseInsensitive))
             ways.append(payWayWithStageCodes(code, filter));
     return ways.isEmpty() ? getPayWay2(filter) : ways;
@@ -323,7 +325,8 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
     auto ways = getPayWay3(input, filter);
     const auto isExactMatch = [&](const PayWay &way) { return way.code.compare(input, Qt::CaseInsensitive) == 0; };
     // Cash, cheques and receivables are entries of the tree, but getPayWay3() doesn't find them.
-    if (std::ranges::none_of(ways, isExactMatch))
+    const bool isExactMatchMissing = std::ranges::none_of(ways, isExactMatch);
+    if (isExactMatchMissing)
         std::ranges::copy_if(tree, std::front_inserter(ways), isExactMatch);
     return ways;
 }
@@ -331,8 +334,8 @@ QList<PayWay> suggestPayWays(const QString &input, const PaymentFilter &filter)
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
     PaymentFilter filter = requested;
-    // If the caller doesn't want receivables, findAllowedPaymentCodes() would omit both kinds of them. This list only
-    // omits the supported ones, in the loop below.
+    // This list always contains the payments of the category "TBA" and the unsupported receivables. If the caller wants
+    // no receivables, the loop below omits the supported ones.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : findAllowedPaymentCodes(filter, "listOrder, code")) {

@@ -184,6 +184,7 @@ QString getCreditWayItem()
 
 CodeTransaction getCreditCodeTransaction() { return findPreAuthorisationCode().value_or(CodeTransaction()); }
 
+// Fuiou is a provider of card terminals.
 PayWay getFuiouWayItem()
 {
     const QString paymentAtCardTerminal = Language::text("fy_shua_card_pay");

@@ -32,6 +32,7 @@ static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const
     return rows;
 }
 
+// Returns the work sheets of a window, which are pages with a list that the hotel defines.
 std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QString &moduleCode, const QString &winName)
 {
     if (getLoggedInUser().isGroupLogin)

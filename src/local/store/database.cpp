@@ -111,7 +111,7 @@ QString Database::runInTransaction(const std::function<void()> &work)
 {
     const bool isNested = file && !sqlite3_get_autocommit(file); // autocommit is off during a transaction
     bool mustRollBack = false;
-    const auto rollBack = qScopeGuard([&] {
+    const auto rollBackAtEnd = qScopeGuard([&] {
         if (mustRollBack)
             sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
                          nullptr);
@@ -137,11 +137,12 @@ sqlite3_stmt *Database::prepare(const QString &sql)
     if (const auto *known = statements.object(sql))
         return known->handle;
     if (!file) {
-        const bool isAlreadyReported = !isCollectingErrors && isOpenErrorReported; // one message is enough
-        if (!isCollectingErrors)
-            isOpenErrorReported = true;
-        if (!isAlreadyReported)
+        if (isCollectingErrors) {
             handleStatementError(openError);
+        } else if (!isOpenErrorReported) { // one message to the user is enough
+            isOpenErrorReported = true;
+            handleStatementError(openError);
+        }
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();

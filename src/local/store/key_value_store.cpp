@@ -6,7 +6,7 @@
 
 RECORDS(LocalStore)
 
-static std::optional<LocalStore> item(const QString &key)
+static std::optional<LocalStore> findSetting(const QString &key)
 {
     const auto found = Database::of<LocalStore>().select<LocalStore>("WHERE key = ? ORDER BY id", {key});
     return found.isEmpty() ? std::nullopt : std::optional(found.first());
@@ -16,25 +16,25 @@ namespace EncryptedLocalStoreUtil {
 
 QString getItem(const QString &key)
 {
-    const auto found = item(key);
+    const auto found = findSetting(key);
     return found ? found->value : QStringLiteral("");
 }
 
-bool hasItem(const QString &key) { return item(key).has_value(); }
+bool hasItem(const QString &key) { return findSetting(key).has_value(); }
 
 void setItem(const QString &key, const QString &value)
 {
     if (key.isNull())
         return;
-    auto record = item(key).value_or(LocalStore());
-    record.key = key;
-    record.value = value;
-    Database::of<LocalStore>().saveOrUpdate(record);
+    auto setting = findSetting(key).value_or(LocalStore());
+    setting.key = key;
+    setting.value = value;
+    Database::of<LocalStore>().saveOrUpdate(setting);
 }
 
 void deleteItem(const QString &key)
 {
-    if (const auto found = item(key))
+    if (const auto found = findSetting(key))
         Database::of<LocalStore>().remove(*found);
 }
 
@@ -45,7 +45,7 @@ QList<LocalStore> getItemList(const QString &prefix)
     return Database::of<LocalStore>().select<LocalStore>("WHERE key LIKE ? ORDER BY id", {prefix + u'%'});
 }
 
-// Only stores the version. The misspelt key is already stored on workstations.
+// Despite its name, only stores the version. The misspelt key is already stored on workstations.
 void reset(const QString &version) { setItem(QStringLiteral("sdk_verion"), version); }
 
 } // namespace EncryptedLocalStoreUtil

@@ -128,7 +128,7 @@ void queueWrite(const QString &owner, const QString &key, const QVariant &value,
 {
     static int lastVersion = 0;
     pendingWrites[owner][key] = {value, expiryTime, --lastVersion, findRowId(owner, key)};
-    static QTimer *retryTimer = nullptr;
+    static QTimer *retryTimer = nullptr; // never stops, because a retry without pending writes does nothing
     if (!retryTimer) {
         retryTimer = new QTimer(QCoreApplication::instance());
         QObject::connect(retryTimer, &QTimer::timeout, retryPendingWrites);

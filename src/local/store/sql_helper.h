@@ -54,7 +54,7 @@ private:
     bool wasConditionOmitted = false;
 };
 
-// These functions run statements on the main database.
+// These functions run statements on the main database. "Sh" in a name means that the argument is an SQLHelper.
 namespace BaseDaoImpl {
 QList<QVariantMap> findSh(const SQLHelper &query);
 int countSh(const SQLHelper &query);      // returns the first value of the first row
