@@ -12,6 +12,7 @@ MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     , stayActionList(new ContextActionList<StayActionContext>(this, stayActions(stay),
                                                               [&stay] { return StayActionContext::fromStay(*stay); }))
 {
+    // If a reply was lost, the action may still have changed the stay.
     connect(stayActionList, &ActionList::finishedWithUnknownOutcome, &stay, [&stay] { stay.fetchAndMerge(); });
 }
 

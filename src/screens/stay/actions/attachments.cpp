@@ -10,28 +10,29 @@ namespace {
 
 // Writes the number of attached files into `extraFlag`, which also contains other marks of the stay. Loads this field
 // first, because the other marks may have changed.
-void saveAttachmentCount(Num stay, int count, const Callback<> &done)
+void saveAttachmentCount(Num stayId, int count, const Callback<> &done)
 {
     const auto saveMarks = [=](const std::optional<MasterBase> &base) {
-        if (!base)
+        if (!base) // the stay no longer exists
             return;
         const auto marks = MivoUtil::marksWithAttachmentCount(base->extraFlag, count);
-        MasterFacadeService::updateMasterBaseExtraFlag(stay, marks, done);
+        MasterFacadeService::updateMasterBaseExtraFlag(stayId, marks, done);
     };
-    MasterFacadeService::findMasterBaseByMasterBaseId(stay.toString(), {UserManager::sessionContext(), saveMarks});
+    MasterFacadeService::findMasterBaseByMasterBaseId(stayId.toString(), {UserManager::sessionContext(), saveMarks});
 }
 
-void countAttachments(Num stay, const Callback<> &done)
+// Called after a file was added or removed.
+void updateAttachmentCount(Num stayId, const Callback<> &done)
 {
-    const auto saveCount = [=](const QVariantList &files) { saveAttachmentCount(stay, int(files.size()), done); };
-    AttachedFiles::list(ownerTypeStay, stay, {UserManager::sessionContext(), saveCount});
+    const auto saveCount = [=](const QVariantList &files) { saveAttachmentCount(stayId, int(files.size()), done); };
+    AttachedFiles::list(ownerTypeStay, stayId, {UserManager::sessionContext(), saveCount});
 }
 
 void upload(const QVariantMap &newFile, const Callback<> &saved)
 {
-    const Num stay = newFile["stay"].toDouble();
-    const auto updateCount = [=](Num /*fileId*/) { countAttachments(stay, saved); };
-    AttachedFiles::add(ownerTypeStay, stay, newFile["path"].toString(), {UserManager::sessionContext(), updateCount});
+    const Num stayId = newFile["stay"].toDouble();
+    const auto updateCount = [=](Num /*fileId*/) { updateAttachmentCount(stayId, saved); };
+    AttachedFiles::add(ownerTypeStay, stayId, newFile["path"].toString(), {UserManager::sessionContext(), updateCount});
 }
 
 } // namespace
@@ -52,7 +53,7 @@ StayRecordListDefinition attachmentListDefinition()
             .recordStore = RecordStore<QVariantMap>{.add = upload},
             .removeRow =
                 [](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
-                    const auto updateCount = [=, id = stay.masterBase.id] { countAttachments(id, done); };
+                    const auto updateCount = [=, id = stay.masterBase.id] { updateAttachmentCount(id, done); };
                     AttachedFiles::remove(row, CompletionHandler(UserManager::sessionContext(), updateCount));
                 },
             .areRowsEditable = false,

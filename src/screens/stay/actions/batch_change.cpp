@@ -82,7 +82,8 @@ bool isCoGuestOfAnyMainGuest(const FMasterDto &stay, const QStringList &ids)
     return !stay.isMainGuest() && ids.contains(stay.masterBase.masterId.toString());
 }
 
-// Returns the additional rooms that the stay would need after the change, in the form of a reservation's blocks.
+// Returns the additional rooms that the stay would need after the change. Each block is a number of rooms of one type
+// for the same days.
 QList<RsvSrc> additionalBlocks(const FMasterDto &stay, const BatchStayChangeValues &change)
 {
     auto changedStay = stay;
@@ -165,7 +166,7 @@ void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap
                                        .dscReason = text("dscReason"),
                                        .market = text("market"),
                                        .src = text("src")};
-    if (stays.isEmpty() || change.isEmpty())
+    if (stays.isEmpty() || change.isEmpty()) // the dialog stays open
         return showToast(Language::text("not_find_modify"));
     QStringList ids;
     for (const auto &stay : stays)
@@ -175,7 +176,7 @@ void submitBatchChangeForm(const QList<BatchModifyDto> &stays, const QVariantMap
 
 } // namespace
 
-void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callback<> &closed)
+void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callback<> &saved)
 {
     auto *list = new Grid({{.field = {}, .width = 34, .kind = GridColumn::SelectionCheckBox},
                            {"rmno", "room_no", 75},
@@ -216,5 +217,5 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
         },
         TwoFieldsPerLine);
     dialog->insertAboveFields(list);
-    dialog->open(closed);
+    dialog->open(saved);
 }

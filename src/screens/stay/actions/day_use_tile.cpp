@@ -12,12 +12,14 @@
 
 #include <QLabel>
 
+static constexpr auto changePriceRight = "recept!chgrate";
+
 // Despite its name, this form also converts a stay by nights into a day use. With SelectGuestType, Pricing can change
 // the class of a saved stay.
 DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::SelectGuestType)
-    , priceFields(changedStay, pricing, "recept!chgrate")
+    , priceFields(changedStay, pricing, changePriceRight)
     , headingLabel(new QLabel)
 {
     const auto isDepartureAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
@@ -90,12 +92,12 @@ void DayUseToNormalTile::waitForPrice(const std::function<void()> &done)
 {
     const auto stopWaiting = [this] { pricing.cancelPendingPermissionCheck(); };
     const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
-    pricing.checkPricePermission({this, releaseAfter(busy, done)});
+    pricing.checkPricePermission({this, releaseAfter(busy, done)}); // waits for the price before the check
 }
 
 void DayUseToNormalTile::doOk()
 {
-    pricing.retryPriceQuery();
+    pricing.retryPriceQuery(); // only if the last query has failed
     FieldTable::submit({fields}, {this, &DayUseToNormalTile::waitForPriceAndValidateAgain});
 }
 
@@ -131,6 +133,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
     // A user who enters a departure within the next twelve hours clearly wants to give up the nights.
     const auto twelveHoursLater = std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     const bool hasUserGivenUpNights = isEdited && base.dep < twelveHoursLater;
+    // Co-guests only have to leave earlier if the stay becomes a day use. The question below is about that.
     const auto earlyLeavers = sharersLeavingEarlier(*changedStay, changedStay.loadedRecord());
     const bool needsConfirmation = !earlyLeavers.isEmpty() || (losesNights && !hasUserGivenUpNights);
     if (!needsConfirmation)

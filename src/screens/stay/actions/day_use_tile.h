@@ -23,7 +23,8 @@ private:
     // Writes the edited field to the stay. If the user has only entered a time for the end of a day use, it ends at the
     // first such time after the arrival.
     void writeEditToStay(const QByteArray &name);
-    // Keeps the window busy until the price is known. If the user stops waiting, `done` isn't called.
+    // Keeps the window busy until the price is known. Then calls `done`, unless the user isn't allowed to grant this
+    // price, or has stopped waiting.
     void waitForPrice(const std::function<void()> &done = [] {});
     void waitForPriceAndValidateAgain();
     // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier.
@@ -32,8 +33,8 @@ private:
     void sendMergedConversion(const FMasterDto &merged, const FMasterDto &serverStay, const Callback<Fault> &failed);
     void closeAndReloadStay();
 
-    ShownStay &stay;
-    ShownStay changedStay;
+    ShownStay &stay;       // the stay on the screen
+    ShownStay changedStay; // a copy of it, with the user's changes in this form
     Pricing pricing;
     PriceFields priceFields;
     QLabel *headingLabel;

@@ -123,6 +123,7 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
     pricing.resetForLoadedStay(stayWithNewRoom);
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
+    // If the entered room isn't in the list of vacant rooms, its type is unknown, and stays empty here.
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool keepsPrice) {
         setNewRoom(newRoom, paidRmtype, keepsPrice);
@@ -132,11 +133,11 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
         newRoom.rmtype.isEmpty() || newRoom.rmtype == stayWithNewRoom.masterBase.rmtype || newRoom.rmtype == paidRmtype;
     // An order that a marketplace pays after the departure can always be upgraded for free.
     const bool canUpgradeBeFree = isOptionOn("walkin", "rmno_upgrade_f") || stayWithNewRoom.isOnlineCredit();
-    constexpr bool keepsPrice = true;
+    constexpr bool withPresentPrice = true, withNewPrice = false;
     if (keepsPaidRoomType)
-        return moveGuests(keepsPrice);
+        return moveGuests(withPresentPrice);
     if (!canUpgradeBeFree)
-        return moveGuests(!keepsPrice);
+        return moveGuests(withNewPrice);
     // The present room, with the type that the guest pays for.
     const RoomTypeAndNumber paidRoom{paidRmtype, stayWithNewRoom.masterBase.rmno};
     QWidget *const noAnchor = nullptr;
@@ -203,7 +204,7 @@ void ChangeRoomTile::saveRoomChange()
     };
     connect(save, &StaySave::saved, this, &ChangeRoomTile::closeAndShowMovedGuests);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
-        if (!PendingRequest::isCertainlyNotProcessed(fault))
+        if (!PendingRequest::isCertainlyNotProcessed(fault)) // the guests may have moved
             return stay.fetchAndMerge();
         // The room may have been taken since the list was loaded.
         newRoomInput->invalidateSuggestedRecords();

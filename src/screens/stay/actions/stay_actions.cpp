@@ -102,6 +102,7 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
     return done.withReplyHandler([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
         dismissNoticesOfOutdatedCards(current);
+        // After a cancellation, reminds the user of amounts that are still held on the guest's card.
         if (current.masterBase.sta == StaySta::CANCELLED)
             CardHolds::showCancelledStayHoldNotices(current);
         else
@@ -139,12 +140,13 @@ void reloadCheckedInStay(ShownStay &shownStay)
 
 void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, const CompletionHandler &done)
 {
-    const auto handleCheckedIn = [&shownStay, done](const std::optional<FMasterDto> &reservation) {
+    // The reservation is only passed on if its deposit may have to be transferred to the stay.
+    const auto handleCheckedIn = [&shownStay, done](const std::optional<FMasterDto> &reservationWithDeposit) {
         reloadCheckedInStay(shownStay);
         constexpr auto transferQuestion = "vad_if_together";
         const auto reloadStay = [&shownStay] { shownStay.fetchAndMerge(); };
-        if (reservation)
-            transferDepositAfterCheckIn(*reservation, transferQuestion, {&shownStay, reloadStay});
+        if (reservationWithDeposit)
+            transferDepositAfterCheckIn(*reservationWithDeposit, transferQuestion, {&shownStay, reloadStay});
         done();
     };
     const auto &stay = context.stay;
@@ -159,6 +161,7 @@ void reloadStayCheckedInAgain(ShownStay &shownStay, const MasterBase &before, co
         if (current.isWholeReservation()) // has a screen of its own
             Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
         done();
+        // The nights since the check-out weren't charged. Only the user knows whether the guest has slept here.
         const auto checkOut = before.dep;
         const auto nightsNotice = unchargedNightsNotice(before, checkOut);
         if (!nightsNotice.isEmpty())
@@ -371,8 +374,8 @@ void fetchCardAndPayNights(ShownStay &shownStay, const CompletionHandler &done)
         else
             TheAlert::show(Language::text("card_unavailable"));
     };
-    const auto cardNo = shownStay.loadedRecord().memberCardNumbers().value(0);
-    CardFacadeService::fetchCardAndHolder(cardNo, {&shownStay, handleMember}, done.failureCallback());
+    const auto firstCardNo = shownStay.loadedRecord().memberCardNumbers().value(0);
+    CardFacadeService::fetchCardAndHolder(firstCardNo, {&shownStay, handleMember}, done.failureCallback());
 }
 
 // Pays nights with the points of a member's card. The server chooses the nights.
@@ -396,27 +399,26 @@ StayActionContext StayActionContext::fromStay(const FMasterDto &stay) { return {
 QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
 {
     return {
-        {.caption = "account",
+        {.caption = "account", // "Folio"
          .icon = "bill",
          .isEnabledInHistory = true,
          .execute = [&shownStay] { Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6); }},
-        {.caption = "in_live",
+        {.caption = "in_live", // "Check in"
          .icon = "walkIn",
          .isShown = createStatusCheck(StatusGroup::reserved),
-         .isEnabled = createStatusCheck(StatusGroup::reserved),
          .permission = "recept!fit!ci",
          .refusalReason = [](const ActionContext &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare = [&shownStay](const CompletionHandler &proceed) { prepareCheckIn(shownStay, proceed); },
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
-        {.caption = "re_in_live",
+        {.caption = "re_in_live", // "Check in again"
          .icon = "walkIn",
          .isShown = createStatusCheck(StatusGroup::departedCancelledOrDeleted),
          .isEnabled = createStatusCheck(StatusGroup::departed),
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { checkInAgain(shownStay, context, done); },
          .successMessage = "re_inlive_succ"},
-        {.caption = "change_house_title",
+        {.caption = "change_house_title", // "Room move"
          .icon = "move",
          .shortcut = 'H',
          .isShown =
@@ -444,7 +446,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .isEnabled = createStatusCheck(StatusGroup::notCancelled),
          .isEnabledInHistory = true,
          .makeFormTile = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
-        {.caption = "join_house",
+        {.caption = "join_house", // "Linked rooms"
          .icon = "link",
          .isEnabled =
              [](const ActionContext &context) {
@@ -453,7 +455,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .permission = "rmlink!q",
          .refusalReason = createPostpaidStayRefusalCheck("credit_stay_not_linked"),
          .makeFormTile = createRecordsTileFactory(shownStay, linkedRoomListDefinition)},
-        {.caption = "linked_change",
+        {.caption = "linked_change", // "Change linked rooms"
          .icon = "edit",
          .shortcut = 'N',
          .isShown =
@@ -487,7 +489,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .shortcut = 'K',
          .isEnabledInHistory = true,
          .makeFormTile = createRecordsTileFactory(shownStay, roomCheckListDefinition)},
-        {.caption = "cyc_recieve_cost",
+        {.caption = "cyc_recieve_cost", // "Fixed charge"
          .icon = "refresh",
          .shortcut = 'Y',
          .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::reservedOrInHouse),
@@ -522,6 +524,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "clock",
          .isShown =
              [](const ActionContext &context) {
+                 // Whether the guest has a card for a counted number of uses.
                  const bool isPartTimeMember = context.stay.valueMap.value("memberParttime") == "T";
                  return context.stay.isDayuse() && isPartTimeMember;
              },
@@ -542,23 +545,20 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              [](const ActionContext &context) {
                  Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(context.stay));
              }},
-        {.caption = "in_group",
+        {.caption = "in_group", // "Join group"
          .icon = "group",
          .isShown =
              [](const ActionContext &context) {
                  return !isInGroup(context) && !isCancelledOrNoShow(context) &&
                         context.stay.masterBase.sta != StaySta::CHECKED_OUT && !context.stay.isDayuse();
              },
-         .isEnabled =
-             [](const ActionContext &context) {
-                 return !isInGroup(context) && !isCancelledOrNoShow(context) && !isPostpaidByMarketplace(context);
-             },
+         .isEnabled = [](const ActionContext &context) { return !isPostpaidByMarketplace(context); },
          .permission = "recept!fit!mem",
          .makeFormTile = [&shownStay] { return createJoinGroupForm(shownStay); }},
-        {.caption = "out_group",
+        {.caption = "out_group", // "Leave group"
          .icon = "group",
          .isShown = isInGroup,
-         .isEnabled = [](const ActionContext &context) { return isInGroup(context) && !isCancelledOrNoShow(context); },
+         .isEnabled = [](const ActionContext &context) { return !isCancelledOrNoShow(context); },
          .permission = "recept!fit!mem",
          .refusalReason =
              [](const ActionContext &context) {
@@ -581,10 +581,9 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              },
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { cancelReservedRoom(shownStay, context, done); }},
-        {.caption = "cancel_inlive",
+        {.caption = "cancel_inlive", // "Cancel check-in"
          .icon = "undo",
          .isShown = createStatusCheck(StatusGroup::inHouse),
-         .isEnabled = createStatusCheck(StatusGroup::inHouse),
          .permission = "recept!fit!ci!cxl",
          .refusalReason = createPostpaidStayRefusalCheck("credit_stay_not_cancelled_in"),
          .prepare =
@@ -603,7 +602,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
              },
          .execute = [&shownStay](const ActionContext &context,
                                  const CompletionHandler &done) { cancelCheckInAndRoom(shownStay, context, done); }},
-        {.caption = "renew_res",
+        {.caption = "renew_res", // "Restore reservation"
          .icon = "reservation",
          .isShown =
              [](const ActionContext &context) {

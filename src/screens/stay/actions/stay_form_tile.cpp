@@ -36,7 +36,7 @@ void StayFormTile::saveInput(const FormEdits &input)
     };
     const CompletionHandler done(
         this, [this] { closeFormAndContinueScreenSave(); }, handleFault);
-    const ActionCallScope scope(done.failureCallback());
+    const ActionCallScope scope(done.failureCallback()); // also receives failures for which save() has no callback
     save(input, done);
 }
 

@@ -112,8 +112,10 @@ void fetchWakeUpCalls(Num stay, const QString &roomAndGuest, const ListCallback 
 }
 
 const RecordStore<AlarmClock> wakeUpCallRecordStore{
-    .find = createFetchRecordFromListFunction<AlarmClock>(
-        [](const AlarmClock &record, const ListCallback &rows) { fetchWakeUpCalls(record.accnt, record.body, rows); }),
+    .find = createFetchRecordFromListFunction<AlarmClock>([](const AlarmClock &shownCall, const ListCallback &rows) {
+        const auto &roomAndGuest = shownCall.body; // already updated when the list was loaded
+        fetchWakeUpCalls(shownCall.accnt, roomAndGuest, rows);
+    }),
     .add = addWakeUpCall,
     .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
         // A new time also reactivates a call that was already done.
@@ -247,7 +249,7 @@ StayRecordListDefinition guestMessageListDefinition()
 
 StayRecordListDefinition wakeUpCallListDefinition()
 {
-    auto *time = new DateTimeField;
+    auto *timeInput = new DateTimeField;
     return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, DateUtils::dayAndTimeMask},
                         {"body", "content_gridColumn", 90},
                         {.field = "timeToLive",
@@ -260,14 +262,14 @@ StayRecordListDefinition wakeUpCallListDefinition()
                          }}},
             .rowNameFields = "times body",
             .fetchRows =
-                [time](const FMasterDto &stay, const ListCallback &rows) {
+                [timeInput](const FMasterDto &stay, const ListCallback &rows) {
                     // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
                     // field would order a call for June 30 of next year.
-                    time->ddf->selectableRange = {currentHotelTime().date(),
-                                                  std::max(stay.masterBase.dep, defaultWakeUpTime()).date()};
+                    timeInput->ddf->selectableRange = {currentHotelTime().date(),
+                                                       std::max(stay.masterBase.dep, defaultWakeUpTime()).date()};
                     fetchWakeUpCalls(stay.masterBase.id, stay.roomAndGuestName(), rows);
                 },
-            .fields = {{"times", "wakeup_time", time, {.check = pastWakeUpTimeError}},
+            .fields = {{"times", "wakeup_time", timeInput, {.check = pastWakeUpTimeError}},
                        {"body", "content_colon", new QLineEdit}},
             .createPrefilledRow =
                 [](const FMasterDto &stay) {
@@ -282,6 +284,7 @@ StayRecordListDefinition wakeUpCallListDefinition()
             .recordStore = wakeUpCallRecordStore,
             .removeRow =
                 toRowAction<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
+                    // Marks the call as done, so that nobody is reminded of it. It stays in the list.
                     FAlarmClockFacadeService::updateAsyncMessageFalse(call.id, done);
                 }),
             .onChanged = refreshMessageCentre};
@@ -292,7 +295,7 @@ StayRecordListDefinition rentalListDefinition()
     auto *itemInput = new SuggestDataInput(SuggestCodeDescript, FMasterFacadeService::findCodeRentalPluAll);
     const auto withPriceOfItem = [itemInput](Rental rental) {
         const auto item = itemInput->selectedItem<CodeRentalPlu>();
-        if (item.code == rental.pluCode)
+        if (item.code == rental.pluCode) // otherwise, the rental keeps its price
             rental.rackAmount = rental.realAmount = item.price.toDouble() * rental.quantity;
         return rental;
     };
@@ -346,6 +349,7 @@ StayRecordListDefinition rentalListDefinition()
             }};
 }
 
+// Charges that are posted every night, such as for a parking space.
 StayRecordListDefinition fixedChargeListDefinition()
 {
     return {
@@ -412,10 +416,11 @@ StayRecordListDefinition linkedRoomListDefinition()
         .searchedFields = {"name"},
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
-    constexpr auto isMainGuestWithRoom = "a.master_id = a.id and a.rmno <> ''";
+    constexpr auto mainGuestsWithRoomCondition = "a.master_id = a.id and a.rmno <> ''";
     auto *roomInput =
-        new SuggestDataInput(roomsInHouse, createServerListSource("list_master_cur_f", isMainGuestWithRoom));
-    const auto shownRoomId = std::make_shared<Num>(); // set when the form is shown
+        new SuggestDataInput(roomsInHouse, createServerListSource("list_master_cur_f", mainGuestsWithRoomCondition));
+    // A room is identified by the stay of its main guest. This id is set when the form is shown.
+    const auto shownRoomId = std::make_shared<Num>();
     const auto roomLinkError = [roomInput, shownRoomId](const QVariant &rmno) -> QString {
         if (rmno.toString().isEmpty())
             return "house_no_not_null";
@@ -459,15 +464,16 @@ StayRecordListDefinition linkedRoomListDefinition()
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
 StayRecordListDefinition couponListDefinition()
 {
+    const bool canUseCoupons = !isOptionOn("coupon", "only_group_Use");
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
                         {"no", "couponno", 110},
                         {"eDate", "board_out_until", 80}},
             .fetchRows = fetchCoupons,
-            .extraActionTextKey = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
+            .extraActionTextKey = canUseCoupons ? "coupon_use" : nullptr,
             .runExtraAction = checkAndUseCoupon,
             .onChanged = [] {
-                const QList<Num> unknownLines; // a payment may have been posted
+                const QList<Num> unknownLines; // if a payment was posted, its id isn't known here
                 EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, unknownLines);
             }};
 }

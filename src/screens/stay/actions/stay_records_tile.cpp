@@ -101,15 +101,15 @@ void StayRecordListTile::reset()
     fields->show(listDefinition.createPrefilledRow(*stay));
 }
 
-CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const char *successText)
+CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const char *successTextKey)
 {
-    const auto closeAfterSuccess = [this, successText] {
+    const auto closeAfterSuccess = [this, successTextKey] {
         isSaved = true;
         // Keeps the focus in the form, so that Esc still closes it.
         if (content()->isAncestorOf(window()->focusWidget()))
             okBtn->setFocus();
         content()->setEnabled(false); // until the list is loaded, because further edits wouldn't be saved
-        Q_EMIT stay.statusMessageRequested(successText ? Language::text(successText) : QString());
+        Q_EMIT stay.statusMessageRequested(successTextKey ? Language::text(successTextKey) : QString());
         closeFormAndContinueScreenSave([this](const Callback<> &continueSave) { showChangedRows(continueSave); });
     };
     // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's input.

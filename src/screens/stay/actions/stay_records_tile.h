@@ -60,7 +60,8 @@ private:
     enum class FormInput { Keep, Reset };
     void reloadRows(FormInput input);
     void updateExtraActionButton();
-    CompletionHandler createRefreshingCompletionHandler(const char *successText = nullptr);
+    // Creates the handler for the end of a request that changes a row. It reloads the list, also after a failure.
+    CompletionHandler createRefreshingCompletionHandler(const char *successTextKey = nullptr);
     void showChangedRows(const Callback<> &continueSave);
     void runActionOnSelectedRow(const StayRecordListDefinition::RowAction &call);
 
@@ -71,5 +72,6 @@ private:
     bool isSaved = false;         // the form is saved, and the list is being reloaded
     StaleReplyFilter latestRowsRequest;
 };
+
 // Returns a function that creates the tile, for Action::makeFormTile.
 std::function<Tile *()> createRecordsTileFactory(ShownStay &stay, StayRecordListDefinition (*createDefinition)());
