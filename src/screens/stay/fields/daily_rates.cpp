@@ -29,6 +29,7 @@ QList<RsvRate> removePastNights(QList<RsvRate> nights)
 QList<RsvRate> DailyRates::removePromotionDiscountRows(QList<RsvRate> rows)
 {
     rows.removeIf([](const RsvRate &row) {
+        // Despite its name, DIS_RMFEE isn't a discount.
         const bool isPriceWithoutDiscount = row.type.isEmpty() || row.type == MarketActivityConstant::DIS_RMFEE;
         return !isPriceWithoutDiscount;
     });
@@ -117,7 +118,7 @@ void ResrvEditRsvRateCalloutPanel::validateAndSavePrices()
         if (price == Money(nights[i].realRate.toDouble()))
             continue;
         auto night = nights[i];
-        night.realRate = Num(price.toDouble()).toString();
+        night.realRate = Num(price.toDouble()).toString(); // a text without trailing zeros, such as "88.5"
         changedNights.append(night);
     }
     if (changedNights.isEmpty())

@@ -26,25 +26,26 @@ QVariant nightPriceAsNumber(const QVariant &night, const char *field)
     return price.toString().isEmpty() ? QVariant() : price.toDouble();
 }
 
+// The drop-down list of the price has a row for each night, and one for each discount of a promotion.
 const QList<GridColumn> nightPriceColumns{
     {"rsvDate", "date", 120},
     {.field = "type",
      .title = "daily_roomrate",
      .width = 110,
      .text =
-         [](const QVariant &night) {
-             return isNightPriceRow(night) ? Language::text("daily_roomrate")
-                                           : MarketActivityConstant::translateDis(value(night, "type").toString());
+         [](const QVariant &row) {
+             return isNightPriceRow(row) ? Language::text("daily_roomrate")
+                                         : MarketActivityConstant::translateDis(value(row, "type").toString());
          }},
     {.field = "realRate",
      .title = "price",
      .width = 80,
      .text =
-         [](const QVariant &night) {
-             return isNightPriceRow(night) ? nightPriceAsNumber(night, "realRate") : value(night, "value");
+         [](const QVariant &row) {
+             return isNightPriceRow(row) ? nightPriceAsNumber(row, "realRate") : value(row, "value");
          }},
-    {.field = "negoRate", .title = "treaty_house_price", .width = 120, .text = [](const QVariant &night) {
-         return isNightPriceRow(night) ? nightPriceAsNumber(night, "negoRate") : QVariant();
+    {.field = "negoRate", .title = "treaty_house_price", .width = 120, .text = [](const QVariant &row) {
+         return isNightPriceRow(row) ? nightPriceAsNumber(row, "negoRate") : QVariant();
      }}};
 
 } // namespace
@@ -62,6 +63,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *changePr
 void PriceFields::createFields()
 {
     const auto fetchRateCodes = [this](const SuggestedRecordsCallback &answer) {
+        // SuggestDataInput sets this callback while it calls the function.
         const auto &showErrorInRequestingField = BackgroundCallScope::current()->onFailure;
         pricing.fetchRatecodes(answer, showErrorInRequestingField);
     };
@@ -79,9 +81,10 @@ void PriceFields::createFields()
                                               .isBesidePreviousField = true};
     const FieldRules priceRules{.check = [this](const QVariant &) { return validatePrice(); },
                                 .isShown = [this] { return requiresPrice(); }};
+    constexpr auto notInRecord = "", emptyText = "";
     codeAndPriceFields = {{"ratecode", "room_rate_code_colon", ratecode, nightlyRatecodeFieldRules},
-                          {"ratecode", "", hourlyRatecodeInput, hourlyRatecodeFieldRules},
-                          {"", "house_price_colon", todayprice, priceRules}};
+                          {"ratecode", emptyText, hourlyRatecodeInput, hourlyRatecodeFieldRules},
+                          {notInRecord, "house_price_colon", todayprice, priceRules}};
     packagesField = {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "roomsAssigned"}}};
     createReasonFields();
 }
@@ -107,18 +110,22 @@ void PriceFields::createReasonFields()
     reasonRules.captionWidget = priceReasonCaption;
     // The narrow rows of a reservation only show the agreed price if the actual price differs.
     const auto isAgreementPriceVisible = [=, this] { return !pricing.isBlock() || needsReason(); };
-    reasonFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules},
-                    {"", "", agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}}};
+    constexpr auto notInRecord = "", emptyText = "";
+    reasonFields = {
+        {"dscReason", "preferential_reason", reasonInput, reasonRules},
+        {notInRecord, emptyText, agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}}};
 }
 
 bool PriceFields::isPriceKnown() const
 {
     const double price = todayprice->value();
-    const bool isNumber = !qIsNaN(price);
+    if (price > 0)
+        return true;
+    if (qIsNaN(price))
+        return false;
     // An empty field also has the value 0. This is only a price if the record contains one.
     const bool hasPriceQueryFailed = pricing.needsPriceQueryRetry();
-    const bool hasRecordPrice = pricing.pricedFields().realRate.hasValue() && !hasPriceQueryFailed;
-    return price > 0 || (isNumber && hasRecordPrice);
+    return pricing.pricedFields().realRate.hasValue() && !hasPriceQueryFailed;
 }
 
 // If the price couldn't be fetched, retries while the user reads the error.
@@ -182,12 +189,14 @@ void PriceFields::connectFields()
 
 void PriceFields::handleRateRejected(const QString &textKey)
 {
-    // A hint is enough, because the one-page form can't be saved without a price.
+    // A hint is enough in one-page forms, because they can't be saved without a price. Only they use the guest type.
     const bool isOnePageForm = pricing.usesGuestType();
     if (isOnePageForm && textKey == u"house_price_no_define")
         return showFieldHint(todayprice, Language::text(textKey));
-    // When the field for the reason disappears, the focus moves to the next field. Moves it back to the price.
-    if (textKey == u"price_not_allow_beyond")
+    // The last allowed price was restored, which may have hidden the field for the reason. Its focus then moved to the
+    // next field. Moves it back to the price.
+    const bool wasPriceRestored = textKey == u"price_not_allow_beyond";
+    if (wasPriceRestored)
         focusPriceWithoutDropDown();
     TheAlert::show(Language::text(textKey));
 }
@@ -268,7 +277,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     // If the booking centre sets the rate, only the fields with the lock "rate" are read-only, and not those with the
     // lock "all".
     table->lock("all", locks.areAllFieldsLocked);
-    // The step-by-step form shows a long stay's nightly prices read-only.
+    // The step-by-step forms, which begin with the rate category, show a long stay's nightly prices read-only.
     const bool isStepFormOfStay = pricing.rateSelectionCriterion() == Pricing::SelectRateCategory && !pricing.isBlock();
     const bool isLongStayInStepForm = isStepFormOfStay && pricing.rateKind().isLongStay();
     todayprice->setEditable(!isRateFixed && UserManager::hasRights(changePricePermission) && !isLongStayInStepForm);

@@ -182,12 +182,13 @@ void RateCategoryFields::setPageValues()
 void RateCategoryFields::showRecord()
 {
     const auto &base = stay->masterBase;
-    const auto &payer = pricing.payerRateKind();
-    const auto companyId = payer.requiredPartner == RateKind::Company ? payingCompanyId(*stay, payer) : 0;
+    const auto &payerRateKind = pricing.payerRateKind();
+    const bool isPaidByCompany = payerRateKind.requiredPartner == RateKind::Company;
+    const auto companyId = isPaidByCompany ? payingCompanyId(*stay, payerRateKind) : 0;
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
     const auto stayId = stay->isNew() ? stay->serialVersionUID : base.id; // a new stay has no id yet
-    const ShownCompany company{companyId, &payer, stayId};
+    const ShownCompany company{companyId, &payerRateKind, stayId};
     if (shownCompany != company) {
         shownCompany = company;
         companyInput->invalidateSuggestedRecords();
@@ -196,8 +197,9 @@ void RateCategoryFields::showRecord()
     }
     cardAndPromotionFieldTable->showChangesMadeOutsideForm(base);
     showInfoBody->setText(pricing.cardHolderName());
-    if (payer.requiredPartner != RateKind::Nobody)
-        setCaption(partnerCaption, pricing.usesGuestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
+    if (payerRateKind.requiredPartner != RateKind::Nobody)
+        setCaption(partnerCaption,
+                   pricing.usesGuestType() ? pricing.guestType()->payerCaption : payerRateKind.partnerCaption);
 }
 
 // Writes the fields into the record.

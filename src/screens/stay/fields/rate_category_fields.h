@@ -48,6 +48,7 @@ private:
     QString validateCompany() const;
     void handlePromotionEdited();
     void askForRatecode(const QStringList &codes);
+    // `isTyped`: the user has entered a number, even if it is the same as before.
     void openMemberSearch(bool isTyped);
     void handleMemberSearchResult(const QString &action, const QVariant &card);
 

@@ -7,6 +7,7 @@
 
 namespace {
 
+// The user can also type a rate code that isn't in the list.
 constexpr CodeListDefinition offeredRateListDefinition{.acceptsAnyText = true};
 QPointer<FormDialog> rateCodeDialog;
 

@@ -71,6 +71,7 @@ void RateFields::connectFields()
 
 void RateFields::handleFieldEdited(FieldTable *table, const QByteArray &name)
 {
+    // The sales fields apply to all blocks of a reservation.
     const bool isBlockField = table != salesFields && pricing.isBlock();
     if (isBlockField)
         table->writeFieldTo(stay->rsvSrcList[pricing.blockIndex()], name);
@@ -174,7 +175,7 @@ SuggestDataInput *RateFields::createMarketActivityInput()
         const auto &base = stay->masterBase;
         const auto pricedFields = pricing.pricedFields();
         int roomCount = base.rmnum;
-        QDateTime bookingTime;
+        QDateTime bookingTime; // only sent for reservations
         if (pricing.isBlock()) {
             const auto &block = stay->rsvSrcList[pricing.blockIndex()];
             roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(*stay, block);
@@ -187,7 +188,8 @@ SuggestDataInput *RateFields::createMarketActivityInput()
             base.sourceId.toString(), stay->masterGuest.idNo, answer);
     };
     auto *activityInput = new SuggestDataInput(SuggestSalesActivity, fetchMarketActivities);
-    activityInput->textInput->setMaxLength(10);
+    constexpr int maxActivityCodeLength = 10;
+    activityInput->textInput->setMaxLength(maxActivityCodeLength);
     return activityInput;
 }
 
@@ -199,7 +201,7 @@ void RateFields::setPageValues()
         label->setText(number);
         label->setVisible(!number.isEmpty());
     }
-    if (auto *category = codeInput("ratecodeCategory"))
+    if (auto *category = codeInput("ratecodeCategory")) // only the step-by-step forms have this field
         category->invalidateSuggestedRecords();
     salesFields->show(stay->masterBase);
     if (pricing.isBlock())
@@ -264,6 +266,7 @@ void RateFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms();
+    const bool isOnePageForm = guestGroup != nullptr;
     for (auto *table : fieldTables())
         priceFields.updateFieldLocks(table);
     salesFields->lock("channel", locks.isSalesChannelLocked);
@@ -275,10 +278,10 @@ void RateFields::updateFieldLocks()
         // After the guest has left, the user can still correct most of these fields.
         const bool isStayClosed = locks.areAllFieldsLocked;
         salesFields->lock("activity", isRateFixed && !isStayClosed);
-        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (guestGroup && isStayClosed));
+        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (isOnePageForm && isStayClosed));
         salesFields->lock("closed", false);
     }
-    if (guestGroup) {
+    if (isOnePageForm) {
         guestGroup->setEnabled(!isRateFixed);
         // Hides these types for long stays and stays by the hour, because there are no company rates for
         // them.

@@ -143,7 +143,8 @@ void RoomFields::createDateFields()
         return pricing.dayUseOpeningHoursError(selectedPeriod());
     };
     constexpr auto emptyText = "";
-    // updateFieldLocks() sets the reasons for which the fields are locked.
+    // Date and time are entered in separate fields. updateFieldLocks() sets the reasons for which the fields are
+    // locked.
     dateFields = new FieldTable(
         this, {{"nights",
                 emptyText,
@@ -297,7 +298,8 @@ void RoomFields::updateFieldsForStayClass()
     const auto period = pricing.pricedFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
-        livedayNum->setMaximum(isLongStay() ? maxEnterableNights : std::max(maxNights, period.nights()));
+        const int maxShortStayNights = std::max(maxNights, period.nights()); // a saved stay may exceed the limit
+        livedayNum->setMaximum(isLongStay() ? maxEnterableNights : maxShortStayNights);
     }
     showDates(period);
     updateFieldLocks();
@@ -357,7 +359,7 @@ void RoomFields::updateFieldLocks()
 void RoomFields::getPageValues()
 {
     auto &base = stay->masterBase;
-    if (stay->isNew())
+    if (stay->isNew()) // a long stay is an ordinary one with a rate category for long stays
         base.rsvClass = isBookedByHour() ? StayClass::DAY_USE : StayClass::ORDINARY;
     // The fields show no seconds, so the stored seconds are kept.
     const auto isDifferentMinute = [](const QDateTime &stored, const QDateTime &shown) {
@@ -440,7 +442,7 @@ void RoomFields::handleDepartureEdited()
     const bool isNoLongerSameDay = previousPeriod.nights() == 0 && period.nights() > 0;
     if (isNoLongerSameDay)
         period.replacePlaceholderDepartureTime(usualDepartureTime());
-    if (mustStartToday())
+    if (mustStartToday()) // then the user can only edit the time of the departure
         period.setDepartureTimeAfterArrival(period.dep.time());
     else if (isDateChanged)
         period.ensureDepartureAfterArrival();
@@ -505,7 +507,7 @@ void RoomFields::askIfUpgradeIsFreeAndApply(const RoomTypeAndNumber &previousRoo
 {
     const bool isAlreadyUpgraded = !upRmtypeInput->text().isEmpty();
     if (isAlreadyUpgraded || selectedRoom.rmtype == previousRoom.rmtype)
-        return;
+        return; // the guest still pays for the same room type
     const bool allowsFreeUpgrades = isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit();
     if (stay->isNew() || !allowsFreeUpgrades)
         return applyEditsAndFetchPrice();
@@ -537,7 +539,7 @@ void RoomFields::confirmAndCancelUpgrade()
 void RoomFields::updateRoomChangeReasonField()
 {
     upgradeAndChangeReasonFields->updateVisibility();
-    const bool isRoomChanged = !roomChgReason->isHidden();
+    const bool isRoomChanged = !roomChgReason->isHidden(); // the reason is only asked for after a change
     stay->valueMap["rmnoChanged"] = isRoomChanged;
 }
 
@@ -587,6 +589,7 @@ void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, 
         setSelectedRoom({roomInfo.roomType, rmno});
         return applyEditsAndFetchPrice();
     }
+    // A free room of another type isn't in the list, either.
     showFieldHint(rmnoInput, isRoomFree ? Language::text("room_of_type", rmno, roomInfo.roomType) : conflict);
 }
 
@@ -594,7 +597,8 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
 {
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
-    const auto nightError = minNights > 0 ? nightArrivalError(period.arr, stay.loadedRecord()) : QString();
+    const bool isReservedForNights = minNights > 0;
+    const auto nightError = isReservedForNights ? nightArrivalError(period.arr, stay.loadedRecord()) : QString();
     const auto arrivalError = arrivalTooFarError(period.arr.date());
     const auto tooLongError = tooManyNightsError(period, livedayNum->maximum());
     const bool isDepartureDateUnchanged = period.dep.date() == loadedDeparture.date();

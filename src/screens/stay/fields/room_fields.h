@@ -89,6 +89,7 @@ private:
     void fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause);
     void showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo);
     void updateFieldLocks();
+    // Also notes for the server whether the room was changed.
     void updateRoomChangeReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
