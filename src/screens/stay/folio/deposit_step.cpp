@@ -161,7 +161,7 @@ void AdvanceReceipt::handlePaymentFailed(Num account, const QString &reason)
     }
     if (!reason.isEmpty())
         TheAlert::show(reason);
-    Q_EMIT stay.folioChanged();
+    Q_EMIT stay.folioChanged(); // the payment may have been posted, although its reply was lost
 }
 
 void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)

@@ -18,7 +18,7 @@ public:
     void opened() override;
     bool focusPreferredInitialField() override;
     void setPageValues() override;
-    void getPageValues() override {}
+    void getPageValues() override {} // a payment isn't part of the stay's record
     QString memberSearchPurpose() const override { return QStringLiteral("account"); } // to pay with the card
     QString enteredDepositNotTakenWarning() const override;
 
@@ -34,7 +34,7 @@ private:
     PaymentForm *paymentForm;
     QPushButton *takeDepositButton;
     QLabel *failureLabel;
-    Num shownStayId = -1;
+    Num shownStayId = -1; // -1 before the first stay is shown; unset for a new stay
     // The amount of a deposit that failed during the check-in. The user was told about the failure, so the program
     // doesn't warn again that this deposit wasn't taken.
     Money failedDepositAmount;

@@ -53,6 +53,7 @@ GridColumn createPostingTimeColumn(int width)
             .text = postingTime};
 }
 
+// Returns the user who has posted the line. An option of the hotel adds the number of the shift: "2-ADMIN".
 QString postingUser(const QVariant &line)
 {
     const auto user = value(line, "createUser").toString();
@@ -61,7 +62,7 @@ QString postingUser(const QVariant &line)
     return value(line, "cashier").toString() + '-' + user;
 }
 
-QVariant balance(const QVariant &room) { return QVariant::fromValue(FrontDesk::balance(room)); }
+QVariant roomBalance(const QVariant &room) { return QVariant::fromValue(FrontDesk::balance(room)); }
 
 const QList<GridColumn> folioLineColumns{
     {"rmno", "room_no", 75},
@@ -75,7 +76,7 @@ const QList<GridColumn> folioLineColumns{
 const QList<GridColumn> totalsByRoomColumns{{"rmno", "room_no", 120},
                                             {"charge", "charge_label", 120},
                                             {"pay", "pay_label", 120},
-                                            {.field = "balance", .title = "balance", .width = 120, .text = balance},
+                                            {.field = "balance", .title = "balance", .width = 120, .text = roomBalance},
                                             {"taRemark", "count", 120}}; // the number of lines, only in these rows
 
 // The reservation's own row has no room number.
@@ -89,7 +90,7 @@ QVariant roomOrReservationText(const QVariant &row)
 QVariant balanceOfRoomRow(const QVariant &row)
 {
     const bool isRoom = value(row, "lines").isValid() || hasUnfetchedLines(row);
-    return isRoom ? balance(row) : QVariant();
+    return isRoom ? roomBalance(row) : QVariant();
 }
 
 const QList<GridColumn> reservationRoomColumns{
@@ -126,6 +127,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     createLayout();
     updateScopeButtonTexts();
     typeBtnBar->button(ByRoom)->hide(); // until all linked rooms are shown
+    // Returns whether the row can be expanded or collapsed now.
     const auto fetchLinesBeforeExpanding = [this](const QVariant &row, bool opening) {
         if (!opening || !hasUnfetchedLines(row))
             return true;
@@ -214,7 +216,7 @@ void CheckinInfo::fetchFolioPage(int page, int size, const Callback<Container> &
     const auto showLines = [this, showPage](const Container &answer) {
         {
             const QSignalBlocker blocker(folioGrid);
-            showPage(answer); // showFolio() replaces its rows
+            showPage(answer); // for the page buttons; showFolio() then replaces the rows
         }
         outdatedFolioWarning->hide();
         setFolioLinesOnPage(answer.results);
@@ -310,10 +312,12 @@ void CheckinInfo::reloadWhileKeysWait()
     auto *slowReloadTimer = new QTimer(contextWhileOpen());
     const auto blockWindowIfStillReloading = [=, this] {
         const auto pause = inputPauseWhileReloading.lock();
-        if (pause && Popup::isCoveredByModalPopup(this))
-            return; // checks again after the next second
-        if (pause)
+        const bool isStillReloading = pause != nullptr;
+        if (isStillReloading) {
+            if (Popup::isCoveredByModalPopup(this))
+                return; // checks again after the next second
             *pause = Service::createWindowBlockingToken({this, stopWaiting});
+        }
         slowReloadTimer->deleteLater();
     };
     connect(slowReloadTimer, &QTimer::timeout, this, blockWindowIfStillReloading);
@@ -371,6 +375,7 @@ void CheckinInfo::selectDefaultFolioView()
     updateScopeButtonTexts();
     const bool showsOnlyThisRoom = showsOnlyThisRoomByDefault();
     StaticVar::forceCurrentRoom = false; // only applies once
+    // The screen of a reservation first shows its own folio, without those of its rooms.
     setLinkedRoomFoliosShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
     const bool areLinkedRoomsShown = hasLinkedRooms && curRmBtnBar->selectedIndex() == AllLinkedRooms;
     typeBtnBar->setSelectedIndex(areLinkedRoomsShown ? ByRoom : SingleLines);
@@ -467,6 +472,7 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
         const int index = int(reservationRoomRows.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
             return;
+        // Also appends the lines to `folioLinesOnPage`.
         reservationRoomRows[index] = createRoomRowWithLines(room.toMap(), answer, folioLinesOnPage);
         const QSignalBlocker blocker(folioGrid);
         folioGrid->setRows(reservationRoomRows);

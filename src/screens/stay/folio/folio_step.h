@@ -22,7 +22,7 @@ public:
 
     void opened() override;
     void setPageValues() override;
-    void getPageValues() override {}
+    void getPageValues() override {} // the folio isn't part of the stay's record
     QString memberSearchPurpose() const override { return QStringLiteral("account"); } // to pay with the card
     // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
     ActionList *const folioActions;

@@ -152,7 +152,7 @@ void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend
         const auto loaded = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
         const auto toSend = std::ranges::find(roomsToSend, current.id, &ResrvListDto::id);
         if (loaded == loadedRooms.end() || toSend == roomsToSend.end())
-            return false;
+            return false; // this room isn't sent, or had no id yet
         const bool isChanged = current.rmno != loaded->rmno;
         const bool hasColleagueChosenSameRoom = current.rmno == toSend->rmno;
         return isChanged && !hasColleagueChosenSameRoom;

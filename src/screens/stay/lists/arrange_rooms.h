@@ -17,7 +17,8 @@ class ArrangeRooms : public AbstractWnd
 
 public:
     // `rows` are those that the user has selected in a list of reservations. `proceed` is called when the window is
-    // closed. If no room has to be assigned, only a message is shown, and `proceed` isn't called.
+    // closed, unless the user presses Esc. If no room has to be assigned, only a message is shown, and `proceed` isn't
+    // called.
     static void openForReservations(const QVariantList &rows, const Callback<> &proceed);
 
 private:

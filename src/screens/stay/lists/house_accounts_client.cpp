@@ -40,7 +40,8 @@ FMasterDto createHouseAccountRecord()
     base.arr = DateUtils::localTime();
     constexpr int defaultDays = 365;
     base.dep = base.arr.addDays(defaultDays);
-    account.masterGuest.name2 = account.masterGuest.name; // the name in Latin letters
+    const auto &hotelDefaultName = account.masterGuest.name; // may be empty
+    account.masterGuest.name2 = hotelDefaultName;
     return account;
 }
 

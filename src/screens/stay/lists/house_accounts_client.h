@@ -5,7 +5,7 @@
 
 class SingleChoiceButtonBar;
 
-// Manages house accounts, which don't belong to a room. The user can switch between open and archived ones.
+// Manages house accounts: folios that don't belong to a room. The user can switch between open and archived ones.
 class HMasterClient : public ListWithFormScreen<FMasterDto>
 {
     Q_OBJECT

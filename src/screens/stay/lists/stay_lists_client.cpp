@@ -30,7 +30,7 @@ using namespace StayLists;
 
 namespace {
 
-constexpr int pageSize = 16;
+constexpr int pageSize = 16, allRowsOnOnePage = 0;
 
 struct SelectedStaysAndList
 {
@@ -289,7 +289,7 @@ QList<ListSummaryDefinition> createStayListSummaries(List list)
              [](const QVariantList &groups) { return countRoomsOfGroups(groups, StaySta::RESERVED); },
              [](const QVariantList &groups) { return countRoomsOfGroups(groups, StaySta::IN_HOUSE); },
              [](const QVariantList &groups) {
-                 const QString departed = "OS";
+                 const QString departed = "OS"; // checked out, or left with an open account
                  return countRoomsOfGroups(groups, departed);
              }});
     default:
@@ -341,7 +341,7 @@ void checkInSelectedStays(const SelectedStaysAndList &selection, const Completio
     CheckIns::checkInReservedStays(reservation, stays, {UserManager::sessionContext(), finish}, done.failureCallback());
 }
 
-void printRegistrationFormOfRow(const SelectedStaysAndList &selection)
+void printRegistrationFormOfFirstRow(const SelectedStaysAndList &selection)
 {
     const auto &row = selection.rows[0];
     FMasterDto guest;
@@ -424,7 +424,7 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
              [](const SelectedStaysAndList &selection) {
                  return selection.rows.isEmpty() ? "choise_need_print_guest_info" : "";
              },
-         .execute = printRegistrationFormOfRow},
+         .execute = printRegistrationFormOfFirstRow},
         {.caption = "linked_change",
          .icon = "edit",
          .isShown =
@@ -551,7 +551,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
         .search = searchFields,
         .requiresCondition = list == History,
         .loadsWhenOpened = true,
-        .pageSize = stayListDefinitions[list].isPaged ? pageSize : 0,
+        .pageSize = stayListDefinitions[list].isPaged ? pageSize : allRowsOnOnePage,
         .allowsMultiSelection = true,
         .sortsOnServer = stayListDefinitions[list].isPaged,
         .exportSortField = isExportSortedByBalance ? QByteArray(balanceSqlExpression) : QByteArray(),
