@@ -25,8 +25,9 @@ constexpr auto staffCardWritten = "11", staffCardRead = "24", staffCardCancelled
 // Reply codes of the card terminal.
 constexpr QLatin1String insufficientFunds{"51"}, unknownTransaction{"25"}, terminalFailure{"XX"};
 
-// The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist, so
-// that no real person has them.
+// The documents that are put on the scanner, in this order: name, sex, ethnic group, date of birth, address, number,
+// two empty fields, nationality and kind of document. The ID numbers belong to a region that doesn't exist, so that no
+// real person has them.
 static const QString scannerDocuments[] = {
     "周敏,女,汉,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证",
     "郑伟,男,回,1985年09月23日,东山街3号,990101198509230130,,,中国,身份证",
@@ -49,11 +50,11 @@ static QByteArray makePassportPhoto(int documentIndex)
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(clothesColors[size_t(documentIndex) % std::size(clothesColors)]));
-    painter.drawEllipse(QRect(6, 92, 90, 80));
+    painter.drawEllipse(QRect(6, 92, 90, 80)); // the shoulders
     painter.setBrush(QColor(0x2b2420));
-    painter.drawEllipse(QRect(25, 16, 52, 62));
+    painter.drawEllipse(QRect(25, 16, 52, 62)); // the hair
     painter.setBrush(QColor(0xe8c1a0));
-    painter.drawEllipse(QRect(30, 28, 42, 56));
+    painter.drawEllipse(QRect(30, 28, 42, 56)); // the face
     painter.end();
     QByteArray png;
     QBuffer buffer(&png);
@@ -93,7 +94,7 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
         insertedBankCard = command.section(',', 1);
         return true;
     }
-    if (channel == SCAN && command == "lay") {
+    if (channel == SCAN && command == "lay") { // the scanner reports it without a request, as in batch mode
         if (scannerConnection)
             scannerConnection->write(encodeFrame(channel + '|' + scanDocument({readDocument, batchMode}).join('|')));
         return !scannerConnection.isNull();
@@ -132,24 +133,7 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
         socket->disconnectFromHost();
         return;
     }
-    // A card terminal also returns the operation number.
-    const auto makeError = [&](const char *message) {
-        return channel == POS301 ? MessageFields{"FAILED", fields.value(1), terminalFailure, message}
-                                 : MessageFields{"FAILED", message};
-    };
-    MessageFields reply;
-    if (state == "fail")
-        reply = makeError("设备故障");
-    else if (state == "off")
-        reply = makeError("服务未开启");
-    else if (state == "empty")
-        reply = {"SUCCESS", ""};
-    else
-        reply = executeCommand(QStringList{channel} + fields);
-    if (state.startsWith("says,")) {
-        constexpr int amountField = 2;
-        reply[amountField] = state.section(',', 1);
-    }
+    const auto reply = createReply(channel, fields);
     if (state == "lose") {
         socket->disconnectFromHost();
         return;
@@ -157,6 +141,29 @@ void PracticeDevices::replyToCommand(QTcpSocket *socket, const QString &text)
     if (reply.isEmpty()) // the guest's screen doesn't reply
         return;
     sendReply(socket, channel, encodeFrame(channel + '|' + reply.join('|')));
+}
+
+// Executes a command, unless the simulated state of the device prevents this. Returns the reply.
+PracticeDevices::MessageFields PracticeDevices::createReply(const QString &channel, const MessageFields &fields)
+{
+    const auto state = simulatedStates.value(channel);
+    // A card terminal also returns the operation number.
+    const auto makeError = [&](const char *message) {
+        return channel == POS301 ? MessageFields{"FAILED", fields.value(1), terminalFailure, message}
+                                 : MessageFields{"FAILED", message};
+    };
+    if (state == "fail")
+        return makeError("设备故障"); // device fault
+    if (state == "off")
+        return makeError("服务未开启"); // not switched on
+    if (state == "empty")
+        return {"SUCCESS", ""};
+    auto reply = executeCommand(QStringList{channel} + fields);
+    if (state.startsWith("says,")) {
+        constexpr int amountField = 2;
+        reply[amountField] = state.section(',', 1);
+    }
+    return reply;
 }
 
 void PracticeDevices::sendReply(QTcpSocket *socket, const QString &channel, const QByteArray &bytes)
@@ -181,7 +188,7 @@ void PracticeDevices::sendReply(QTcpSocket *socket, const QString &channel, cons
     QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(splitPosition)] { socket->write(rest); });
 }
 
-PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFields &command)
+PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFields &channelAndFields)
 {
     const auto acceptCommand = [](const MessageFields &) { return MessageFields{"SUCCESS", "完成"}; };
     const auto signatureFile = simulatedStates.value(WACOM).section("file,", 1);
@@ -190,6 +197,7 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
         const bool isForSignaturePad = fields.size() > 1;
         if (!isForSignaturePad || fields[0] != SignaturePadOperation::CaptureSignature)
             return MessageFields{};
+        // Any picture can stand for the signature.
         const auto image = signatureFile.isEmpty() ? makePassportPhoto(0).toBase64() : QByteArray();
         return MessageFields{"SUCCESS", "签名完成", QString::fromLatin1(image), signatureFile};
     };
@@ -206,8 +214,8 @@ PracticeDevices::MessageFields PracticeDevices::executeCommand(const MessageFiel
         {POS302, acceptCommand},
         {POS303, acceptCommand},
     };
-    const auto handler = handlersByChannel.value(command[0]);
-    return handler ? handler(command.mid(1)) : MessageFields{"FAILED", "服务未开启"};
+    const auto handler = handlersByChannel.value(channelAndFields[0]);
+    return handler ? handler(channelAndFields.mid(1)) : MessageFields{"FAILED", "服务未开启"};
 }
 
 PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageFields &fields)
@@ -216,7 +224,7 @@ PracticeDevices::MessageFields PracticeDevices::printDocument(const MessageField
     const auto file = isFile ? saveOutputFile("file.pdf", QByteArray::fromBase64(fields.last().toLatin1()))
                              : saveOutputFile(isBill ? "bill.txt" : "report.txt", fields.join('\n').toUtf8());
     if (file.isEmpty())
-        return {"FAILED", "打印机缺纸"};
+        return {"FAILED", "打印机缺纸"}; // out of paper
     if (!isBill)
         return {"SUCCESS", file};
     const auto billCode = fields.value(7), printedRecordId = fields.value(6), copies = fields.value(12);
@@ -240,34 +248,42 @@ PracticeDevices::MessageFields PracticeDevices::handleDoorCardCommand(const Mess
     // A command for a staff card has more fields than one for a guest's card.
     const int staffCardFieldCount = isWriting ? 14 : 5;
     if (fields.size() == staffCardFieldCount) {
-        const int kindField = isWriting ? 10 : 1, lockField = isWriting ? 2 : 3;
+        // Only a command for writing contains a lock. Otherwise, the reply contains the number of the card instead.
+        const int kindField = isWriting ? 10 : 1, lockOrCardField = isWriting ? 2 : 3;
         constexpr auto lotNumber = "1";
-        return {"SUCCESS", staffCardReplyCode(command), fields[kindField], fields[lockField], lotNumber, "完成"};
+        return {"SUCCESS", staffCardReplyCode(command), fields[kindField], fields[lockOrCardField], lotNumber, "完成"};
     }
+    if (isWriting)
+        return writeGuestDoorCard(fields);
     const auto previousCard = doorCard;
-    if (isWriting && simulatedStates.value(DOORCARD) == "full")
-        return {"FAILED", command, "卡片已满，请换一张卡"};
-    if (isWriting) {
-        const auto lock = fields.value(2), begin = fields.value(4), end = fields.value(5), lot = fields.value(7),
-                   stay = fields.value(10);
-        const auto cardNumber = QString::number(2000 + receivedCommands.size()); // differs for each card
-        const bool hasWrongRoom = simulatedStates.value(DOORCARD) == "wrong";
-        doorCard = {hasWrongRoom ? "0808" : lock, begin, end, lot, 'C' + cardNumber, stay, 'M' + cardNumber};
-        if (command == DoorCardOperation::Write)
-            return MessageFields{"SUCCESS", command} + doorCard;
-        MessageFields replacedCardFields;
-        if (!previousCard.isEmpty())
-            replacedCardFields = {previousCard[Mark], previousCard[Begin], previousCard[End], "已覆盖原卡"};
-        return MessageFields{"SUCCESS", command} + doorCard.first(CardNumber) + replacedCardFields;
-    }
     if (previousCard.isEmpty())
-        return {"FAILED", command, "空白卡"};
+        return {"FAILED", command, "空白卡"}; // blank card
     const bool isCancelling = command == DoorCardOperation::Cancel;
     if (isCancelling)
         doorCard.clear();
     // The reply contains a remark instead of the lot number.
     return MessageFields{"SUCCESS", command} + previousCard.first(Lot) + MessageFields{isCancelling ? "已注销" : ""} +
            previousCard.mid(CardNumber);
+}
+
+PracticeDevices::MessageFields PracticeDevices::writeGuestDoorCard(const MessageFields &fields)
+{
+    const auto command = fields[0];
+    const auto state = simulatedStates.value(DOORCARD);
+    if (state == "full")
+        return {"FAILED", command, "卡片已满，请换一张卡"}; // the card is full
+    const auto previousCard = doorCard;
+    const auto lock = fields.value(2), begin = fields.value(4), end = fields.value(5), lot = fields.value(7),
+               stay = fields.value(10);
+    const auto cardNumber = QString::number(2000 + receivedCommands.size()); // differs for each card
+    const bool hasWrongRoom = state == "wrong";
+    doorCard = {hasWrongRoom ? "0808" : lock, begin, end, lot, 'C' + cardNumber, stay, 'M' + cardNumber};
+    if (command == DoorCardOperation::Write)
+        return MessageFields{"SUCCESS", command} + doorCard;
+    MessageFields replacedCardFields;
+    if (!previousCard.isEmpty())
+        replacedCardFields = {previousCard[Mark], previousCard[Begin], previousCard[End], "已覆盖原卡"};
+    return MessageFields{"SUCCESS", command} + doorCard.first(CardNumber) + replacedCardFields;
 }
 
 PracticeDevices::MessageFields PracticeDevices::handleMemberCardCommand(const MessageFields &fields)

@@ -45,10 +45,12 @@ public:
 private:
     using MessageFields = QStringList;
     void replyToCommand(QTcpSocket *socket, const QString &text);
+    MessageFields createReply(const QString &channel, const MessageFields &fields);
     void sendReply(QTcpSocket *socket, const QString &channel, const QByteArray &bytes);
-    MessageFields executeCommand(const MessageFields &fields);
+    MessageFields executeCommand(const MessageFields &channelAndFields);
     MessageFields printDocument(const MessageFields &fields);
     MessageFields handleDoorCardCommand(const MessageFields &fields);
+    MessageFields writeGuestDoorCard(const MessageFields &fields);
     MessageFields handleMemberCardCommand(const MessageFields &fields);
     MessageFields handleCardPaymentCommand(const MessageFields &fields);
     MessageFields scanDocument(const MessageFields &fields);
