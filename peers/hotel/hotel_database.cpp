@@ -37,6 +37,7 @@ QString normalizeForSearch(const QString &text)
 void addServerFunctions(sqlite3 *database)
 {
     constexpr int anyArgumentCount = -1;
+    // With the flag SQLITE_DETERMINISTIC, SQLite calls a function only once if its arguments are constant.
     const auto addFunction = [database](const char *name, int argumentCount, auto function, int flags = 0) {
         sqlite3_create_function(database, name, argumentCount, SQLITE_UTF8 | flags, nullptr, function, nullptr,
                                 nullptr);
@@ -74,8 +75,9 @@ void addServerFunctions(sqlite3 *database)
     addFunction("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(sqlValueToText(values[1]).split(u',').indexOf(sqlValueToText(values[0]))) + 1);
     });
-    // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". Returns null if they
-    // are empty, so that an empty search text matches nothing.
+    // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". A line break separates
+    // them, so that a search can't match the end of one and the beginning of the next. Returns null if they are empty,
+    // so that an empty search text matches nothing.
     addFunction(
         "plain", anyArgumentCount,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
@@ -105,7 +107,7 @@ QVariant toColumnValue(const QVariant &value)
 {
     if (value.metaType() == QMetaType::fromType<Num>() || value.metaType() == QMetaType::fromType<Money>() ||
         value.metaType() == QMetaType::fromType<DecimalQuantity>() || value.typeId() == QMetaType::Double) {
-        const double number = value.toDouble();
+        const double number = value.toDouble(); // NaN if it is unset
         return std::isfinite(number) ? QVariant(number) : QVariant();
     }
     if (value.typeId() != QMetaType::QDateTime)
@@ -381,20 +383,17 @@ void HotelDatabase::rejectOutdatedRow(const QString &table, const QVariantMap &r
 
 void HotelDatabase::setUserAndTime(const QStringList &tableColumns, QVariantMap &row, bool isNew) const
 {
+    const auto now = QDateTime::currentDateTime();
+    QVariantMap newValues{{"modifyUser", currentUser}, {"modifyDatetime", now}};
+    if (isNew)
+        newValues["createUser"] = currentUser;
     // A request may contain the time at which the user started it.
     const bool hasRequestTime = row.value("createDatetime").toDateTime().isValid();
-    QStringList fieldsToSet{"modifyUser", "modifyDatetime"};
-    if (isNew)
-        fieldsToSet << "createUser";
     if (isNew && !hasRequestTime)
-        fieldsToSet << "createDatetime";
-    const auto now = QDateTime::currentDateTime();
-    for (const auto &[field, currentValue] : {std::pair(QString("createUser"), QVariant(currentUser)),
-                                              {"createDatetime", now},
-                                              {"modifyUser", currentUser},
-                                              {"modifyDatetime", now}}) {
-        if (fieldsToSet.contains(field) && tableColumns.contains(fieldToColumnName(field.toLatin1())))
-            row[field] = currentValue;
+        newValues["createDatetime"] = now;
+    for (const auto *field : {"createUser", "createDatetime", "modifyUser", "modifyDatetime"}) {
+        if (newValues.contains(field) && tableColumns.contains(fieldToColumnName(field)))
+            row[field] = newValues[field];
         else if (row.value(field).toString().isEmpty())
             row.remove(field); // an empty value doesn't replace the saved one
     }

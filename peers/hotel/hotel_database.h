@@ -25,11 +25,11 @@ QString fieldToColumnName(QByteArrayView field);
 // get the values in the order in which their names first appear.
 //
 // The main tables are:
-// - master_base: the stays, and also whole reservations and house accounts. `master_id` is the stay of the room's main
-//   guest, `rsv_id` the reservation, and `master_rsv_src_id` its block.
+// - master_base: the stays, and also whole reservations and house accounts (bills without a room). `master_id` is the
+//   stay of the room's main guest, `rsv_id` the reservation, and `master_rsv_src_id` its block.
 // - master_guest: the guests of the stays. They have the ids of the stays.
-// - rsv_src: the blocks of the reservations. `accnt` is the reservation, and `rmnum` the number of rooms that have no
-//   stay of their own yet.
+// - rsv_src: the blocks of the reservations. A block is a number of rooms of the same type. `accnt` is the reservation,
+//   and `rmnum` the number of rooms that have no stay of their own yet.
 // - rsv_rate: the prices of the nights. `rsv_src_id` is a stay or a block.
 // - account: the lines of the folios. `accnt` is the stay.
 // The views are in opening/views.sql.
@@ -52,7 +52,7 @@ public:
     QVariantList runClientQueryAsLists(const QString &sql);
     // Returns the first column of the first row.
     QVariant queryValue(const QString &sql, const QVariantList &values = {});
-    // Whether that column is true. Returns false if there is no row.
+    // Whether the first column of the first row is true. Returns false if there is no row.
     bool queryBool(const QString &sql, const QVariantList &values = {});
     void run(const QString &sql, const QVariantList &values = {});
     // Runs several statements without values.

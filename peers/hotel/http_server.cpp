@@ -7,6 +7,7 @@ namespace {
 
 constexpr qsizetype maxHeaderSize = 64 * 1024, maxBodySize = 64 * 1024 * 1024;
 
+// Tests can order that a response is missing or cut off, to see how the client reacts.
 void sendResponse(QTcpSocket *socket, const HttpResponse &response)
 {
     if (response.delivery == HttpResponse::NoResponse)
@@ -19,7 +20,7 @@ void sendResponse(QTcpSocket *socket, const HttpResponse &response)
     socket->write(head + "\r\n");
     if (response.delivery == HttpResponse::Complete) {
         socket->write(response.body);
-    } else { // simulates a connection that fails in the middle
+    } else {
         socket->write(response.body.first(response.body.size() / 2));
         socket->disconnectFromHost();
     }
@@ -46,7 +47,7 @@ HttpServer::HttpServer(Handler handler)
 {
     connect(&server, &QTcpServer::newConnection, this, [this] {
         while (auto *socket = server.nextPendingConnection()) {
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { readRequest(socket); });
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { answerCompleteRequests(socket); });
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
         }
     });
@@ -54,7 +55,8 @@ HttpServer::HttpServer(Handler handler)
 
 bool HttpServer::listen(quint16 port) { return server.listen(QHostAddress::LocalHost, port); }
 
-void HttpServer::readRequest(QTcpSocket *socket)
+// The received data can contain several requests, and end in the middle of one.
+void HttpServer::answerCompleteRequests(QTcpSocket *socket)
 {
     while (socket->state() == QTcpSocket::ConnectedState) {
         const auto received = socket->peek(maxHeaderSize); // it stays in the socket until the request is complete

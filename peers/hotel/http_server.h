@@ -30,7 +30,7 @@ struct HttpResponse
     int delayMs = 0; // delay before the response is sent
 };
 
-// A minimal HTTP/1.1 server for the client's requests. Accepts only connections from this machine.
+// A minimal HTTP/1.1 server for the practice hotel. Accepts only connections from this machine.
 class HttpServer : public QObject
 {
 public:
@@ -44,7 +44,7 @@ public:
     int delayMs = 0; // delay of each response
 
 private:
-    void readRequest(QTcpSocket *socket);
+    void answerCompleteRequests(QTcpSocket *socket);
     QTcpServer server;
     Handler requestHandler;
 };

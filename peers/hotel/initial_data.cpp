@@ -198,7 +198,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
                              .arg(fieldToColumnName(table->name)),
                          {groupId, hotelId});
 
-    addReportsToAudit(database, hotel.businessDate().addDays(-1));
+    addReportsToAudit(database, hotel.businessDate().addDays(-1)); // as if the last night had just been audited
     createFolioTriggers(database);
     createCodeTableTriggers(database);
 }
@@ -270,6 +270,7 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
                         AccountArticle, FixedCharge, Rental, CodeRentalPlu, MessageLocator, AlarmClock, Receipt,
                         UploadFile, DoorcardManagerLog, CodeRatecode, RoomNo, RoomFloor, CodeRsvType>())
         database.ensureTable(*table);
+    // The log of the quotas of promotions has the same columns as the quotas themselves.
     database.ensureTable(RecordType::of<MarketActivityHotelLimit>(), "mktact_limit_log");
     database.runAll(readSqlFile("views"));
     updateDisplayedPrices(database);

@@ -1,5 +1,7 @@
 /* The SELECT statement of each list, after its code. #CONDITION# is the condition that the client sends. It contains the
-   aliases of the tables, and the client reads the labels of the columns. Therefore, neither can be changed. */
+   aliases of the tables, and the client reads the labels of the columns. Therefore, neither can be changed. Archived
+   records are in the same tables as current ones, so the lists for them are the same. The client also knows some other
+   lists by several codes. */
 
 -- list_user_f
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex
@@ -8,7 +10,7 @@ where is_halt = 'F' and #CONDITION#
 
 -- list_work_station_f
 select id, code, descript, descript_en descriptEn, mac, computer_info computerInfo, is_halt isHalt,
-    iif(is_halt = 'T', 'H', 'R') status
+    iif(is_halt = 'T', 'H', 'R') status -- H: inactive, R: in use
 from work_station
 where #CONDITION#
 
@@ -127,12 +129,14 @@ where a.sta = ACTIVE and #CONDITION#
 -- descReason
 select code, descript, descript_en descriptEn
 from code_reason a
-where coalesce(code_category, '') in ('', 'DSC') and coalesce(is_halt, 'F') <> 'T' and #CONDITION#
+where coalesce(code_category, '') in ('', 'DSC') and -- DSC: reasons for discounts
+    coalesce(is_halt, 'F') <> 'T' and #CONDITION#
 
 -- room_maint_reason
 select code, descript, descript_en descriptEn
 from code_reason a
-where code_category in ('OOO', 'OS') and coalesce(is_halt, 'F') <> 'T' and #CONDITION#
+where code_category in ('OOO', 'OS') and -- OOO: reasons for rooms out of order, OS: out of service
+    coalesce(is_halt, 'F') <> 'T' and #CONDITION#
 
 -- findMasterBase_f
 select id, id masterId,
@@ -210,7 +214,9 @@ where #CONDITION#
 order by a.list_order
 
 -- checkoutBill
-select a.accnt, a.gen_date, a.ta_code, a.ta_descript, a.gen_date, a.charge, a.pay
+select a.accnt, a.gen_date, a.ta_code, a.ta_descript,
+    a.gen_date, -- again, because the client expects a date and a time
+    a.charge, a.pay
 from account a
 where #CONDITION#
 order by a.gen_date, a.id
@@ -274,7 +280,8 @@ order by a.gen_date desc, a.id desc
 -- posPayway
 select code, descript, descript_en descriptEn
 from code_transaction
-where arrange_code > PAYMENT_CODES and app_scope like '%P%' and #CONDITION#
+where arrange_code > PAYMENT_CODES and app_scope like '%P%' and -- P: for restaurants and other points of sale
+    #CONDITION#
 
 -- posQueryList
 select pm.*, o.descript pos_descript, o.descript_en pos_descript_en, t.descript pay_descript,
@@ -395,7 +402,8 @@ select close_user, open_datetime, close_datetime from closed_shift where #CONDIT
 -- lost_found_reg_f
 select l.*, l.pick_descript pic_descript
 from lost_found_reg l, business_day d
-where (coalesce(l.get_name, '') = '' or date(l.get_date) >= date(d.biz_date)) and #CONDITION#
+where (coalesce(l.get_name, '') = '' or date(l.get_date) >= date(d.biz_date)) and -- not collected before today
+    #CONDITION#
 order by l.id desc
 
 -- lost_found_rep_f
@@ -519,6 +527,7 @@ order by a.code
 
 -- list_contact_f
 select a.* from contact a where #CONDITION# order by a.list_order, a.code
+
 -- list_open_cashier_f
 select o.user_code userCode, o.cashier, u.name, u.name_en nameEn,
     -- The transaction codes of cash payments begin with 90, and those of bank cards with 91.

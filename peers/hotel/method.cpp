@@ -31,8 +31,8 @@ void CallHandler::rejectNullFields(const QVariant &value)
     }
 }
 
-// Throws an exception if an argument is null, but used outside coalesce(). Returns the statement.
-static QString rejectNullSqlArguments(const Call &call, const QString &sql)
+// Throws an exception if an argument is null, but used outside coalesce().
+static void rejectNullSqlArguments(const Call &call, const QString &sql)
 {
     for (int i = 0; i < call.arguments.size(); ++i) {
         // For the first argument: "?1", but neither "coalesce(?1" nor "?12".
@@ -41,33 +41,36 @@ static QString rejectNullSqlArguments(const Call &call, const QString &sql)
         if (isUsedOutsideCoalesce)
             CallHandler::rejectNullArgument(call, size_t(i));
     }
-    return sql;
 }
 
 CallHandler returnRows(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.queryRowsWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
+        rejectNullSqlArguments(call, sql);
+        return call.database.queryRowsWithFieldNames(sql, call.arguments);
     };
 }
 
 CallHandler returnRow(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.queryRowWithFieldNames(rejectNullSqlArguments(call, sql), call.arguments);
+        rejectNullSqlArguments(call, sql);
+        return call.database.queryRowWithFieldNames(sql, call.arguments);
     };
 }
 
 CallHandler returnCell(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        return call.database.queryValue(rejectNullSqlArguments(call, sql), call.arguments);
+        rejectNullSqlArguments(call, sql);
+        return call.database.queryValue(sql, call.arguments);
     };
 }
 
 CallHandler runSql(const char *sql)
 {
     return [sql = QString::fromUtf8(sql)](Call &call) {
-        call.database.run(rejectNullSqlArguments(call, sql), call.arguments);
+        rejectNullSqlArguments(call, sql);
+        call.database.run(sql, call.arguments);
     };
 }

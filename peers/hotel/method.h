@@ -9,6 +9,7 @@ struct CallRejected
     QString text;
 };
 
+// A user's login on one workstation.
 struct Session
 {
     QString userCode;
@@ -20,11 +21,12 @@ struct Session
 
 class PracticeHotel;
 
+// A remote call of a client, while the practice hotel answers it.
 struct Call
 {
     PracticeHotel &hotel;
     HotelDatabase &database;
-    QString locale;
+    QString locale;            // the client's language, such as "zh_CN"
     QByteArray sessionId = {}; // the session cookie
     // Null before the login.
     Session *session = nullptr;
@@ -44,7 +46,8 @@ using Ignored = QVariant;
 
 // The implementation of a remote method, as a function with typed parameters:
 //     [](Call &call, Ignored, Ignored, const FMasterDto &stay) { return saveStay(call, stay); }
-// Missing arguments are passed as empty values. A null text is rejected unless its parameter is a TextOrNull.
+// Missing arguments are passed as empty values. Null isn't accepted in place of an empty text, unless the parameter is
+// a TextOrNull.
 class CallHandler
 {
 public:
@@ -110,7 +113,8 @@ private:
 };
 
 // Create handlers that run a single SQL statement, in which ?1, ?2 ... are the arguments of the call. An argument may
-// be null only within coalesce(?1, ...). returnCell() returns the first column of the first row.
+// be null only within coalesce(?1, ...). Rows are returned as maps, in which the column like_this has the key likeThis.
+// returnCell() returns the first column of the first row.
 CallHandler returnRows(const char *sql);
 CallHandler returnRow(const char *sql);
 CallHandler returnCell(const char *sql);

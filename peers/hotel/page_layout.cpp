@@ -5,7 +5,7 @@
 namespace {
 constexpr double leftMargin = 45, contentWidth = 505, contentBottom = 780; // in points
 
-bool isEastAsian(QChar letter) { return letter.unicode() >= 0x2e80; }
+bool isEastAsian(QChar letter) { return letter.unicode() >= 0x2e80; } // Chinese characters and punctuation
 
 // Returns the estimated width of a letter, slightly more than in most fonts.
 double letterWidth(QChar letter, double size) { return isEastAsian(letter) ? size : size * 0.6; }
@@ -152,7 +152,7 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, FontWeight weight)
 {
     constexpr double size = 9, columnGap = 5;
-    if (texts.size() == 1) { // a single text, such as the name of a group, uses the whole width
+    if (texts.size() == 1) {
         addText(leftMargin, contentWidth, texts.first(), {.size = size, .weight = weight});
         nextY += 17;
         return;
@@ -250,7 +250,8 @@ ReportDocument PageLayout::finishWithPageNumbers()
 QByteArray toPdf(const ReportDocument &report)
 {
     // A PDF file consists of numbered objects. Object 1 is the catalog, 2 the list of pages, which is filled in at the
-    // end, and 3 the font. Two objects follow for each page: its content, and the page itself.
+    // end, and 3 the font. Two objects follow for each page: its content, and the page itself. The end of the font's
+    // definition contains the widths of characters, in thousandths of the font size.
     QList<QByteArray> objects{"<</Type/Catalog/Pages 2 0 R>>",
                               {},
                               "<</Type/Font/Subtype/Type0/BaseFont/STSong-Light/Encoding/UniGB-UCS2-H/DescendantFonts"

@@ -23,9 +23,10 @@ public:
     {
         QString caption;
         double width;
-        QString align = "left";
+        QString align = "left"; // or "right"
     };
-    // Adds a table. `boldRows` are the indexes of rows to print in bold, such as the sums of a group.
+    // Adds a table. A row with a single text, such as the name of a group, uses the whole width. `boldRows` are the
+    // indexes of rows to print in bold, such as the sums of a group.
     void addTable(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {},
                   const std::set<int> &boldRows = {});
     void addParagraph(const QString &text);
@@ -37,13 +38,13 @@ public:
 private:
     enum FontWeight { Normal, Bold };
     void beginPage();
-    void reserveHeight(double height);
+    void reserveHeight(double height); // begins a new page if so much doesn't fit on this one
     struct TextStyle
     {
         double size = 10;
         FontWeight weight = Normal;
-        QString align = "left";
-        double height = 16; // of the area for the text
+        QString align = "left"; // or "right" or "center"
+        double height = 16;     // of the area for the text
     };
     void addText(double x, double width, const QString &text, const TextStyle &style);
     void addHorizontalLine(double spaceAbove = 0);

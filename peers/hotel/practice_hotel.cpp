@@ -226,8 +226,7 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|lost|colleague|late|slow|garbage&times=1, "
-            "slow?ms=N, night, "
-            "or lose-sessions",
+            "slow?ms=N, night, or lose-sessions",
             404};
 }
 
@@ -242,6 +241,7 @@ QString PracticeHotel::takeSimulatedFailure(const QString &call)
     return failureKind;
 }
 
+// Answers a remote call, which is sent in the binary format AMF.
 HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
 {
     const auto packet = amf::parsePacket(request.body);
@@ -295,7 +295,8 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return QVariant::fromValue(createRejectionMessage(call.localized("会话已失效", "The session is lost"),
                                                           "SESSION_INVALID", ShownAsError));
     Session colleague;
-    if (failure == "colleague") { // another user makes the call, so the arguments contain another user code
+    if (failure == "colleague") {
+        // Another user from opening/people.sql makes the call, so the arguments contain another user code.
         colleague.userCode = "ZHOU";
         for (auto &argument : call.arguments)
             if (argument == call.session->userCode)

@@ -28,7 +28,7 @@ public:
     QDateTime businessDate();
     // The folder of the update files: update.xml, resource.xml, the files that they name, and hotel-texts.xml.
     QString updateFolder;
-    QByteArray readUpdateFile(const QString &name) const;
+    QByteArray readUpdateFile(const QString &name) const; // null if there is no such file
     // Returns the user code of a login token, which is valid once.
     QString redeemLoginToken(const QString &token) { return loginTokens.take(token.toLatin1()); }
     // The sessions, by the client's session cookie.
@@ -80,11 +80,14 @@ struct LogSubject
     const char *entity;
     QVariant id;
 };
-// Adds the change of a value to the log. Does nothing if both values are equal.
+// Adds the change of a value to the log. `chinese` and `english` are the name of the value. Does nothing if both values
+// are equal.
 void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
                const QVariant &oldValue, const QVariant &newValue);
 
 QString readHotelOption(Call &call, const char *catalog, const char *item);
+
+// A folio is the account of a stay. The transaction code of a line says what was charged, or how the guest has paid.
 
 // Returns the transaction code for a payment by phone. `scan` is its row in scan_log.
 QString phonePaymentTransactionCode(Call &call, const QVariant &scan);
@@ -92,7 +95,7 @@ QString phonePaymentTransactionCode(Call &call, const QVariant &scan);
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
 // company pays later, the amount is also added to its receivable account.
 double postFolioLine(Call &call, QVariantMap line);
-// Moves all lines and pre-authorisations of an account to another account.
+// Moves all lines and pre-authorisations (amounts held on the guest's card) of an account to another account.
 void moveFolioLines(Call &call, double from, double to);
 // `condition` is an SQL condition on card_sum with a placeholder for the value, such as "card_no = ?".
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
@@ -104,16 +107,18 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
                 QVariantMap entry = {});
 // Rejects an amount to be held on a member's card if it exceeds the available balance.
 void requireCardBalance(Call &call, const QVariant &card, double amount);
-// Rejects a posting that the receivable account doesn't accept. Without `taCode`, only checks whether the account is in
+// Rejects a posting that the receivable account doesn't accept. Without a transaction code, only checks whether it is in
 // use.
 void requireOpenReceivable(Call &call, const QString &account, const QString &taCode = {});
 // Posts the amount of a folio line to the receivable account that pays it. `line` is the id of the folio line.
 void postFolioLineToReceivable(Call &call, const QString &account, double line);
+// The lines of a folio that are settled together have the number of their settlement in `close_id`.
 int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, which is the id of one of them. After one of them was unlinked, the
 // others get a new `link_id`. If only one is left, it is unlinked, too. `linkId` is the `link_id` that they still have.
 // `condition` is SQL that selects the rows to count.
 void updateLinkIdsAfterUnlink(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
+// Returns the remark of a folio line with a further text. Data that a card terminal has written into it stays separate.
 QString appendToLineRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `condition` is SQL that selects some of them, such as
 // "d.fixed_id > 0". In it, `d` is a row of due_charge.
@@ -141,8 +146,8 @@ struct NightRange
 void requireSellableNights(Call &call, const MasterBase &stay, const QString &rmtype, const QString &ratecode,
                            const QDateTime &arr, const QDateTime &dep, const NightRange &previousNights = {});
 
-// In the following SQL, ?2 is the arrival of a guest and ?3 the departure. Names such as RESERVED stand for
-// codes: see sql_codes.h.
+// In the following SQL, ?2 is the arrival of a guest and ?3 the departure. ?1 is free for the statement that contains
+// this SQL. Names such as RESERVED stand for codes: see sql_codes.h.
 
 // Selects the reservations of a room for the same time. `room` is the SQL for the room number, such as "room_now.code".
 inline QString conflictingReservationsSql(QLatin1String room)

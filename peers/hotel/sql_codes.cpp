@@ -21,7 +21,7 @@ static const QHash<QString, QString> &codesByName()
         {"IN_HOUSE", quoteCode(StaySta::IN_HOUSE)},
         {"CHECKED_OUT", quoteCode(StaySta::CHECKED_OUT)},
         {"LEFT_ACCOUNT_OPEN", quoteCode(StaySta::LEFT_ACCOUNT_OPEN)},
-        {"LEFT_ACCOUNT_OPEN_ALIAS", quoteCode(StaySta::LEFT_ACCOUNT_OPEN_ALIAS)},
+        {"LEFT_ACCOUNT_OPEN_ALIAS", quoteCode(StaySta::LEFT_ACCOUNT_OPEN_ALIAS)}, // another code for the same status
         {"CANCELLED", quoteCode(StaySta::CANCELLED)},
         {"NO_SHOW", quoteCode(StaySta::NO_SHOW)},
         {"DELETED", quoteCode(StaySta::DELETED)},
@@ -44,13 +44,14 @@ static const QHash<QString, QString> &codesByName()
         // room_now.occ_sta
         {"VACANT", quoteCode(RoomOccupancy::VACANT)},
         {"OCCUPIED", quoteCode(RoomOccupancy::OCCUPIED)},
-        // rsv_rate.type
+        // rsv_rate.type: the price of a night, a price that replaces it, or an amount to subtract from it
         {"NIGHT_PRICE", quoteCode(MarketActivityConstant::DIS_RMFEE)},
         {"FIXED_PRICE", quoteCode(MarketActivityConstant::DIS_RMFEE_FIX)},
         {"DISCOUNT", quoteCode(MarketActivityConstant::DIS_RMFEE_AD)},
-        // account.close_flag, which is empty while the line is open, and account.act_flag
+        // account.close_flag, which is empty while the line is open
         {"SETTLED", quoteCode(Account::Settled)},
-        {"CANCELLED_OUT", quoteCode(Account::CancelledOut)},
+        {"CANCELLED_OUT", quoteCode(Account::CancelledOut)}, // another line has the opposite amount
+        // account.act_flag of a line that a user has reversed
         {"REVERSED", quoteCode(Account::Reversed)},
         // account.trans_flag of a line that was transferred from another account
         {"TRANSFERRED_HERE", "'FM'"},

@@ -4,9 +4,10 @@
 
 #include "hotel/stay/stay.h"
 
-// Returns a stay with the guests who share its room, and a reservation with its blocks. WithLinkedStays also returns
-// the linked rooms or, for a reservation, the stays of its rooms.
+// The linked stays are those of the linked rooms or, for a reservation, those of its own rooms.
 enum LinkedStays { WithLinkedStays, WithoutLinkedStays };
+// Returns a stay with the guests who share its room, or a reservation with its blocks. A block is a number of rooms of
+// the same type.
 std::optional<FMasterDto> loadStay(HotelDatabase &database, double id, LinkedStays links = WithLinkedStays);
 // Saves a stay, then the stays of the guests who share its room. Returns the id. If the guest shares the room of
 // another one, `mainStay` is the stay of the main guest.

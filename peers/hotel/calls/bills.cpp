@@ -30,10 +30,12 @@ constexpr int registrationFormFlag = 20, guestBillFlag = 21;
 // Prices include the value-added tax.
 constexpr int serviceTaxPercent = 6, articleTaxPercent = 13;
 
+// A bill that the client has requested. Its lines come from the list `lineListCode`, as far as they match the SQL
+// condition `lineFilterSql`.
 struct BillRequest
 {
     Call &call;
-    QString printedRecordId, lineListId, lineFilterSql;
+    QString printedRecordId, lineListCode, lineFilterSql;
     QVariantMap parameters;
 
     // Returns the stay that is printed, with its guest, company and room type. Returns an empty map if the bill isn't
@@ -61,8 +63,8 @@ struct BillRequest
     {
         static const QHash<QString, QString> tablesOfOtherLists{{"checkOutBillEdit", "edited_account"},
                                                                 {"arCheckoutBill", "receivable_bill"}};
-        const auto table = tablesOfOtherLists.value(lineListId, "account");
-        auto lineCondition = lineFilterSql; // calls the table `a`
+        const auto table = tablesOfOtherLists.value(lineListCode, "account");
+        auto lineCondition = lineFilterSql; // its columns begin with "a.", the table's alias below
         if (lineCondition.isEmpty()) {
             // The lines of the account that weren't reversed. For a reservation or group, also those of its rooms.
             const auto account = QString::number(printedRecordId.toLongLong());
@@ -204,6 +206,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
             : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
+// Adds the totals and the included tax. If `due` is negative, the guest has paid too much.
 void addTotals(PageLayout &paper, Money charge, Money due, int taxPercent)
 {
     const Money net = charge.toDouble() * 100 / (100 + taxPercent);
@@ -213,7 +216,7 @@ void addTotals(PageLayout &paper, Money charge, Money due, int taxPercent)
                      {isCredit ? "预付余额 Credit" : "应付 Amount due", (isCredit ? Money(0) - due : due).toString()}});
 }
 
-// Adds the lines of a bill, the totals and the included tax.
+// Adds the lines of a bill and its totals. In a summary, all lines with the same text become one.
 void addBillLinesAndTotals(PageLayout &paper, const QVariantList &lines, bool isSummary)
 {
     Money charge = 0, pay = 0, due = 0;
@@ -405,7 +408,7 @@ ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, c
     const auto lastPage = hasLastPage ? requestedLastPage.toInt() : report.pageCount - 1;
     for (int page = 0; page < report.pageCount; ++page)
         if (page < firstPage || page > lastPage)
-            report.pages.remove(page);
+            report.pages.remove(page); // `pageCount` still counts it
     ROResult answer;
     answer.result = report.toXml();
     return answer;
@@ -417,6 +420,7 @@ QByteArray createBillPdf(Call &call, Ignored, Ignored, const QVariant &dataId, c
     return toPdf(layOutBill({call, dataId.toString(), list, condition, parameters}, bill));
 }
 
+// Stores a signed bill in the database, despite the name of the method.
 void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
                     const TextOrNull &condition, const QVariantMap &parameters)
 {

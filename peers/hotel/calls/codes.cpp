@@ -22,8 +22,9 @@ CodeCache codeTableTimestamp(HotelDatabase &database, const RecordType &table)
     return stamp;
 }
 
-// Returns the code tables that have changed since the client has copied them. `clientTimestamps` contains the
-// timestamps of the client's copies. The timestamp of a returned table has the key "time." and the table's name.
+// Returns the code tables, such as the room types, that have changed since the client has copied them.
+// `clientTimestamps` contains the timestamps of the client's copies. The timestamp of a returned table has the key
+// "time." and the table's name.
 QByteArray listCompressedCache(Call &call, const QVariantMap &clientTimestamps)
 {
     QVariantMap changed;

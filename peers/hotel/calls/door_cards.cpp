@@ -7,7 +7,9 @@
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
 //
-// `card_sta` in doorcard_business is 'I' for a valid card, and 'X' for a cancelled one.
+// `card_sta` in doorcard_business is 'I' for a valid card, and 'X' for a cancelled one. A card is recognized by the
+// number that the encoder has reported (`card_no`), by the number of the plastic card (`physical_card_no`), which is
+// used again for other guests, or by a mark that was written on it (`unique_flag`).
 
 namespace {
 
@@ -109,7 +111,8 @@ QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
 CallHandlers doorCardCallHandlers()
 {
     CallHandlers methods{
-        // The ids of links and groups are 0 for stays without one. These stays don't belong together.
+        // The guests for whom cards can be made, if the encoder is connected through the device gateway. The ids of
+        // links and groups are 0 for stays without one. These stays don't belong together.
         {"findDoorcardInfoByLinkIdFacadeService",
          returnRows("select * from card_guest where link_id = ?1 and ?1 > 0 and sta = IN_HOUSE order by rmno, id")},
         {"findDoorcardInfoByResrvIdFacadeService",
@@ -120,8 +123,10 @@ CallHandlers doorCardCallHandlers()
          returnRows("select * from card_guest "
                     "where sta = IN_HOUSE and master_id = (select master_id from master_base where id = ?1) "
                     "order by id")},
+        // Returns the number of cards that a guest has. With ?2, only counts those for this room.
         {"sumDoorcardByaccnt",
          returnCell("select coalesce(sum(num), 0) from doorcard_log where accnt = ?1 and (?2 is null or rmno = ?2)")},
+        // The guests for whom cards can be made, if the encoder is connected in another way.
         {"getMasterMakeCardDto", returnRow("select * from card_guest where id = ?1")},
         {"getLinkedMakeCardDto",
          returnRows("select * from card_guest where link_id = ?3 and ?3 > 0 and sta = IN_HOUSE order by rmno, id")},
@@ -156,6 +161,7 @@ CallHandlers doorCardCallHandlers()
                    "    (select descript from room_floor where code = lock.floor) as floor_name "
                    "from doorcard_map lock "
                    "where rmno = ?3")},
+        // Stores the lot number, which the room's latest new card and its copies have in common.
         {"updateDoorCardMapLotNo", runSql("update doorcard_map set lot_no = ?4 where lock_no = ?3")},
 
         {"fingLastDoorCardLogByCardno",
@@ -191,6 +197,7 @@ CallHandlers doorCardCallHandlers()
                  "order by id desc",
                  {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});
          }},
+        // Returns the settings for a kind of staff card.
         {"getDoorcardConfigByCardType",
          returnRow("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
         // Counts staff cards. ?3 is 0 if a card was made, and 1 if it was cancelled.

@@ -4,7 +4,8 @@
 #include "hotel/folio/folio.h"
 
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
-// A line of a folio is open while its `close_flag` is empty.
+// A folio is the account of a stay. Its lines are charges and payments. A line is open while its `close_flag` is empty.
+// The view `party` contains the accounts that are displayed together, such as those of linked rooms.
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
@@ -92,20 +93,21 @@ Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom,
     QString roomCondition("stay.id = requested.id or stay.master_id = requested.master_id");
     if (!onlyThisRoom)
         roomCondition += " or (stay.link_id > 0 and stay.link_id = requested.link_id)";
-    QString fromClause = "from account line "
-                         "join master_base stay on stay.id = line.accnt "
-                         "join master_base requested on requested.id = :stay "
-                         "where (" +
-                         roomCondition + ')';
+    QString fromAndWhereSql = "from account line "
+                              "join master_base stay on stay.id = line.accnt "
+                              "join master_base requested on requested.id = :stay "
+                              "where (" +
+                              roomCondition + ')';
     if (onlyOpenLines)
-        fromClause += " and coalesce(line.close_flag, '') = ''";
+        fromAndWhereSql += " and coalesce(line.close_flag, '') = ''";
     Container answer;
-    answer.totalRows = call.database.queryValue("select count(*) " + fromClause, {stay}).toInt();
+    answer.totalRows = call.database.queryValue("select count(*) " + fromAndWhereSql, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
     constexpr int unlimited = -1; // in SQLite
     answer.results = call.database.queryRowsWithFieldNames(
-        "select line.*, (select rmno from master_base where id = line.trans_accnt) as trans_rmno " + fromClause +
+        // `trans_accnt` is the account to which the line was transferred, or from which it came.
+        "select line.*, (select rmno from master_base where id = line.trans_accnt) as trans_rmno " + fromAndWhereSql +
             " order by line.gen_date, line.id limit :page_size offset :first_row",
         {stay, pageSize > 0 ? pageSize : unlimited, firstRow});
     return answer;
@@ -173,7 +175,7 @@ QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString 
     return lines;
 }
 
-// Charges one room or all linked rooms.
+// Charges one room or all linked rooms. Returns "SUCCESS", or a message for the user.
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = accountsToCharge(request);
@@ -223,6 +225,7 @@ double scanAndCharge(Call &call, const QVariantMap &line, const QString &phoneCo
     return saveAccount(call, line);
 }
 
+// Saves a pre-authorisation, which is an amount that is held on a guest's card.
 void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, double stay)
 {
     constexpr int memberCard = 1, memberCardOfOtherVendor = 4;
@@ -273,6 +276,7 @@ CallHandlers folioCallHandlers()
         {"fAccountFacade.transAccountCreditToMB", [](Call &call, Ignored, Ignored, double reservation,
                                                      double stay) { moveFolioLines(call, reservation, stay); }},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
+        // Returns the last voucher number.
         {"superSystemFacadeService.findSysExtraId",
          [](Call &call, Ignored, Ignored, const QString &sequence) {
              return QVariantMap{{"code", sequence}, {"posCur", lastVoucherNumber(call)}, {"posInterval", 1}};
@@ -303,6 +307,7 @@ CallHandlers folioCallHandlers()
         {"fAccountSubFacade.addRoomCharge", addRoomCharge},
         {"fAccountSubFacade.preAddRoomCharge", preAddRoomCharge},
         {"fAccountFacade.scanAndCharge", scanAndCharge},
+        // Remembers how the guest has paid the deposit, which is line ?2.
         {"accountSubFacade.updateMasterPayway",
          runSql("update master_base set pay_code = (select ta_code from account where id = ?2) where id = ?1")},
         {"accountSubFacade.getMasterObj", getMasterObj},
@@ -324,6 +329,7 @@ CallHandlers folioCallHandlers()
                                    "except select sign, close_id from card_slip",
                                    {sign, closeId});
          }},
+        // Marks a card payment as cancelled at the terminal.
         {"fyFacadeService.updateCancelAccount", runSql("insert into cancelled_card_payment values (?1)")},
         {"fyFacadeService.updateCancelAccredit", runSql("insert into cancelled_card_payment values (?1)")},
         // Links signed slips to a line of a folio.

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Links two rooms, and all rooms that are already linked with one of them.
+// Links two rooms, and all rooms that are already linked with one of them. They all get the same `link_id`.
 void linkRooms(Call &call, Ignored, Ignored, double stay, double otherStay)
 {
     call.database.run("with selected(id) as (values (:stay), (:other_stay)), "
@@ -31,7 +31,7 @@ void unlinkRoom(Call &call, Ignored, Ignored, double, double otherStay)
     updateLinkIdsAfterUnlink(call, "master_base", isMainGuest, linkId);
 }
 
-// Changes a stay from nights to hours, or back.
+// Changes a stay from nights to hours (a day use), or back.
 void changeStayDurationUnit(Call &call, Ignored, Ignored, const FMasterDto &stay)
 {
     const auto id = saveStay(call, stay);
@@ -40,6 +40,7 @@ void changeStayDurationUnit(Call &call, Ignored, Ignored, const FMasterDto &stay
     updateReservationDates(call, id);
 }
 
+// For methods that only save a record.
 template <class T>
 void saveRow(Call &call, T row)
 {

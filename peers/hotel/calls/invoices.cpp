@@ -10,6 +10,8 @@
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
+//
+// The server calls an invoice a receipt.
 
 namespace {
 
@@ -143,6 +145,7 @@ void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
     }
 }
 
+// The invoices that guests have requested on the marketplace where they booked.
 QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &searchCriteria)
 {
     return call.database.find<TaobaoInvoice>(":status = '' or status = :status order by id",
@@ -164,7 +167,8 @@ TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
     return request;
 }
 
-// `muiltSta` contains the requested states, such as ",0,2". If it is empty, returns all scans.
+// Lists the guests of a marketplace whose faces were scanned at check-in. `muiltSta` contains the requested states with
+// a comma before each, such as ",0,2". If it is empty, returns all scans.
 QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &searchCriteria)
 {
     return call.database.find<TaobaoFacescan>(":states = '' or instr(:states || ',', ',' || status || ',') order by id",

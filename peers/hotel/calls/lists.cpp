@@ -94,7 +94,7 @@ Container findBizObjBySyslistMetaCode(Call &call, Ignored, Ignored, const QStrin
     answer.totalRows = value(countRows.value(0), "number").toInt();
     answer.firstResult = page.toInt();
     answer.maxResults = pageSize.toInt() > 0 ? pageSize.toInt() : answer.totalRows;
-    const int pageIndex = qMax(1, page.toInt()) - 1;
+    const int pageIndex = qMax(1, page.toInt()) - 1; // the client counts from 1; 0 is the first page, too
     answer.results = queryListRows(call, sql, pageIndex * answer.maxResults, answer.maxResults);
     return answer;
 }

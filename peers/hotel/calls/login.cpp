@@ -38,7 +38,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
 {
     const auto userCode = call.hotel.redeemLoginToken(login.token);
     auto user = call.database.first<User>("code = ?", {userCode});
-    if (!user)
+    if (!user) // the token is wrong or was already used
         return {};
     user->loginDate = QDateTime::currentDateTime();
     call.database.save(*user);
@@ -129,7 +129,7 @@ CallHandlers loginCallHandlers()
         {"fAccountSubFacade.openAccountWithPwdMode", openAccount},
         {"hotelUrlFacadeService.getHotelUrlList",
          [](Call &call, const QString &hotelCode) {
-             const QVariantMap line{{"url", call.hotel.address()}, {"urlName", "本机"}};
+             const QVariantMap line{{"url", call.hotel.address()}, {"urlName", "本机"}}; // "this machine"
              return hotelCode == "PRACTICE" ? QVariantList{line} : QVariantList();
          }},
         {"workStationStatusFacadeService.exitWorkStation", exitWorkStation},
@@ -139,7 +139,7 @@ CallHandlers loginCallHandlers()
 QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QString &password, bool byPhone,
                                            const QString &hotelCode, const QString &locale)
 {
-    const Call call{*this, database, locale};
+    const Call call{*this, database, locale}; // translates the messages
     if (!database.first<Hotel>("code = ?", {hotelCode}))
         throw CallRejected{call.localized("没有这个酒店：", "There is no hotel ") + hotelCode};
     // After the phone has scanned the QR code, the scan replaces the password for one login. It can't be used any more

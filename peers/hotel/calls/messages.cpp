@@ -9,8 +9,9 @@
 
 constexpr int dayInMilliseconds = 24 * 60 * 60 * 1000;
 
-// Returns the messages for users and one for each changed code table, sorted by time. `since` is the timestamp of the
-// client's latest message. If it is empty, returns the messages of one day.
+// Returns the messages for users and one for each changed code table, so that the client loads it again. They are
+// sorted by time. `since` is the timestamp of the client's latest message. If it is empty, returns the messages of one
+// day.
 static QVariantList getMessagesByDate(Call &call, Ignored, Ignored, const TextOrNull &since)
 {
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - dayInMilliseconds : since.toLongLong();

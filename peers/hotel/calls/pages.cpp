@@ -18,7 +18,7 @@ HttpResponse jsonResponse(const QJsonObject &object)
 }
 
 // Returns a login token, or the reason for the rejection in the format that the login expects.
-HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse answerLogin(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto locale = request.formField("flex.messaging.request.language");
     const bool byPhone = request.formField("pwdMod") == "1";
@@ -42,6 +42,8 @@ HttpResponse serveVersionInfo(PracticeHotel &hotel, const HttpRequest &)
         {{"appVersion", QStringLiteral(MIVO_VERSION)}, {"profileVersion", "2022"}, {"navigateURL", hotel.address()}});
 }
 
+// Says that the client's version is the newest one. If the update folder contains update.xml, that file is sent
+// instead.
 HttpResponse serveInstallerInfo(PracticeHotel &, const HttpRequest &)
 {
     return {"<update><versionNumber>" MIVO_VERSION "</versionNumber></update>", 200, "application/xml"};
@@ -50,11 +52,12 @@ HttpResponse serveInstallerInfo(PracticeHotel &, const HttpRequest &)
 // Simulates the vendor's platform, which returns the address of a hotel's server: GET .../HOTEL_MIVO
 HttpResponse serveServerUrls(PracticeHotel &hotel, const HttpRequest &)
 {
-    const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}};
+    const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}}; // "this machine"
     return jsonResponse({{"code", 0}, {"data", QJsonArray{line}}});
 }
 
-// Stores an uploaded file for a stay, guest or other record, and returns its id as text. "update" replaces a file.
+// Stores an uploaded file for a stay, guest or other record. Returns its id as text, or "0" if the request is invalid.
+// If the client sends the id of a stored file, replaces that file.
 HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
 {
     // The request is a multipart message. An empty line separates the headers from the file, and the boundary ends it.
@@ -114,7 +117,7 @@ HttpResponse serveCustomUiTexts(PracticeHotel &hotel, const HttpRequest &request
 const QHash<QString, HttpPageHandler> &httpPageHandlers()
 {
     static const QHash<QString, HttpPageHandler> pages{
-        {"loginCenter", loginCenter},
+        {"loginCenter", answerLogin},
         {"TestServlet", serveSpeedTest},
         {"version.json", serveVersionInfo},
         {"update.xml", serveInstallerInfo},

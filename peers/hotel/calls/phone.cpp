@@ -25,6 +25,7 @@ QByteArray drawQrCode(const QString &text)
     return "P5 " + QByteArray::number(width) + ' ' + QByteArray::number(width) + " 255\n" + dots;
 }
 
+// The address in the code leads nowhere. The test command /practice/scan simulates the phone.
 QRCodeRSDto createQrCode(Call &call, const QString &page)
 {
     QRCodeRSDto answer;

@@ -7,6 +7,8 @@
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
+//
+// A rate code is a list of prices: one for each room type and night.
 
 namespace {
 
@@ -108,7 +110,7 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
 }
 
 // Returns the data of a chart, which compares the average prices of the room types, or the average price of all rooms
-// with the rack rate. Each of them is a series of the chart.
+// with the rack rate, the normal price. Each of them is a series of the chart.
 QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const QDateTime &begin, const QDateTime &end)
 {
     const auto rows = call.database.queryRows(
@@ -139,7 +141,7 @@ QVariantList listPriceChart(Call &call, Ignored, Ignored, bool byRoomType, const
         auto &day = days[value(row, "day").toString()];
         day["date"] = value(row, "day");
         day[series] = value(row, "price");
-        const auto freeRooms = value(row, "rooms");
+        const auto freeRooms = value(row, "rooms"); // null for the rack rate
         if (!freeRooms.isNull())
             day[series + "Rem"] = freeRooms;
     }

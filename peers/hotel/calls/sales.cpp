@@ -8,6 +8,8 @@ namespace {
 
 constexpr QLatin1String articleSaleCode{"06"}; // value of `articleCode` in the lines of an article sale
 
+// Posts a sale of articles that is paid at once. `charge` is the folio line with the total price. Returns the number of
+// the settlement.
 double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList &articles,
                        const QVariantList &payments)
 {

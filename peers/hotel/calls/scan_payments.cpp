@@ -2,6 +2,9 @@
 
 #include "hotel/folio/folio.h"
 
+// For payments by phone, the guest or the hotel scans a code. The table scan_log contains those that were completed
+// while the hotel's server was offline.
+
 namespace {
 
 // Returns the payments that the payment channel has completed, but that aren't posted to any folio yet.
