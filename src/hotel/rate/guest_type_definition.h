@@ -9,7 +9,8 @@ struct FMasterDto;
 // categories can match a type, so the selected rate code determines which one is used.
 struct GuestTypeDefinition
 {
-    // The user can select any type but Group, which follows from the class of the reservation.
+    // The user can select any type but Group, which follows from the class of the reservation. An Agent is a booking
+    // centre, not a travel agent.
     enum Type { Individual, Member, Company, Agent, Group };
     static QStringList captionsOfSelectableTypes();
 

@@ -13,9 +13,12 @@ static QList<CodeBase> allMarketCodes() { return LocalDBUtil::getCodeBaseByParen
 QList<CodeBase> filterMarketCode(const QString &category)
 {
     auto marketsOfRateCategory = allMarketCodes();
+    const auto isForOtherCategories = [&](const CodeBase &market) {
+        const auto rateCategories = market.codeCategory.split(u',');
+        return !rateCategories.contains(category);
+    };
     if (!category.isEmpty())
-        marketsOfRateCategory.removeIf(
-            [&](const CodeBase &market) { return !market.codeCategory.split(u',').contains(category); });
+        marketsOfRateCategory.removeIf(isForOtherCategories);
     return marketsOfRateCategory;
 }
 

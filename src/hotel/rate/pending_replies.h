@@ -14,10 +14,10 @@ public:
     auto add(F handler)
     {
         ++count;
-        return ignoreAfterReset([this, numberWhenSent = resetCount, handler](const auto &...reply) {
+        return ignoreAfterReset([this, resetCountWhenSent = resetCount, handler](const auto &...reply) {
             handler(reply...);
-            const bool hasHandlerReset = numberWhenSent != resetCount; // the reply has led to another record
-            if (hasHandlerReset)
+            const bool hasHandlerCalledReset = resetCountWhenSent != resetCount; // because it shows another record
+            if (hasHandlerCalledReset)
                 return;
             --count;
             const bool wasLastReply = count == 0;
@@ -31,8 +31,8 @@ public:
     template <class F>
     auto ignoreAfterReset(F handler) const
     {
-        return [this, numberWhenSent = resetCount, handler](const auto &...reply) {
-            if (numberWhenSent == resetCount)
+        return [this, resetCountWhenSent = resetCount, handler](const auto &...reply) {
+            if (resetCountWhenSent == resetCount)
                 handler(reply...);
         };
     }
@@ -42,6 +42,7 @@ public:
         --count;
         cancelSave();
     }
+    // Only call this while replies are pending. `save` replaces a save that is already waiting.
     void runAfterLast(const Callback<> &save) { afterLast = save; }
     void cancelSave() { afterLast = {}; }
     // Call when another record is shown.

@@ -26,9 +26,11 @@ static PriceOffer toPriceOffer(const RoomDayuseDefine &dayUse)
 void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
                      const Callback<std::optional<PriceOffer>> &answer)
 {
+    // `rate` is one of the two records above.
     const auto reportOffer = [answer](const auto &rate) {
         answer(rate ? std::optional(toPriceOffer(*rate)) : std::nullopt);
     };
+    // In {answer, reportOffer}, the new callback gets the same owner as `answer`.
     if (wanted.byHour)
         return FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(wanted.rmtype, wanted.ratecode,
                                                                            {answer, reportOffer});

@@ -13,7 +13,7 @@ struct PriceOffer
 {
     Money price;
     double includedHours = 0, maxHours = 0; // duration for this price, and maximum; 0 is unlimited
-    QString openTime{};
+    QString openTime{};                     // when a day use can begin, such as "08:00-12:00"; empty for any time
 };
 
 // Fetches the price of the first night or of the day use; nothing if the rate code has no price for the room type.

@@ -86,7 +86,8 @@ bool PricedStay::hasNegotiatedRate() const
     const auto &base = stay().masterBase;
     const bool belongsToGroup = base.grpAccnt.orZero() > 0;
     const bool hasCompany = base.companyId.orZero() > 0 || base.sourceId.orZero() > 0 || base.agentId.orZero() > 0;
-    return belongsToGroup || (!stay().isNew() && (hasCompany || MasterUtil::isCrsOrder(base)));
+    const bool isBookedByCompanyOrCentre = !stay().isNew() && (hasCompany || MasterUtil::isCrsOrder(base));
+    return belongsToGroup || isBookedByCompanyOrCentre;
 }
 
 bool PricedStay::isCustomPrice() const
@@ -94,13 +95,15 @@ bool PricedStay::isCustomPrice() const
     return rateKind().priceUnit != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
 }
 
-// A price that the booking centre controls stays the same if only the date or the rate code changes.
 bool PricedStay::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const
 {
     if (now == before)
         return false;
     const bool isOtherProduct = now.rmtype != before.rmtype || now.byHour != before.byHour;
-    return isOtherProduct || isNew() || !StayFieldLocks(stay()).isRateLocked;
+    if (isOtherProduct || isNew())
+        return true;
+    // Only the date or the rate code has changed. Then a price that the booking centre controls stays the same.
+    return !StayFieldLocks(stay()).isRateLocked;
 }
 
 bool PricedStay::shouldKeepAgreedPrice(const PriceQuery &before, const PriceQuery &now) const

@@ -89,7 +89,7 @@ protected:
 
     const std::function<FMasterDto &()> stay; // returns the record that the form shows at the moment
     const RateSelectionCriterion formRateSelectionCriterion;
-    const GuestTypeDefinition *selectedGuestType;
-    int currentBlockIndex = -1;
+    const GuestTypeDefinition *selectedGuestType; // null if the form doesn't use the guest type
+    int currentBlockIndex = -1;                   // -1 for a stay
     QVariant selectedCompany;
 };

@@ -82,7 +82,7 @@ const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "
 // Copies the prices of a stay and the codes that determine them, but not the dates.
 void copyRateTerms(MasterBase &base, const MasterBase &from)
 {
-    using Base = MasterBase;
+    using Base = MasterBase; // each list below contains pointers to fields of the same type
     for (const auto codeField : {&Base::rsvClass, &Base::ratecodeCategory, &Base::ratecode, &Base::packages,
                                  &Base::market, &Base::src, &Base::channel, &Base::salesman, &Base::cmscode,
                                  &Base::memberType, &Base::promotion, &Base::mktactCode, &Base::dscReason})
@@ -211,7 +211,8 @@ void Pricing::handleEditedRateFields()
     auto &base = stay().masterBase;
     if (&rateKind() != lastRateKind) {
         resetForNewRateKind();
-        if (rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty())
+        const bool isCardForRateKnown = rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty();
+        if (isCardForRateKnown)
             return applyKnownCardToNewRate(); // fetches the card's rate code, and then its price
     }
     const auto previousQuery = std::exchange(lastPriceQuery, priceQuery());
@@ -225,7 +226,7 @@ void Pricing::handleEditedRateFields()
         savedPriceWithoutReason.reset();
     const bool hasRatecodeChanged = lastPriceQuery.ratecode != previousQuery.ratecode;
     if (hasRatecodeChanged)
-        base.mktactCode = "";
+        base.mktactCode = ""; // the promotion of the previous rate code
     if (lastPriceQuery.ratecode.isEmpty())
         autoFill.revertFieldsFilledBy("ratecode");
     else if (hasRatecodeChanged)
@@ -396,7 +397,8 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     const auto memberCategory = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
     const bool isNewStayOfMember =
         !isBlock() && stay().isNew() && rsvClass == StayClass::ORDINARY && !base.memberNo.isEmpty();
-    if (memberCategory && isNewStayOfMember && formRateSelectionCriterion != SelectRatecode) {
+    const bool followsCategory = formRateSelectionCriterion != SelectRatecode; // the rate code depends on the category
+    if (memberCategory && isNewStayOfMember && followsCategory) {
         currentFields.ratecodeCategory = memberCategory->code;
         if (usesGuestType())
             selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Member);
@@ -458,10 +460,11 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     auto &base = stay().masterBase;
     const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
     selectedCompany = profile;
-    const auto typeText = fieldText("sys_cat"); // one of ProfileType
+    const auto typeText = fieldText("sys_cat"); // one of ProfileType, if the profile has a type
     const char profileType = typeText.isEmpty() ? 0 : typeText[0].toLatin1();
     const bool isTypeGivenByRate = usesGuestType() || !profileType;
-    setCompany(stay(), isTypeGivenByRate ? payerRateKind().profileType : profileType, value(profile, "id").toDouble());
+    const auto companyId = value(profile, "id").toDouble(); // 0 removes the company
+    setCompany(stay(), isTypeGivenByRate ? payerRateKind().profileType : profileType, companyId);
     autoFill.revertFieldsFilledBy("company");
     if (!profile.isValid()) {
         base.cmscode.clear();
@@ -484,8 +487,9 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     if (!hasBlockAssignedRooms() && (hasTypeOfRate || acceptsOtherTypes)) {
         const auto ratecode = fieldText("code1").section(u',', 0, 0); // the first of the company's rate codes
         const auto commissionCode = fieldText("code3");
-        // If the user selects the rate code, it is only replaced by the company's own one.
-        if (!ratecode.isEmpty() || formRateSelectionCriterion != SelectRatecode)
+        // A rate code that the user has selected is only replaced if the company has one.
+        const bool keepsSelectedRatecode = ratecode.isEmpty() && formRateSelectionCriterion == SelectRatecode;
+        if (!keepsSelectedRatecode)
             pricedFields().ratecode = ratecode;
         const auto market = validCompanyMarketCode(profile, pricedFields().ratecodeCategory);
         autoFill.apply("company", {{"cmscode", AutoFill::emptyCodeToNull(commissionCode)},
@@ -530,7 +534,9 @@ void Pricing::setRateCategory(const QString &category)
     resetForNewRateKind(); // also clears the rate code
     currentFields.ratecode = ratecode;
     fetchAndApplyPrice(); // the price differs if one of the two kinds is free of charge
-    if (rateKind().requiredPartner == RateKind::Member && !stay().masterBase.memberNo.isEmpty())
+    const bool isCardForRateKnown =
+        rateKind().requiredPartner == RateKind::Member && !stay().masterBase.memberNo.isEmpty();
+    if (isCardForRateKnown)
         applyKnownCardToNewRate();
 }
 

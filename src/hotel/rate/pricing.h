@@ -67,7 +67,7 @@ public:
     void fetchCardHolderAndBenefits();
     const QString &cardHolderName() const { return card.holderName; }
     bool isRatecodeFixedByCard() const { return card.isRatecodeFixed; }
-    // Whether the rate codes of a card aren't known yet.
+    // Whether the record has no rate code yet, because a reply is still missing, for example about a card's rate codes.
     bool isWaitingForRatecode() const { return !pendingReplies.isEmpty() && pricedFields().ratecode.isEmpty(); }
 
     // The price: see pricing_price.cpp.
@@ -91,7 +91,7 @@ public:
 
 Q_SIGNALS:
     void rateFieldsRecalculated();
-    // Emitted if a card allows a later departure, or an hourly rate needs more hours.
+    // Emitted after this class has changed the arrival or departure. For example, a card allows a later departure.
     void stayDatesAdjustedToRate();
     void stayHoursIncreasedToMinimum(double hours);
     void cardBenefitsApplied(const CardBenefits &benefits);

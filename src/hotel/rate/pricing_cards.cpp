@@ -156,7 +156,8 @@ void Pricing::fetchCardHolderAndBenefits()
         return;
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     const auto memberFromBoard = value(stay().value, "vipDto");
-    if (stay().isNew() && !stay().isTray && memberFromBoard.isValid()) {
+    const bool isFormRestored = stay().isTray;
+    if (stay().isNew() && !isFormRestored && memberFromBoard.isValid()) {
         constexpr bool keepsRatecode = true;
         return applySelectedCard(cardNo, value(memberFromBoard, "isSelf").toBool(), keepsRatecode);
     }
@@ -168,6 +169,7 @@ void Pricing::fetchCardHolderAndBenefits()
         card.number = cardNo;
         if (!stay().isNew()) {
             const auto &cardInfo = member->cardInfoDto;
+            // The rate code of this single card, or else those of its level.
             const auto ratecodes = cardInfo.cardBase.ratecode.isEmpty()
                                        ? cardInfo.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                                        : QStringList(cardInfo.cardBase.ratecode);
@@ -206,6 +208,7 @@ void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QS
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentRateTerms();
+    // The price 0 only counts if the stay is free of charge. Otherwise, the price may not be known yet.
     const bool hasPriceToCompare =
         rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
@@ -228,7 +231,8 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         card.holderName = member.name;
         return Q_EMIT rateFieldsRecalculated();
     }
-    if (base.rsvClass != StayClass::ORDINARY || rateKind().isLongStay())
+    const bool keepsRate = base.rsvClass != StayClass::ORDINARY || rateKind().isLongStay();
+    if (keepsRate)
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
     if (!category)

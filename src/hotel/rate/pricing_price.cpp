@@ -192,7 +192,7 @@ void Pricing::retryPriceQuery()
 void Pricing::checkPricePermission(const Callback<> &allowed)
 {
     if (!pendingReplies.isEmpty()) {
-        if (allowed)
+        if (allowed) // otherwise, the price is only checked when the form is saved
             pendingReplies.runAfterLast({this, [this, allowed] { checkPricePermission(allowed); }});
         return;
     }

@@ -26,6 +26,7 @@ inline constexpr Remote<void(CodeRatecode, int alwaysOne)> updateControllerCodeR
 // Prices.
 inline constexpr Remote<void(CodeRatecodeDetailDtoS, QString alwaysOne)> saveOrUpdateCodeRatecodeDetail{
     destination, "saveOrUpdateCodeRatecodeDetail"};
+// Sets the normal price of a room type.
 inline constexpr Remote<void(QString rmtype, Num rate, QString alwaysOne, HotelIds)> updateRackRateCodeDetail{
     destination, "updateRackRateCodeDetail"};
 inline constexpr Remote<QList<CodeRatecodeDetail>(QString codes, QDateTime begin, QDateTime end, QString rmtypes,
@@ -42,8 +43,10 @@ inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, Hotel
 inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRatecodeAdjustAndSub{
     destination, "saveRatecodeAdjustAndSub"},
     updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};
+// Returns the adjustments with the status `isAudit`, not only those without an approval.
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
     destination, "listRatecodeAdjustUnAudit"};
+// Returns whether this hotel may approve or refuse the adjustment.
 inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", ReadOnly};
 
 // Not called by this program. The meaning of parameters without a name isn't known.

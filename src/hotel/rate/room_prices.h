@@ -5,7 +5,7 @@
 // The price of a rate code for one room type, from the server's price list of a day.
 struct RpListVo
 {
-    QVariant data;
+    QVariant data; // the server's row, which the functions read
 
     QString price() const;
     QString priceColor() const;
@@ -17,7 +17,7 @@ struct RpListVo
 // A row of the price calendar: a room type with its prices by rate code.
 struct RoomPriceVO
 {
-    QString roomType, roomDesc, roomDescEn;
+    QString roomType, roomDesc, roomDescEn; // code and names of the room type
     QMap<QString, RpListVo> pricesByRatecode;
 };
 

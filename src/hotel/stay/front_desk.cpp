@@ -12,7 +12,8 @@ namespace {
 
 QDate readDateFromRow(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
 
-// The row of a reservation only counts the rooms without a number. The others have rows of their own.
+// The row of a reservation only counts the rooms without a number. The others have rows of their own. So the count is 0
+// if all rooms have a number.
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
 bool isBetweenMidnightAndNightAudit(const FrontDesk::CalendarAndBusinessDate &days)

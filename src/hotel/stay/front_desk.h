@@ -54,7 +54,8 @@ bool isWholeReservationRow(const QVariant &row);
 // Texts for the columns of the lists.
 QString stayPeriodText(const QVariant &row); // such as "12-23/12-25"
 QString stayTypeText(const QVariant &row);
-QVariant stayStatusText(const QVariant &row); // accepts a row or a whole stay
+// Accepts a row or a whole stay. Returns a QVariant, because some tables need a function of this type.
+QVariant stayStatusText(const QVariant &row);
 QString roomTypeText(const QVariant &row);
 QString phoneAndCompanyText(const QVariant &row);
 Money balance(const QVariant &row); // what the guest still has to pay; negative after a deposit

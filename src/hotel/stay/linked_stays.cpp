@@ -38,7 +38,7 @@ QList<BatchModifyDto> BatchModifyDto::createRowsForLinkedStays(const FMasterDto 
             rows.append(createBatchFormRowForStay(other));
             continue;
         }
-        // Adds the name to the row of the sharer's main guest.
+        // The other stay is that of a sharer, whose name is added to the row of the main guest.
         const auto &sharer = other;
         for (auto &row : rows)
             if (row.accnt == sharer.masterBase.masterId)
@@ -57,12 +57,13 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
     const StayFieldLocks locks(stay);
     const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
     const bool changesLockedDeparture = dep.isValid() && (locks.isDepartureLocked || stay.isDayuse());
-    const bool changesLockedRate = (realRate.hasValue() || !market.isEmpty() || !src.isEmpty()) && locks.isRateLocked;
+    const bool changesRateOrItsCodes = realRate.hasValue() || !market.isEmpty() || !src.isEmpty();
+    const bool changesLockedRate = changesRateOrItsCodes && locks.isRateLocked;
     // The price of a free stay can't be changed. The same applies to long stays, because each of their nights has a
     // price of its own.
     const bool changesFixedPrice = realRate.hasValue() && (rate.priceUnit == RateKind::Free || rate.isLongStay());
     if (changesLockedDeparture || changesLockedRate || changesFixedPrice)
-        return "stay_keeps_agreed";
+        return "stay_keeps_agreed"; // "The terms of this stay are fixed and can't be changed here."
     auto changedStay = stay;
     applyTo(changedStay);
     const auto &base = changedStay.masterBase;
@@ -74,7 +75,8 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
         return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
     const auto &priceOfRatecode = base.negoRate;
     const bool needsReason = realRate.hasValue() && base.realRate != priceOfRatecode;
-    return needsReason && base.dscReason.isEmpty() ? "houseprice_modify_choice_reason" : "";
+    const bool isReasonMissing = needsReason && base.dscReason.isEmpty();
+    return isReasonMissing ? "houseprice_modify_choice_reason" : ""; // "… Select the discount reason."
 }
 
 void BatchStayChangeValues::applyTo(FMasterDto &stay) const

@@ -108,7 +108,7 @@ void setDefaultData(FMasterDto &stay)
                                   {"walkin", StaticConst::DEFAULT_MARKET, base.market}});
     }
 
-    if (isHouseAccount)
+    if (isHouseAccount) // has a room type, although it has no room
         fillStayFromHotelOptions({{"walkin", StaticConst::DEFAULT_RMTYPE, base.rmtype}});
     else
         base.rsvClass = StayClass::ORDINARY;
@@ -191,7 +191,8 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     const auto departureTime = defaultDepartureTime();
     const auto now = DateUtils::serverTime();
     // Unlike for isArrivalForPreviousNight(), the night audit must have closed yesterday.
-    const bool isForPreviousNight = isBeforePreviousNightCutoff(now) && DateUtils::dateEquals(DateUtils::bizDate, now);
+    const bool hasAuditClosedYesterday = DateUtils::dateEquals(DateUtils::bizDate, now);
+    const bool isForPreviousNight = isBeforePreviousNightCutoff(now) && hasAuditClosedYesterday;
     const bool hasUsualDepartureTime = departureTime.isValid();
     const QTime midnight(0, 0);
     if (isForPreviousNight) // without a usual time of departure, a stay of 0 nights would end at its arrival

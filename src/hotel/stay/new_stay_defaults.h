@@ -37,6 +37,7 @@ void setResrvDefaultData(FMasterDto &stay);
 } // namespace MivoUtil
 
 namespace DataUtil {
-// Returns a new stay with the values of setDefaultData(). `rsvClass` is one of StayClass.
+// Returns a new stay with the values of setDefaultData(): a house account if `rsvClass` is StayClass::HOUSE_ACCOUNT,
+// otherwise the stay of a guest.
 FMasterDto generateInitFMasterDto(const QString &rsvClass = {});
 } // namespace DataUtil

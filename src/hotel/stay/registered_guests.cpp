@@ -29,7 +29,7 @@ bool hasCheckedIn(const PoliceGuestLog &guest) { return guest.isDone == u"T"; }
 void applyPoliceRecord(FMasterDto &stay, const PoliceGuestLog &guest)
 {
     auto row = toMap(QVariant::fromValue(guest));
-    row["idType"] = guest.idCode; // applyFoundGuestData() expects this name
+    row["idType"] = guest.idCode; // type of the document; applyFoundGuestData() expects this name
     row["id"] = 0.;               // the record's own id isn't that of a guest profile
     // The second `stay` would show which fields the user has edited since the search. There are none.
     GuestMatching::applyFoundGuestData(stay, stay, GuestDataSource::ScannedOrSelectedRow, row);
@@ -170,6 +170,7 @@ const char *RegisteredGuests::checkInError(const std::optional<PoliceGuestLog> &
     const bool isRoomUnknown = guest->isAllowFlag == u"F";
     if (isRoomUnknown)
         return "police_no_such_room";
+    // "A guest with a reservation can't join an occupied room. Clear the reserved room first."
     return joinsOccupiedRoom(*guest) && isReserved ? "police_reserved_no_sharer" : nullptr;
 }
 
@@ -182,6 +183,8 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
         stay.serialVersionUID = -guest.id.toDouble();
     MivoUtil::resetDefaultReserveValues(stay);
     auto &base = stay.masterBase;
+    // Replaces the departure that was just filled in: a guest from the police system leaves at 12:00 if the hotel has
+    // no usual time of departure.
     const int nights = MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()) ? 0 : 1;
     stay.liveDayNum = nights;
     base.dep = dateTimeAt(base.arr.date().addDays(nights), MivoUtil::defaultDepartureTime({12, 0}));
@@ -192,7 +195,8 @@ FMasterDto RegisteredGuests::createWalkIn(const PoliceGuestLog &guest)
     // Members get the rate code of their card, or else the default one for members.
     const auto memberRatecode =
         guest.rateCode.isEmpty() ? optionValue("ratecode", StaticConst::MEMBER_RATECODE) : guest.rateCode;
-    if (!guest.cardNo.isEmpty() && !memberRatecode.isEmpty())
+    const bool isMember = !guest.cardNo.isEmpty();
+    if (isMember && !memberRatecode.isEmpty())
         base.ratecode = memberRatecode;
     if (joinsOccupiedRoom(guest)) // a sharer pays nothing, and needs no rate code
         base.ratecode.clear();
@@ -231,7 +235,8 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
     auto *stayGuest = findMainGuestOrSharer([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
     if (!stayGuest)
         stayGuest = findMainGuestOrSharer(mayBeSameGuest);
-    if (!stayGuest) {
+    const bool isNewInRoom = !stayGuest;
+    if (isNewInRoom) {
         others << StayDesk::createSharer(stay);
         stayGuest = &others.last();
     }

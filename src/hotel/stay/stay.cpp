@@ -47,7 +47,7 @@ void FMasterDto::prepareAsCheckInPeople()
     masterBase.masterId = 0;
     masterBase.rmno = masterBase.memberType = empty;
     masterBase.setMemberCard(empty);
-    masterBase.isSend = QStringLiteral("F");
+    masterBase.isSend = QStringLiteral("F"); // not reported to the police yet
     masterGuest.idNo = masterGuest.phone = masterGuest.email = masterGuest.street = empty;
 }
 

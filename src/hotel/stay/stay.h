@@ -10,7 +10,7 @@ struct FMasterDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(MasterBase, masterBase)
+    FIELD(MasterBase, masterBase) // room, dates, rate and account
     FIELD(MasterGuest, masterGuest)
     FIELD(MasterStalog, masterStalog)                  // who has reserved, checked in and checked out, and when
     FIELD(MasterSub, masterSub)                        // origin of a booking from the web or an agency
@@ -25,7 +25,7 @@ struct FMasterDto : Record
     FIELD(QVariant, value)           // input from another screen: selected rooms, a member or a refused deposit
     FIELD(QString, selectedStepName) // step of the form to show first
     FIELD(bool, isTray) // whether the stay is in the list of open forms, from which the user can return to it
-    // Descriptions of the stay's codes, to show in forms.
+    // Descriptions of the stay's codes, which forms show. MivoUtil::translatePageValues() fills in most of them.
     FIELDS(QString, rmtypeDes, idtypeDes, sexDes, ratecodeCateDes, ratecodeDes, companyDes, marketDes, srcDes,
            channelDes, salemanDes, cmsCodeDes, rsvTypeDes, cardName)
     FIELD(QString, locked) // "T" if the booking centre controls the reservation's dates, rooms and rates
@@ -36,11 +36,12 @@ struct FMasterDto : Record
     FIELD(QVariantMap, valueMap)       // further values for the server or a form, such as the ids of police records
     FIELD(QList<RsvRate>, stayRsvRate) // nights added by an extension
 
-    // Returns the room number and the guest's name.
+    // Such as "1208 Zhou Min".
     QString roomAndGuestName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }
     bool isHistory() const { return msType == u"history"; }
-    // A reservation's own record has its own id as `rsvId`. The stay of a main guest has its own id as `masterId`.
+    // A reservation's own record has its own id as `rsvId`. The stay of a main guest has its own id as `masterId`. For
+    // a new stay, which has no id yet, the next three functions return false.
     bool isWholeReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
     bool isMainGuest() const { return !isNew() && masterBase.masterId == masterBase.id; }
     bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }

@@ -83,7 +83,10 @@ void mergeExistingEntries(QList<Entry> &edited, const QList<Entry> &loaded, cons
         return found == list.end() ? nullptr : &*found;
     };
     const auto isNew = [](const Entry &entry) { return idOf(entry).orZero() <= 0; };
-    edited.removeIf([&](const Entry &entry) { return !isNew(entry) && !findEntry(serverEntries, entry); });
+    const auto hasColleagueRemoved = [&](const Entry &entry) {
+        return !isNew(entry) && !findEntry(serverEntries, entry);
+    };
+    edited.removeIf(hasColleagueRemoved);
     for (auto &entry : edited)
         if (const auto *before = findEntry(loaded, entry); before && !isNew(entry))
             mergeEntry(entry, *before, *findEntry(serverEntries, entry));
@@ -107,9 +110,10 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &s
         const bool keepsEditedTotal =
             hasUserChangedTotal && (preferred == MergePreference::Mine || !hasColleagueChangedTotal);
         merge(block, before, current, preferred);
-        // A colleague has assigned the first rooms. They have their own nights and rates, so the user can't change
-        // those of the block any more, except for the times of day.
-        if (assignedBefore == 0 && assignedNow > 0) {
+        // Rooms with a number have their own nights and rates. So once a colleague has assigned the first rooms, the
+        // user can't change those of the block any more, except for the times of day.
+        const bool hasColleagueAssignedFirstRooms = assignedBefore == 0 && assignedNow > 0;
+        if (hasColleagueAssignedFirstRooms) {
             areFirstRoomsAssigned = true;
             const auto arrival = block.rsvArrDate.time(), departure = block.rsvDepDate.time();
             block = current;
@@ -118,9 +122,9 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &s
         }
         block.rmnum = keepsEditedTotal ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
-    const auto blockCount = stay.rsvSrcList.size();
+    const auto blockCountBefore = stay.rsvSrcList.size();
     mergeExistingEntries(stay.rsvSrcList, loaded.rsvSrcList, serverStay.rsvSrcList, mergeBlock);
-    const bool isBlockDeleted = stay.rsvSrcList.size() < blockCount;
+    const bool isBlockDeleted = stay.rsvSrcList.size() < blockCountBefore;
     for (const auto &block : serverStay.rsvSrcList) {
         const bool isKnown = std::ranges::find(stay.rsvSrcList, block.id, &RsvSrc::id) != stay.rsvSrcList.end();
         if (!isKnown)
@@ -173,12 +177,13 @@ void addSharersFromServer(FMasterDto &stay, const FMasterDto &serverStay)
     for (const auto &sharer : serverStay.masterLiveList) {
         if (StayDesk::findGuestInStay(stay, sharer.masterBase.id))
             continue;
-        stay.masterLiveList.removeIf([&known = sharer.masterGuest](const FMasterDto &userSharer) {
+        const auto isSameNewSharer = [&known = sharer.masterGuest](const FMasterDto &userSharer) {
             const auto &edited = userSharer.masterGuest;
             const bool hasSameName = !known.name.isEmpty() && edited.name == known.name;
-            const bool hasNameOrDocumentToCompare = hasSameName || !known.idNo.isEmpty();
-            return userSharer.isNew() && edited.idNo == known.idNo && hasNameOrDocumentToCompare;
-        });
+            const bool hasSameIdNo = edited.idNo == known.idNo; // or both have none, and the names must be the same
+            return userSharer.isNew() && hasSameIdNo && (hasSameName || !known.idNo.isEmpty());
+        };
+        stay.masterLiveList.removeIf(isSameNewSharer);
         stay.masterLiveList.append(sharer);
     }
 }
@@ -283,7 +288,9 @@ void restoreBlockConflicts(FMasterDto &serverStay, FMasterDto edited, FMasterDto
         if (editedBlock != edited.rsvSrcList.end() && loadedBlock != loaded.rsvSrcList.end()) {
             // If a colleague has assigned the first rooms, the form only keeps the user's number of rooms.
             auto keptEdits = *editedBlock;
-            if (assignedRooms > 0 && countBlockRoomsWithGuestOrNumber(loaded, *loadedBlock) == 0) {
+            const bool hasColleagueAssignedFirstRooms =
+                assignedRooms > 0 && countBlockRoomsWithGuestOrNumber(loaded, *loadedBlock) == 0;
+            if (hasColleagueAssignedFirstRooms) {
                 keptEdits = *loadedBlock;
                 keptEdits.rmnum = editedBlock->rmnum;
             }
@@ -321,8 +328,9 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 {
     const auto &sta = stay.masterBase.sta;
     const bool hasLeft = sta == StaySta::CHECKED_OUT && !stay.isWholeReservation();
-    if (hasLeft || isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}))
-        return false; // the user can't edit such stays
+    const bool canBeEdited = !hasLeft && !isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW});
+    if (!canBeEdited)
+        return false;
     return !hasSameStayData(stay, loaded) ||
            !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
            !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, hasSameBlockData);
@@ -332,8 +340,8 @@ void StayDesk::fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterD
                                  const Callback<Fault> &failed)
 {
     const auto passStay = [done](const FMasterDto &merged, const FMasterDto &) { done(merged); };
-    const auto &loaded = stay; // the stay has no edits
-    fetchAndMergeStay(stay, loaded, {done, passStay}, failed);
+    const auto &loaded = stay;                                 // the stay has no edits
+    fetchAndMergeStay(stay, loaded, {done, passStay}, failed); // with the same owner as `done`
 }
 
 void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded,
@@ -379,7 +387,8 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
         if (!hasUserReplacedGuest)
             return;
         const bool isSharer = &guest != &edited;
-        if (serverGuest && !GuestMatching::isDifferentGuest(*serverGuest, *former))
+        const bool isFormerGuestOnServer = serverGuest && !GuestMatching::isDifferentGuest(*serverGuest, *former);
+        if (isFormerGuestOnServer) // the merge then finds no changes by a colleague
             GuestMatching::copyPersonalFields(*former, *serverGuest);
         else if (isSharer && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
             guest = guest.cloneEx(); // becomes an additional sharer
@@ -462,10 +471,10 @@ void StayDesk::load(Num id, const Callback<std::optional<FMasterDto>> &loaded, c
     FMasterFacadeService::findByMasterId(id, loaded, failed);
 }
 
-void StayDesk::load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded,
+void StayDesk::load(Num id, bool isHistory, const Callback<std::optional<FMasterDto>> &loaded,
                     const Callback<Fault> &failed)
 {
-    if (!history)
+    if (!isHistory)
         return load(id, loaded, failed);
     const auto markAsHistory = [loaded](std::optional<FMasterDto> stay) {
         if (stay)
@@ -518,7 +527,7 @@ QList<StayDesk::LinkedRoom> StayDesk::ownAndLinkedRooms(const FMasterDto &stay)
         return rooms;
     for (const auto &other : stay.masterLinkList + QList<FMasterDto>{stay}) {
         const auto &base = other.masterBase;
-        const bool isListed =
+        const bool isListed = // all guests of a room have the same `masterId`
             std::any_of(rooms.begin(), rooms.end(), [&](const LinkedRoom &room) { return room.id == base.masterId; });
         if (!isListed && !other.isWholeReservation())
             rooms.append({base.rmno, base.sta, base.masterId});
@@ -543,8 +552,8 @@ void StayDesk::fetchMainGuestStay(const FMasterDto &stay, const Callback<FMaster
 {
     if (!stay.isSharer())
         return loaded(stay);
-    const auto returnMain = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
-    load(stay.masterBase.masterId, {UserManager::sessionContext(), returnMain}, failed);
+    const auto returnMainOrSharer = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
+    load(stay.masterBase.masterId, {UserManager::sessionContext(), returnMainOrSharer}, failed);
 }
 
 StayPeriod StayDesk::roomOccupancyPeriod(const FMasterDto &room)

@@ -39,9 +39,10 @@ const FMasterDto *findGuestInStay(const FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
 QLatin1String detailScreenName(const FMasterDto &stay);
-// Load the whole stay, or nothing if it doesn't exist. If `history` is true, search the archive of closed stays.
+// Load the whole stay, or nothing if it doesn't exist. `isHistory`: the stay is in the archive of closed stays.
 void load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
-void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
+void load(Num id, bool isHistory, const Callback<std::optional<FMasterDto>> &loaded,
+          const Callback<Fault> &failed = {});
 
 // The following functions are in stay_sending.cpp.
 
@@ -112,7 +113,7 @@ void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::opt
 // earlier save has reached the server, but its reply got lost. It is then searched by the guest's name.
 void fetchSavedVersion(const FMasterDto &edited, const Callback<std::optional<FMasterDto>> &found);
 
-// Returns a new sharer of the room: with the main guest's dates and rates, but without identity and postings.
+// Returns a new sharer of the room: with the main guest's dates and rates, but without personal data and charges.
 FMasterDto createSharer(const FMasterDto &main);
 
 struct LinkedRoom
@@ -146,7 +147,7 @@ struct FollowUpTasks
     QList<GuestReport> serverPoliceReports; // reports for the server's queue
     // Guests to report to the local police system, because they are new or have moved to another room.
     QList<FMasterDto> guestsForLocalPoliceReport;
-    QList<FMasterDto> guestsWithNewDocument; // to check whether their cards have a messaging account
+    QList<FMasterDto> guestsWithNewDocument; // to check whether their member cards have a messaging account
     bool hasCheckedIn = false;
     bool hasRoomChanged = false;
     bool needsDeposit = false;         // the hotel asks for a deposit, and didn't before this save

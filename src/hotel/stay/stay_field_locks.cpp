@@ -16,6 +16,7 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || hasLeftOrIsCancelled ||
                          base.rsvClass == StayClass::HOUSE_ACCOUNT;
     areRoomAndPriceLocked = stay.isSharer();
+    // Orders from this online marketplace are paid after the departure.
     const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
     const bool isArrivalExpected = base.sta == StaySta::RESERVED;
     isArrivalLocked = areAllFieldsLocked || stay.isHrs8Tp() || !isArrivalExpected;
@@ -31,9 +32,9 @@ QString cancellationRefusalReason(const FMasterDto &stay)
     const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
     if (isTaobaoOrder)
         return QStringLiteral("credit_stay_not_cancelled");
-    const bool isCancelledByCentre =
+    const bool canOnlyCentreCancel =
         MasterUtil::isCrsOrder(stay.masterBase) && optionValue("reserve", "allow_cancel_delete") == u"F";
-    return isCancelledByCentre ? QStringLiteral("central_order_not_cancelled") : QString();
+    return canOnlyCentreCancel ? QStringLiteral("central_order_not_cancelled") : QString();
 }
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)

@@ -9,11 +9,11 @@ struct StayFieldLocks
     explicit StayFieldLocks(const FMasterDto &stay);
 
     bool areAllFieldsLocked;    // for example, the guest has left
-    bool areRoomAndPriceLocked; // the main guest's stay determines them
+    bool areRoomAndPriceLocked; // this is the stay of a sharer: the main guest's stay determines them
     bool isArrivalLocked;       // for example, the guest is in house
     bool isDepartureLocked;     // date and time of the departure
     bool isDepartureTimeLocked; // time of the departure, even if the date can be changed
-    bool isRateLocked;          // the main guest's stay or the booking centre determines the rate
+    bool isRateLocked;          // rate code and price: the main guest's stay or the booking centre determines them
     bool isSalesChannelLocked;
     bool isMemberCardLocked; // the card came with the booking centre's order
 };

@@ -27,8 +27,8 @@ std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate)
 {
-    const bool hasOwnCriteria = list == DepartedWithOpenAccount || list == Reservations;
-    if (criteria.isEmpty() && !hasOwnCriteria)
+    const bool hasFixedCriteria = list == DepartedWithOpenAccount || list == Reservations;
+    if (criteria.isEmpty() && !hasFixedCriteria)
         return {};
     auto query = toRecord<MasterQueryDto>(criteria);
     if (list == DepartedWithOpenAccount)
@@ -77,7 +77,7 @@ QVariantList sortByStatus(const QVariantList &rows)
 
 Money totalBalance(List list, const QVariantList &rows)
 {
-    const bool byReservation = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
+    const bool containsReservations = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     QSet<QString> countedReservations;
     Money sum(0);
     for (const auto &row : rows) {
@@ -85,7 +85,8 @@ Money totalBalance(List list, const QVariantList &rows)
         const auto room = fieldText(row, "rmno");
         // The list of reservations has "0" for a room without a number.
         const bool hasNoRoomNumber = room.isEmpty() || (list == Reservations && room == u"0");
-        if (byReservation && hasNoRoomNumber && !reservationNumber.isEmpty()) {
+        const bool hasBalanceOfReservation = containsReservations && hasNoRoomNumber && !reservationNumber.isEmpty();
+        if (hasBalanceOfReservation) {
             if (countedReservations.contains(reservationNumber))
                 continue;
             countedReservations.insert(reservationNumber);
@@ -106,7 +107,8 @@ bool canCheckInStay(const QVariant &row)
 bool isReservationWithAssignedRooms(const QVariant &row)
 {
     const int allRooms = value(row, "rooms").toInt(), roomsWithoutNumber = value(row, "rmnum").toInt();
-    const bool hasAssignedRooms = !value(row, "children").toList().isEmpty() || allRooms > roomsWithoutNumber;
+    const auto roomRows = value(row, "children").toList(); // shown below the reservation's row
+    const bool hasAssignedRooms = !roomRows.isEmpty() || allRooms > roomsWithoutNumber;
     return fieldText(row, "sta") == StaySta::RESERVED && FrontDesk::isWholeReservationRow(row) && hasAssignedRooms;
 }
 

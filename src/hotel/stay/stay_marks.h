@@ -6,7 +6,8 @@
 // server uses more of them, for example for signatures.
 namespace StayMark {
 
-// The first position has two meanings. After a check-in, it is "1" if the hotel asks for a deposit.
+// The first position has two meanings: the number of attached files and, in the reply to a check-in, "1" if the hotel
+// asks for a deposit.
 inline constexpr int AttachmentCountIndex = 0;
 inline constexpr int DepositRequiredIndex = 0;
 inline constexpr int CouponCountIndex = 21;

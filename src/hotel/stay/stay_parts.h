@@ -12,15 +12,15 @@ inline constexpr QLatin1String LEFT_ACCOUNT_OPEN{"S"};       // the guest has le
 inline constexpr QLatin1String LEFT_ACCOUNT_OPEN_ALIAS{"T"}; // has the same meaning as LEFT_ACCOUNT_OPEN
 inline constexpr QLatin1String CHECKED_OUT{"O"};
 inline constexpr QLatin1String CANCELLED{"X"};
-inline constexpr QLatin1String NO_SHOW{"N"};
+inline constexpr QLatin1String NO_SHOW{"N"}; // the guest hasn't come
 inline constexpr QLatin1String DELETED{"D"};
 } // namespace StaySta
 
 namespace StayClass {
 inline constexpr QLatin1String ORDINARY{"F"};
-inline constexpr QLatin1String DAY_USE{"D"};   // the room is rented by the hour
-inline constexpr QLatin1String LONG_STAY{"L"}; // only in forms and on the room board; saved as ORDINARY
-inline constexpr QLatin1String HOUSE_ACCOUNT{"H"};
+inline constexpr QLatin1String DAY_USE{"D"};       // the room is rented by the hour
+inline constexpr QLatin1String LONG_STAY{"L"};     // only in forms and on the room board; saved as ORDINARY
+inline constexpr QLatin1String HOUSE_ACCOUNT{"H"}; // an account without a guest
 inline constexpr QLatin1String GROUP{"G"};
 } // namespace StayClass
 
@@ -30,7 +30,7 @@ inline constexpr QLatin1String GROUP{"G"};
     Q_CLASSINFO(#name, caption)
 
 // The data of a stay, without its guest. Fields marked "for the server" aren't used by this program, which returns them
-// as it has received them.
+// as it has received them. A "block" is a part of a reservation: rooms of one type for the same nights.
 struct MasterBase : OperationInfo
 {
     Q_GADGET
@@ -102,7 +102,7 @@ struct MasterBase : OperationInfo
     FIELD(Money, limitAmt, 0)                                            // for the server
     FIELDS_WITH_DEFAULT(QString, "", creditNo, creditMan, creditCompany) // for the server
     FIELD(Num, creditMoney)                                              // for the server
-    FIELD(Money, charge, 0)           // all charges of the folio; the balance is charge - pay
+    FIELD(Money, charge, 0)           // all charges of the stay; the balance is charge - pay
     FIELD(Money, pay, 0)              // all payments
     FIELD(Money, credit, 0)           // credit limit
     FIELDS(int, lastNum, lastNumLink) // for the server

@@ -12,7 +12,8 @@ int StayPeriod::nights() const { return DateUtils::dayDifference(arr, dep); }
 
 void StayPeriod::setNights(int newNights, QTime usualTime)
 {
-    if (usualTime.isValid() && nights() == 0)
+    const bool mayHavePlaceholderTime = nights() == 0;
+    if (usualTime.isValid() && mayHavePlaceholderTime)
         replacePlaceholderDepartureTime(usualTime);
     const QTime noon(12, 0);
     dep = dateTimeAt(arr.date().addDays(newNights), dep.isValid() ? dep.time() : noon);
@@ -122,10 +123,12 @@ QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut)
     const auto nightsSinceCheckOut = DateUtils::dayDifference(checkOut, DateUtils::bizDate);
     if (nightsSinceCheckOut < 1 || stay.isDayuse() || stay.rsvClass == StayClass::HOUSE_ACCOUNT)
         return {};
-    auto days = DateUtils::formatDate(checkOut);
-    if (nightsSinceCheckOut > 1)
-        days += QStringLiteral(" – ") + DateUtils::formatDate(DateUtils::addDays(DateUtils::bizDate, -1));
-    return Language::text("nights_to_check", days);
+    auto unchargedNights = DateUtils::formatDate(checkOut);
+    if (nightsSinceCheckOut > 1) { // from the check-out to yesterday
+        const auto lastNight = DateUtils::addDays(DateUtils::bizDate, -1);
+        unchargedNights += QStringLiteral(" – ") + DateUtils::formatDate(lastNight);
+    }
+    return Language::text("nights_to_check", unchargedNights);
 }
 
 QString longStayTooShortError(int nights)
@@ -141,7 +144,7 @@ bool isInHourlyRentalWindows(const QString &windows, const QTime &time)
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
         const bool isRange = times.size() == 2;
-        if (!isRange) { // allows any time, unless a valid window follows
+        if (!isRange) { // such as "08:00"; allows any time, unless a valid window follows
             isAllowed = true;
             continue;
         }

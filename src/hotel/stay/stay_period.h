@@ -19,7 +19,7 @@ struct StayPeriod
     // Returns the number of nights between the two dates. The time of day doesn't matter.
     int nights() const;
     // Moves the departure to this number of nights after the arrival, and keeps its time of day. But if this time is
-    // the placeholder of a stay without a night, uses `usualTime`.
+    // the placeholder of a stay without a night, uses `usualTime` if it is valid.
     void setNights(int newNights, QTime usualTime = {});
     // If `arrival` is before today, uses `now` instead. If the departure isn't after the arrival, moves it to the next
     // day.
@@ -76,6 +76,7 @@ QString pastDepartureTimeQuestion(const MasterBase &edited, const MasterBase &lo
 // For a guest who is checked in again after the check-out. Returns a notice that lists the nights in between, because
 // only the user knows whether the guest slept here.
 QString unchargedNightsNotice(const MasterBase &stay, const QDateTime &checkOut);
+// Returns an error text if the hotel requires more nights for a long stay; empty otherwise.
 QString longStayTooShortError(int nights);
 
 // Whether rooms can be rented by the hour at this time. `windows` is, for example, "08:00-12:00,14:00-18:00". If it is

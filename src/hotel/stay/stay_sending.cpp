@@ -78,11 +78,14 @@ FMasterDto assignServerGuestIds(const FMasterDto &existing, FMasterDto stay)
     return stay;
 }
 
+// Marks faults in their `extendedData` if a colleague has saved the stay at the same time. retryAfterConflict() then
+// tries again.
 const QString faultConflictFlagKey("isConflict");
 
 // Returns time and user of the latest change to the stay, one of its guests or one of its blocks.
 OperationInfo latestChangeTimeAndUser(const FMasterDto &stay)
 {
+    // Only the fields of the base class OperationInfo are copied.
     QList<OperationInfo> changes(stay.rsvSrcList.begin(), stay.rsvSrcList.end());
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
         changes += {guest.masterBase, guest.masterGuest, guest.masterSub};
@@ -141,7 +144,9 @@ void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, con
     updateStay(assignServerGuestIds(existing, stay), saved, failed);
 }
 
-// `subject` identifies the record that the request creates or changes. `text` describes the request to the user.
+// `subject` identifies the record that the request creates or changes. It is also the `key`, which identifies the
+// content of the request. If the same record can have several requests, the caller adds to the `key`. `text` describes
+// the request to the user.
 PendingRequest makePendingStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
 {
     PendingRequest request;
@@ -171,7 +176,7 @@ void fetchMatchingStayInRoom(const QString &rmno, Test isExpected, const FoundSt
 // the stay may still have the name of the person who has booked it.
 bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &guest)
 {
-    const auto reservedRoom = value(guest.value, "reservedRoom");
+    const auto reservedRoom = value(guest.value, "reservedRoom"); // from checkInToRoomBookedByOther()
     if (!reservedRoom.isValid())
         return isSamePerson(existing, guest);
     const auto room = toRecord<ResrvListDto>(reservedRoom);
@@ -179,7 +184,7 @@ bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &
     const bool hadOwnStay = room.id > 0; // only a reserved room with a number has one
     if (hadOwnStay)
         return base.id == room.id;
-    return room.rsvId > 0 && base.rsvId == room.rsvId;
+    return room.rsvId > 0 && base.rsvId == room.rsvId; // only the reservation was known
 }
 
 QString checkInRequestSubject(const FMasterDto &stay)
@@ -189,8 +194,9 @@ QString checkInRequestSubject(const FMasterDto &stay)
 
 SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
 {
+    const HotelIds currentHotel;
     return {.request = makePendingStayRequest(checkInRequestSubject(stay), stay, stay.roomAndGuestName()),
-            .send = std::bind_front(FMasterFacadeService::saveWalkIn.forHotel(HotelIds()), stay),
+            .send = std::bind_front(FMasterFacadeService::saveWalkIn.forHotel(currentHotel), stay),
             .findResultOnServer = StayDesk::fetchStayAfterLostReply,
             .updateRecordOfEarlierAttempt = std::bind_front(updateCheckedInStay, stay)};
 }
@@ -222,6 +228,7 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, const FMaste
         const auto *known = StayDesk::findGuestInStay(before, guest.masterBase.id);
         if (known && !guest.isNew())
             guest.masterGuest = known->masterGuest;
+        // Rooms can be checked in before their guests are known. Then the guest had no name before this save.
         const bool isNewInRoom = guest.isNew() || guest.masterGuest.name.isEmpty();
         const bool isCheckedInNow = isCheckIn && guest.masterBase.sta == StaySta::RESERVED;
         if (isNewInRoom || isCheckedInNow)
@@ -289,13 +296,16 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                                    const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        change(stay, makeReplyHandlerWithFollowUp(followUp, requestDone, requestFailed, failed), requestFailed);
+        const auto &followUpRefused = failed;
+        const auto handleReply = makeReplyHandlerWithFollowUp(followUp, requestDone, requestFailed, followUpRefused);
+        change(stay, handleReply, requestFailed);
     };
     if (unsavedSharers(stay).isEmpty())
         return send(saved, failed);
     const CompleteCheckInFunction sendFollowUp = [=](const FMasterDto &existing, const Callback<FMasterDto> &completed,
                                                      const Callback<Fault> &followUpFailed) {
-        makeReplyHandlerWithFollowUp(followUp, completed, followUpFailed, failed)(existing);
+        const auto continueAfterSave = makeReplyHandlerWithFollowUp(followUp, completed, followUpFailed, failed);
+        continueAfterSave(existing);
     };
     const bool isCheckIn = bool(followUp);
     const SendOnce<FMasterDto> saveOnce{.request = makePendingNewSharersRequest(stay, before, isCheckIn),
@@ -405,8 +415,9 @@ SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
                                                 const Callback<Fault> &failed) {
         updateHouseAccount(assignServerReservationIds(existing, account), done, failed);
     };
+    const HotelIds currentHotel;
     return {.request = makePendingStayRequest(subject, account, account.roomAndGuestName()),
-            .send = std::bind_front(FMasterFacadeService::saveHMaster.forHotel(HotelIds()), account),
+            .send = std::bind_front(FMasterFacadeService::saveHMaster.forHotel(currentHotel), account),
             .updateRecordOfEarlierAttempt = updateCreatedAccount,
             .fetchSimilarRecords = fetchHouseAccounts,
             .matchRowWithRequest = fetchHouseAccountMatchingRequest};
@@ -432,6 +443,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
         const auto isSameBlock = [&](const RsvSrc &other) {
             const bool hasSameDays = other.rsvArrDate.date() == block.rsvArrDate.date() &&
                                      other.rsvDepDate.date() == block.rsvDepDate.date();
+            // `rmnum` doesn't count rooms that have got a guest or a number since.
             const int roomCount = other.rmnum + countBlockRoomsWithGuestOrNumber(existing, other);
             return other.rmtype == block.rmtype && other.ratecode == block.ratecode && hasSameDays &&
                    roomCount == block.rmnum;
@@ -456,6 +468,7 @@ void fetchReservationIfBlocksCreated(const PendingRequest &sent, const FoundStay
                                          failed);
 }
 
+// Only searches for the result of an earlier request, so it needs no `request` and no `send`.
 const SendOnce<FMasterDto> newReservationFinder{.fetchSimilarRecords = fetchReservationsByName,
                                                 .matchRowWithRequest = fetchReservationMatchingRequest};
 
@@ -536,7 +549,7 @@ void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
     if (!areRoomsSelected)
         return FMasterFacadeService::saveReserve(stay, alwaysF, saved, failed);
     QString rooms;
-    const auto selectedRooms = value(stay.value, "rmtypeMap").toMap(); // room numbers by room type
+    const auto selectedRooms = value(stay.value, "rmtypeMap").toMap(); // room numbers, such as "101,102", by room type
     for (const auto &block : stay.rsvSrcList)
         if (selectedRooms.contains(block.rmtype))
             rooms += selectedRooms[block.rmtype].toString() + u',';

@@ -6,28 +6,35 @@
 
 struct Accredit;
 
-// Stays and reservations. Functions that save a stay return the whole saved stay.
+// Stays and reservations. Functions that save a stay return the whole saved stay. Parameters such as `stay`,
+// `reservation` and `block` are the ids of these records if their type is Num or QString.
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
 
 // Requests for the check-in and check-out.
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay)> saveWalkIn{destination, "saveWalkIn"},
-    updateMaster{destination, "updateMaster"}, saveHMaster{destination, "saveHMaster"}, // house accounts
+    updateMaster{destination, "updateMaster"};
+// House accounts, which have no guest.
+inline constexpr Remote<FMasterDto(HotelIds, FMasterDto account)> saveHMaster{destination, "saveHMaster"},
     updateHMaster{destination, "updateHMaster"};
+// Checks in reserved stays.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num reservation, QStringList stays)> checkIn{destination,
                                                                                                          "checkIn"};
+// Gives room numbers to reserved rooms, and checks them in.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, QList<ResrvListDto> rooms)> arrangeAndCheckIn{
     destination, "arrangeAndCheckIn"};
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, QList<FMasterDto> stays)> quickCheckIn{destination,
                                                                                              "quickCheckIn"};
-// `mode` is 0 for a new stay and 1 for an existing one.
+// Saves the guests of a reserved room. `mode` is 0 for a new stay and 1 for an existing one.
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay, QString block, int mode)> saveOrUpdateCheckInPeople{
     destination, "saveOrUpdateCheckInPeople"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay, bool backToReservation)> cancelCheckIn{destination,
                                                                                               "cancelCheckIn"};
 inline constexpr Remote<FMasterDto(HotelIds, Num stay)> reCheckin{destination, "reCheckin"}, // undoes a check-out
     deleteMaster{destination, "deleteMaster"}; // removes a sharer and returns the room's stay
+// `isSent` is "T" if the guest was reported to the police.
 inline constexpr Remote<void(Num stay, QString isSent)> updatePoliceSendFlag{destination, "updatePoliceSendFlag"};
+// Returns the server's records of guests from the police system.
 inline constexpr Remote<QVariantList(HotelIds, QVariantList guests)> listMasterGuestByPolice{destination,
                                                                                              "listMasterGuestByPolice"};
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, CRSQueryDto)> findMasterBaseInHotel{
@@ -56,10 +63,12 @@ inline constexpr Remote<void(HotelIds, MasterBase stay, QString alwaysF)> update
     destination, "updateAbstractMasterBase"};
 inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUse{destination, "updateNormalToDayUse"},
     updateDayUseToNormal{destination, "updateDayUseToNormal"};
+// Pays for nights with the points of a member card.
 inline constexpr Remote<QVariant(HotelIds, Num stay)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
 inline constexpr Remote<QVariant(HotelIds, Num stay, Num other)> updateAddMasterLink{destination,
                                                                                      "updateAddMasterLink"},
     updateDeleteMasterLink{destination, "updateDeleteMasterLink"};
+// Add a stay to a group, or remove it.
 inline constexpr Remote<QVariant(HotelIds, Num group, FMasterDto stay)> inGroup{destination, "inGroup"};
 inline constexpr Remote<void(HotelIds, FMasterDto stay)> outGroup{destination, "outGroup"};
 inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms, QString alwaysF)> autoArrangeRooms{
@@ -68,12 +77,13 @@ inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpd
     destination, "saveOrUpdateArrangedRooms"};
 inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"}; // counts the free rooms again
 
-// Single stays.
+// Single stays. Both find functions return the same kind of record.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
 inline constexpr Remote<std::optional<FMasterDto>(QVariant groupOrNull, QVariant hotelOrNull, Num stay)>
     findHistoryByMasterId{destination, "findHistoryByMasterId"};
 inline constexpr Remote<QVariantList(QString room)> findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
+// Returns the amount for which the guest can get an invoice.
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
 // Lists. `list` is 1 to 4 for a list of the home screen, otherwise the result of StayLists::serverListNumber(). `page`
@@ -134,7 +144,8 @@ inline constexpr Remote<void(QString mark, int position, Num stay, HotelIds)> up
 // Replaces all marks of the stay.
 inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag{destination,
                                                                                  "updateMasterBaseExtraFlag"};
-inline constexpr Remote<void(HotelIds, Num stay)> updateUnlockedById{destination, "updateUnlockedById"};
+// Unlocks a reservation that the booking centre has locked.
+inline constexpr Remote<void(HotelIds, Num reservation)> updateUnlockedById{destination, "updateUnlockedById"};
 
 // Links two rooms. If `rsvClass` is that of a day use, sends the class of ordinary stays ("F") instead. The meaning of
 // `first` and `second` isn't known.
@@ -147,7 +158,7 @@ inline void addMasterLink(Num stay, Num other, bool first = false, bool second =
          failed);
 }
 
-// Pre-authorisations that are still open.
+// Pre-authorisations (amounts reserved on a bank card) that are still open.
 inline constexpr Remote<QVariantList(QString stay, QString alwaysF)> listAccreditTagR{destination, "listAccreditTagR"};
 
 // Not called by this program. The meaning of parameters without a name isn't known.

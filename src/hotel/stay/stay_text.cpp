@@ -102,7 +102,7 @@ Money depositAffectedByCancellation(const FMasterDto &stay)
     if (stay.isWholeReservation())
         staysCancelledWithIt += stay.masterLinkList;
     for (const auto &other : std::as_const(staysCancelledWithIt))
-        if (other.masterBase.sta == StaySta::RESERVED)
+        if (other.masterBase.sta == StaySta::RESERVED) // only reserved stays are cancelled
             deposit += depositAffectedByCancellation(other);
     return deposit;
 }
