@@ -34,7 +34,8 @@
 
 Q_LOGGING_CATEGORY(applicationLog, "com.ostrel.Application")
 
-// Tells the user which data was lost because a file in the storage folder was damaged.
+// Tells the user which data was lost because a file in the storage folder was damaged. `renamedPath` is where this file
+// is now.
 static void showDataLossMessage(const QString &path, const QString &renamedPath)
 {
     // Other files aren't listed, because their data is fetched from the server again automatically.

@@ -18,7 +18,7 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(groupAndHotel);
 }
 
-static void openPosInvoiceWindow()
+static void openOutletInvoiceWindow()
 {
     const auto billsOfOutlet = QStringLiteral("0");
     mainWindowDependencies.openInvoiceRequestForm({.accntType = AccntType::Outlet, .accnt = billsOfOutlet});
@@ -101,7 +101,7 @@ const QList<Command> &screenOpeningCommands()
          .target = noScreen,
          .caption = "outlet_invoice",
          .icon = "bill",
-         .openWindow = openPosInvoiceWindow},
+         .openWindow = openOutletInvoiceWindow},
         // "Accounting vouchers"
         {MoreMenu, CLIENT_CWPZ, "financial_certificate", "calculator", "int!fin!def,int!fin!out"},
         {MoreMenu, BUDGET_ENTER, "budget", "chart"},
@@ -137,7 +137,7 @@ bool Command::isTargetAvailable() const
     if (openWindow)
         return true;
     if (webPageUrl)
-        return !LoadConfig::platformURL.isEmpty();
+        return !LoadConfig::platformURL.isEmpty(); // the page is on this server
     return Views::hasScreen(Views::screenPreferredByHotel(target.screen));
 }
 

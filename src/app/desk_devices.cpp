@@ -15,7 +15,7 @@ namespace DeskDevices {
 
 namespace {
 
-// The fields of a reply, separated by "|". The first two are the command and its status.
+// The fields of a reply, separated by "|". The first two are the channel and the status.
 enum DeskReplyField { MessageField = 2, BillCodeField, BillDataIdField, PrintCountField };
 
 QString printerNoticeName(const QString &documentName = {}) { return "printer" + documentName; }
@@ -138,8 +138,8 @@ void showProgramOnGuestScreen()
     const auto &guestScreen = IntSocketUtil::FUZHU;
     if (!guestScreenChannel)
         guestScreenChannel = openPermanentChannel(guestScreen, ignoreReply);
-    const auto showThisProgram = IntSocketUtil::helper("10");
-    guestScreenChannel->send(showThisProgram);
+    const auto showProgramCommand = IntSocketUtil::helper("10");
+    guestScreenChannel->send(showProgramCommand);
 }
 
 void requestTabletSignature(const BillOrReportRequest &bill)
@@ -147,8 +147,8 @@ void requestTabletSignature(const BillOrReportRequest &bill)
     static QPointer<DeviceChannel> tabletChannel;
     if (!tabletChannel)
         tabletChannel = openPermanentChannel(IntSocketUtil::PADSIGN, handleSignatureReply);
-    const auto askForSignature = IntSocketUtil::ipdaSignature(currentWorkstationAndUser(), bill);
-    tabletChannel->send(askForSignature);
+    const auto signatureCommand = IntSocketUtil::ipdaSignature(currentWorkstationAndUser(), bill);
+    tabletChannel->send(signatureCommand);
 }
 
 } // namespace DeskDevices

@@ -51,7 +51,8 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
         lockAfterSessionLoss();
         return;
     }
-    if (!showAlert || fault.kind == Fault::NoSession)
+    const bool isShownByLockWindow = fault.kind == Fault::NoSession;
+    if (!showAlert || isShownByLockWindow)
         return;
     const auto text = errorText(fault);
     const auto &messageEvent = text.isNotice ? EventTypes::CLIENT_ERROR_BIZ_MSG : EventTypes::CLIENT_ERROR_MSG;

@@ -74,7 +74,7 @@ void sendStoredPoliceReport(const QString &eventCode, Num stayId)
     const auto handleFailure = [=](const Fault &fault) { handlePoliceReportFailure(task, eventCode, stayId, fault); };
     // Does nothing if no report is stored any more. If another process is sending it, waits for that.
     task.runAfterClaiming([=] {
-        // Runs in the background, so that the user can continue typing.
+        // Sends the report in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
         // The callbacks don't belong to the session, because the reply must also be handled after a logout.
         const auto *owner = PoliceReportQueue::instance();
@@ -101,13 +101,15 @@ QString directPoliceReportNoticeName(const PoliceReport &report)
     return "device " + checkInOrCheckOut + report.masterId;
 }
 
+// Offers to send the report again, or to close the notice and discard the report.
 void showDirectPoliceReportFailure(const PoliceReport &report, const QString &error)
 {
     const auto *owner = PoliceReportQueue::instance();
+    const Callback<> sendAgain{owner, [] { MasterUtil::resumePoliceReports(); }};
+    const Callback<> discard{owner, [report] { MasterUtil::discardPoliceReport(report); }};
     showPoliceReportNotice(directPoliceReportNoticeName(report),
                            Language::text("public_data_upload_fault") + report.name + u' ' + error,
-                           {{"underway_send", {owner, [] { MasterUtil::resumePoliceReports(); }}},
-                            {"close_label", {owner, [report] { MasterUtil::discardPoliceReport(report); }}}});
+                           {{"underway_send", sendAgain}, {"close_label", discard}});
 }
 
 void showPoliceSystemUnreachable(const QString &error)
@@ -133,7 +135,7 @@ void PoliceReporting::start()
     // Clears the queue at a logout, because the next user may work for another hotel with another police system. The
     // reports remain stored, and are sent after the next login at their hotel.
     EventLocator::listen(EventTypes::LOGOUT, qApp, [] { PoliceReportQueue::instance()->clear(); });
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
+    EventLocator::listen(EventTypes::SYNC_SUCCESS /* after each login */, qApp, [] {
         wasPoliceReportFailureShown = false;
         MasterUtil::resumePoliceReports(); // those that are sent directly to the police system
         resumePoliceReportsToServer();

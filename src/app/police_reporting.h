@@ -13,7 +13,7 @@ namespace PoliceReporting {
 void start();
 // Creates a report about a stay for the hotel's server. `eventCode` is "CHECKIN", or "GUESTCHGIN" if the guest has a
 // new identity document. The report is stored on this workstation immediately, but only sent when the returned function
-// is called.
+// is called. The caller can upload the guest's photo before.
 std::function<void()> storeReportAndReturnSender(const QString &eventCode, Num stayId);
 
 } // namespace PoliceReporting

@@ -15,7 +15,8 @@
 
 namespace {
 
-// Whether another part of the program searches the server for the result of the request.
+// Whether the part of the program that has sent the request, such as the night audit, also searches the server for its
+// result.
 bool isOutcomeTrackedElsewhere(const PendingRequest &lostRequest)
 {
     using namespace SubjectPrefix;
@@ -138,8 +139,8 @@ void resendLostRequest(const PendingRequest &lostRequest, const QString &account
     if (!lostRequest.isStillPending())
         return;
     const auto handleSuccess = [lostRequest] { handleLostRequestResent(lostRequest); };
-    // If the server can't be reached or can't accept postings at the moment, the request is stored again and the notice
-    // reappears.
+    // If the server certainly hasn't processed the request, for example because it can't be reached, the request was
+    // deleted from the store. It is stored again, and the notice reappears.
     const auto handleFailure = [=](const Fault &fault) {
         MivoUtil::showFaultMessage(fault);
         const bool isStored = PendingRequest::find(lostRequest.subject).has_value();
@@ -185,6 +186,7 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
         answers << NoticeBar::Answer{"okLabel", discard}; // the program can't send it again
     }
 
+    // The check-in searches for the result of its own requests, and also shows this notice for them.
     const bool canProgramFindOutcome = hasHandler || isOutcomeTrackedElsewhere(lostRequest);
     const auto text = canProgramFindOutcome ? lostRequest.createPendingFault().faultString
                                             : lostRequest.text + ": " + Language::text("action_in_doubt");
@@ -202,7 +204,7 @@ void UnansweredRequests::start()
         NoticeBar::showNotice("unnamed " + request.subject, request.warningAboutFoundRowWithoutCreator(), {},
                               NoticeBar::MoneyOrBusinessDay);
     };
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
+    EventLocator::listen(EventTypes::SYNC_SUCCESS /* after each login */, qApp, [] {
         for (const auto &request : PendingRequest::all()) {
             // The other requests are checked as soon as their reply is lost.
             const bool wasSentBeforeLogin = request.sentAt < UserManager::getLoginTimeClient();

@@ -9,7 +9,8 @@ namespace UnansweredRequests {
 
 // Call once when the program starts.
 void start();
-// Shows the notice for a lost request until the user sends it again or discards it.
+// Shows the notice for a lost request until the user sends it again or discards it. `accountName` is the guest or
+// company whose account the request changes.
 void showLostRequestNotice(const PendingRequest &lostRequest, const QString &accountName = {});
 
 } // namespace UnansweredRequests

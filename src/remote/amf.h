@@ -28,7 +28,7 @@ class Writer
 {
 public:
     enum ListFormat {
-        Arrays,
+        Arrays,                       // for data that isn't sent as a message of its own, such as local data
         ArraysAndNullTextAsEmptyText, // for requests: fields whose default is an empty text are never sent as null
         Collections                   // for replies: each list is wrapped in an ArrayCollection object
     };
@@ -47,11 +47,11 @@ private:
     };
 
     void writeValue(const CppTypeInfo &valueType, const void *value);
-    void writeRecord(const RecordType &type, const void *row);
+    void writeRecord(const RecordType &type, const void *record);
     void writeMap(const QVariantMap &map);
     void writeVariant(const QVariant &value);
     void writeListHeader(qsizetype size);
-    void writeByte(int marker) { bytes.append(char(marker)); }
+    void writeByte(int byte) { bytes.append(char(byte)); }
     void writeVariableLengthInt(quint32 number);
     // The lowest bit is set for a new value. Without it, the number refers to an earlier value.
     void writeHeader(quint32 header) { writeVariableLengthInt(header << 1 | 1); }
@@ -128,8 +128,9 @@ private:
     };
     class ObjectReadingScope;
 
-    // `header` is the size of a text or list, or the flags of an object. `index` is the number by which later
-    // references identify the value.
+    // These functions return whether the data could be converted to the type of `target`. If the data is null, `target`
+    // stays unchanged. `start` is the position of the value's marker. `header` is the size of a text or list, or the
+    // flags of an object. `index` is the number by which later references identify the value.
     bool readValueInto(const CppTypeInfo &valueType, void *target);
     bool readComposite(int marker, const uchar *start, const CppTypeInfo &valueType, void *target);
     bool readCompositeContent(int marker, quint32 header, quint32 index, const CppTypeInfo &valueType, void *target);
@@ -139,8 +140,8 @@ private:
     bool readVector(int marker, quint32 size, const CppTypeInfo &valueType, void *target);
     bool readObject(quint32 header, const CppTypeInfo &valueType, void *target);
     bool convertAndStoreNumber(double number, const CppTypeInfo &valueType, void *target);
-    void readField(const FieldMapping &mapping, void *row);
-    void readFields(ClassTraits &traits, const RecordType &type, void *row);
+    void readField(const FieldMapping &mapping, void *record);
+    void readFields(ClassTraits &traits, const RecordType &type, void *record);
     QVariantMap readMap(ClassTraits &traits);
     ClassTraits *readTraits(quint32 header);
     const RecordMapping &findOrCreateRecordMapping(ClassTraits &traits, const RecordType &type);
@@ -149,6 +150,7 @@ private:
     bool hasEnoughBytesOrSetError(quint64 size) { return size <= quint64(end - cursor) || stopWithError("cut off"); }
     bool tryConsumeMemoryBudget(qint64 memory);
     int readByte() { return hasEnoughBytesOrSetError(1) ? *cursor++ : 0; }
+    // Most numbers consist of a single byte, so these are read without a function call.
     quint32 readVariableLengthInt() { return cursor < end && *cursor < 0x80 ? *cursor++ : readMultiByteInt(); }
     quint32 readMultiByteInt();
     double readDouble();

@@ -29,8 +29,9 @@ enum Marker {
 // - 0: the index of an earlier value, which is repeated
 // - 1: the header of a new value
 // The header of a text or list is its size. The header of an object is the index of its class. If the class is new, the
-// header consists of these flags and the number of fields.
+// header consists of these flags and, in the bits above them, the number of fields.
 enum ObjectHeader { NewClass = 1, CustomFormat = 2, ExtraFields = 4 };
+inline constexpr int objectHeaderFlagCount = 3;
 
 inline constexpr QLatin1String arrayCollectionClass("flex.messaging.io.ArrayCollection");
 

@@ -94,7 +94,7 @@ public:
         const bool isFirstReading = index == reader.objects.size(); // false in readObjectAgain()
         if (isFirstReading) {
             auto tableSizesBeforeObject = reader.currentReferenceTableSizes;
-            --tableSizesBeforeObject.objects;
+            --tableSizesBeforeObject.objects; // `index` has already counted this object
             reader.objects.push_back({start, tableSizesBeforeObject, false});
         }
         wasBeingRead = std::exchange(reader.objects[index].isBeingRead, true);
@@ -427,7 +427,7 @@ bool Reader::readArray(quint32 size, const CppTypeInfo &valueType, void *target)
             isConverted &= readValueInto(rowType, rows + i * rowSize);
         return isConverted;
     }
-    if (!valuesByName.isEmpty()) {
+    if (!valuesByName.isEmpty()) { // a list has no place for them, so the array becomes a map
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
             readValueInto(typeInfoForAnyValue(), &value);
@@ -483,7 +483,7 @@ Reader::ClassTraits *Reader::readTraits(quint32 header)
     traits.hasCustomFormat = header & CustomFormat;
     traits.mayHaveExtraFields = header & ExtraFields;
     traits.name = readText();
-    const auto fieldCount = traits.hasCustomFormat ? 0 : header >> 3;
+    const auto fieldCount = traits.hasCustomFormat ? 0 : header >> objectHeaderFlagCount;
     if (!hasEnoughBytesOrSetError(fieldCount)) // each name takes at least one byte
         return nullptr;
     for (quint32 i = 0; i < fieldCount && errorText.isEmpty(); ++i)
@@ -563,18 +563,18 @@ const Reader::RecordMapping &Reader::findOrCreateRecordMapping(ClassTraits &trai
     return *traits.recordMappings.back();
 }
 
-void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
+void Reader::readFields(ClassTraits &traits, const RecordType &type, void *record)
 {
     for (const auto &mapping : findOrCreateRecordMapping(traits, type).fields)
-        readField(mapping, row);
+        readField(mapping, record);
     if (traits.mayHaveExtraFields)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
             const auto *field = type.field(name.toLatin1());
-            readField({field, field ? CppTypeInfo(field->type) : typeInfoForAnyValue()}, row);
+            readField({field, field ? CppTypeInfo(field->type) : typeInfoForAnyValue()}, record);
         }
 }
 
-void Reader::readField(const FieldMapping &mapping, void *row)
+void Reader::readField(const FieldMapping &mapping, void *record)
 {
     if (!mapping.field) {
         read(); // skips the value
@@ -582,7 +582,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     }
     const auto readAndWrite = [&](auto value) {
         readValueInto(mapping.recordFieldType, &value);
-        mapping.field->writeRawValue(row, &value);
+        mapping.field->writeRawValue(record, &value);
     };
     const int marker = cursor < end ? int(*cursor) : Undefined;
     // Most fields are texts and numbers, so these are read without the detour through readValueInto().
@@ -590,14 +590,14 @@ void Reader::readField(const FieldMapping &mapping, void *row)
     case RecordField::Text:
         if (marker == String) {
             ++cursor;
-            return mapping.field->writeTextDistinguishingNull(row, readText());
+            return mapping.field->writeTextDistinguishingNull(record, readText());
         }
         return readAndWrite(QString());
     case RecordField::NullableNumber:
         if (marker == Double) {
             ++cursor;
             const Num number = readDouble();
-            return mapping.field->writeRawValue(row, &number);
+            return mapping.field->writeRawValue(record, &number);
         }
         return readAndWrite(Num());
     case RecordField::Amount:
@@ -619,14 +619,14 @@ void Reader::readField(const FieldMapping &mapping, void *row)
         return;
     void *value = mapping.recordFieldType.type.create();
     if (mapping.recordFieldType.isVariant)
-        mapping.field->readRawValue(row, value); // the data is converted to the type of the field's current value
+        mapping.field->readRawValue(record, value); // the data is converted to the type of the field's current value
     // Some servers send an empty text instead of a missing list.
     constexpr int headerOfEmptyText = 1;
     const bool isNonEmptyText = marker == String && cursor + 1 < end && cursor[1] != headerOfEmptyText;
     const bool isConverted = readValueInto(mapping.recordFieldType, value);
     if (!isConverted && isNonEmptyText && mapping.recordFieldType.kind == RecordField::List)
         stopWithError("a text in place of a list");
-    mapping.field->writeRawValue(row, value);
+    mapping.field->writeRawValue(record, value);
     mapping.recordFieldType.type.destroy(value);
 }
 

@@ -88,7 +88,7 @@ void Writer::writeInteger(qint64 number)
 void Writer::writeText(const QString &text)
 {
     if (text.isEmpty())
-        return writeHeader(0);
+        return writeHeader(0); // an empty text gets no index
     if (const auto known = textIndexes.constFind(text); known != textIndexes.constEnd())
         return writeVariableLengthInt(*known << 1); // refers to the earlier text
     textIndexes.insert(text, int(textIndexes.size()));
@@ -133,7 +133,7 @@ void Writer::writeMap(const QVariantMap &map)
     writeText({}); // an empty name ends the map
 }
 
-void Writer::writeRecord(const RecordType &type, const void *row)
+void Writer::writeRecord(const RecordType &type, const void *record)
 {
     writeByte(Object);
     auto writtenClass = writtenClasses.find(&type);
@@ -141,7 +141,7 @@ void Writer::writeRecord(const RecordType &type, const void *row)
         writeClassReference(writtenClass->second.index);
     } else {
         writtenClass = writtenClasses.emplace(&type, WrittenClass{classCount++, {}}).first;
-        writeHeader(quint32(type.fields.size()) << 3 | NewClass);
+        writeHeader(quint32(type.fields.size()) << objectHeaderFlagCount | NewClass);
         writeText(QString::fromLatin1(type.wireName));
         const QVariant defaultRecord(type.type);
         for (const auto &field : type.fields) {
@@ -155,7 +155,7 @@ void Writer::writeRecord(const RecordType &type, const void *row)
     const auto &valueTypes = writtenClass->second.fields;
     for (qsizetype i = 0; i < type.fields.size(); ++i) {
         void *copyOfField = valueTypes[i].type.create();
-        type.fields[i].readRawValue(row, copyOfField);
+        type.fields[i].readRawValue(record, copyOfField);
         writeValue(valueTypes[i], copyOfField);
         valueTypes[i].type.destroy(copyOfField);
     }

@@ -69,7 +69,7 @@ struct Packet
 };
 
 QByteArray packRequest(const QVariant &message);
-// Also fills in the ids and the timestamp of the reply.
+// Used by the simulated server. Also fills in the ids and the timestamp of the reply.
 QByteArray packReply(const Packet &request, const QVariant &resultOrError);
 // Reads a packet, and converts its message to the type of `expectedMessage`, if that is set.
 Packet parsePacket(QByteArrayView bytes, const QVariant &expectedMessage = {});

@@ -16,7 +16,7 @@ Q_LOGGING_CATEGORY(log, "com.ostrel.net.URLLoader", QtInfoMsg)
 struct Cookies : QNetworkCookieJar
 {
     using QNetworkCookieJar::QNetworkCookieJar;
-    using QNetworkCookieJar::setAllCookies;
+    using QNetworkCookieJar::setAllCookies; // protected in QNetworkCookieJar
 };
 
 Cookies *cookies()
@@ -177,6 +177,7 @@ bool RunningRequest::isAwaitingResponse() const
 
 RunningRequest get(const QUrl &url, ResponseCallback done, const Options &options)
 {
+    // "loading ... timeout ..."
     qCInfo(log).noquote().nospace() << "加载:" << urlForLog(url) << " 超时设置:" << options.timeout.count();
     auto *reply = startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); });
     return watchReply(reply, std::move(done), options);

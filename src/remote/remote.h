@@ -86,6 +86,7 @@ public:
         return copy;
     }
 
+    // Calls the method on another server. If `endpoint` is empty, uses the usual server.
     void callAtEndpoint(const QString &endpoint, const Before &...before, const After &...after, Success success = {},
                         Callback<Fault> failure = {}) const
     {

@@ -27,8 +27,8 @@ void parseServiceEndpoints()
         const auto fields = line.split(u',');
         EndpointVO service;
         service.destination = fields[0];
-        const bool hasOwnAddress = fields.size() > 1; // otherwise, the service has the usual endpoint
-        if (hasOwnAddress) {
+        const bool hasAddressField = fields.size() > 1; // otherwise, the service has the usual endpoint
+        if (hasAddressField) {
             const auto baseAddress = fields[1];
             if (baseAddress.isEmpty())
                 service.endpoint = url.value();

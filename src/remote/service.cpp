@@ -166,6 +166,7 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
 
 void handleReply(const QString &id, const Http::Response &response);
 
+// Stops waiting for the reply, and treats the call as if it had timed out.
 void abandonCall(const PendingCall &pending, const char *reason)
 {
     // If the call changes data, its connection stays open, so that the server can finish it. Qt allows only a few
@@ -210,8 +211,9 @@ void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int atte
 {
     const bool isConnectionBroken = response.status == 0;
     constexpr int maxChecks = 8; // after that, the request was probably lost
-    const bool canUserCancel = pending->isLastAttempt && pending->blocksWindow();
-    const bool mustGiveUp = attempt >= maxChecks && !canUserCancel;
+    // If the call blocks the window and isn't sent again, the user decides how long to wait for it.
+    const bool isLeftToUser = pending->isLastAttempt && pending->blocksWindow();
+    const bool mustGiveUp = attempt >= maxChecks && !isLeftToUser;
     if (isConnectionBroken || mustGiveUp)
         abandonCall(*pending, "no sign of an answer");
     else
@@ -358,7 +360,7 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
     if (pending->blocksWindow())
         pending->windowBlockingToken = Service::createWindowBlockingToken();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
-    const bool hasOwnTimeout = !service.destination.isEmpty();
+    const bool hasOwnTimeout = !service.destination.isEmpty(); // only if the dictionary contains the service
     pending->timeout = std::chrono::seconds(hasOwnTimeout ? service.requestTimeout : LoadConfig::requestTimeout);
     pendingCalls.insert(message.messageId, pending);
     ServiceAnalysis::invokeHandler(pending->endpoint, message, pending->packet.size());
@@ -477,7 +479,7 @@ void Service::send(RemoteCall call)
     const bool isLockedTooLong = lockTime.isValid() && lockTime.secsTo(QDateTime::currentDateTime()) > halfAnHour;
     if (isLockedTooLong) {
         auto fault = noSessionFault(pending->call);
-        fault.faultDetail = QStringLiteral("SESSION_INVALID");
+        fault.faultDetail = QStringLiteral("SESSION_INVALID"); // so that Fault::isSessionLost() is true
         return runLaterInEventLoop([pending, fault] { failCall(pending, fault); });
     }
     startCall(pending);

@@ -89,6 +89,7 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
         // Not an exact average: the latest reply counts as much as all earlier ones together.
         operation.average = isFirstReply ? elapsed.toDouble() : (operation.average + elapsed.toDouble()) / 2;
     }
+    // "... request bytes ... response bytes ... time of this call ... average time ... count ..."
     qCDebug(log).noquote().nospace() << event << "  请求:" << operation.request << " 响应:" << operation.response
                                      << " messageId:" << call.messageId << " 本次耗时:"
                                      << (elapsed.hasValue() ? elapsed.toString() : QStringLiteral("NaN"))
@@ -114,6 +115,7 @@ void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizety
     ++operation.count;
     operation.request += size;
     statistics().requestTimers[call.messageId].start();
+    // "sending, request bytes ... destination ... method ... arguments ..."
     qCDebug(log).noquote().nospace() << "发送  请求:" << operation.request << " messageId:" << call.messageId
                                      << "目录:" << call.destination << "方法:" << call.operation
                                      << "参数:" << argumentsTextForLog(call);
@@ -139,12 +141,12 @@ QList<OperationVO> statisticsOfAllOperations() { return statistics().operations.
 
 void printTraffic()
 {
-    qCDebug(log) << "操作统计";
+    qCDebug(log) << "操作统计"; // "statistics of the operations"
     for (const auto &operation : statisticsOfAllOperations())
         qCDebug(log).noquote().nospace() << operation.endpoint << '?' << operation.destination << '#'
                                          << operation.operation << " count:" << operation.count
                                          << " request:" << operation.request << " response:" << operation.response;
-    qCDebug(log) << "处理中Token统计";
+    qCDebug(log) << "处理中Token统计"; // "ids of the pending calls"
     for (const auto &id : statistics().requestTimers.keys())
         qCDebug(log).noquote() << id;
 }

@@ -207,7 +207,7 @@ protected:
     QString formatQuestionWithNames(const QString &question, QStringList names) const;
 
     QList<QPointer<Grid>> selectionGridsForQuestions;
-    UserActionId lastStart;
+    UserActionId lastStart;     // the key press or click that has started the last action
     UserActionId rowActivation; // the last Enter or double click in a list
     QList<Entry> allEntries;
     QList<ActionState> states;

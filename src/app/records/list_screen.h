@@ -17,7 +17,8 @@
 //         {}
 //     };
 //
-// For a list with a form next to it, see ListWithFormScreen in app/records/record_form.h.
+// `Context` is what the actions get: the selected row, or for ListScreen<QVariantList>, all selected rows. For a list
+// with a form next to it, see ListWithFormScreen in app/records/record_form.h.
 template <class Context = QVariant>
 class ListScreen : public HistroyClient
 {

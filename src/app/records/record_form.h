@@ -14,8 +14,8 @@
 // - A record with only a few fields is edited in a dialog: SelectedRowActions with a FormDialog.
 // - If the screen mainly shows something else, such as a stay or an account, the rows are edited in a TileWithList.
 
-// Creates a page with the fields of a record and the buttons of the actions below them. If there isn't enough space,
-// the fields can be scrolled.
+// Creates a page with the fields of a record and the buttons of the actions below them. Each row has `pairsPerRow`
+// captions with their fields. If there isn't enough space, the fields can be scrolled.
 QWidget *createRecordFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
 // These functions return the user who created or last changed a record, with the time.
 QString createdByText(const QVariant &record);
@@ -152,7 +152,7 @@ private:
         const auto showLoadedRecord = [this](const std::optional<T> &found) {
             if (found)
                 show(*found);
-            else
+            else // the timer clears the previous record
                 TheAlert::show(Language::text(table.recordStore.deletedRecordError));
         };
         load(row, {this, latestRequest(showLoadedRecord)});
@@ -250,7 +250,7 @@ private:
                 Q_EMIT this->recordAdded();
             runAfterSave();
         };
-        const ActionCallScope scope(done.failureCallback());
+        const ActionCallScope scope(done.failureCallback()); // also reports failures that the store doesn't handle
         table.recordStore.save({fields}, {this, handleSaved});
     }
 
@@ -285,7 +285,6 @@ class ListWithFormScreen : public HistroyClient
 {
 public:
     using Form = RecordForm<T>;
-    // The form shows `pairsPerRow` captions with their fields beside each other.
     ListWithFormScreen(const ListView::Table &listDefinition, const typename Form::Table &formDefinition,
                        int pairsPerRow = 2)
     {

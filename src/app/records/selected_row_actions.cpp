@@ -14,7 +14,7 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
         // The user may press Enter twice by accident. The list ignores the second one, unless the action was run by a
-        // keyboard shortcut.
+        // keyboard shortcut: the last key press has then started the action, but not with Enter in the list.
         const bool wasRunByShortcut = wasLastActionImmediate() && !rowActivation.isLatest();
         if (grid->hasFocus() && !wasRunByShortcut)
             OCContainer::focusAfterAction(grid);

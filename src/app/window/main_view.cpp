@@ -62,8 +62,8 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
         if (mainWindowDependencies.openLockWindow)
             mainWindowDependencies.openLockWindow();
     });
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
-        EmergencyPlanUtil::getInstance().start();
+    EventLocator::listen(EventTypes::SYNC_SUCCESS /* after each login */, this, [this] {
+        EmergencyPlanUtil::getInstance().start(); // downloads lists for the case that the server fails
         NotificationUtil::getInstance().start();
         constexpr int timeForFirstScreen = 2000; // in milliseconds
         QTimer::singleShot(timeForFirstScreen, UserManager::sessionContext(),

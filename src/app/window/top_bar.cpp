@@ -62,7 +62,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , middleContent(area)
     , backButton(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
     , forwardButton(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
-    , refreshButton(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
+    , refreshButton(makeToolButton("refresh", "refurbish" /* "Refresh" */, [area](auto) { area->refresh(); }))
     , hotelLabel(new ElidedLabel)
     , trainingLabel(new QLabel)
     , quickSearchBox(mainWindowDependencies.createQuickSearch ? mainWindowDependencies.createQuickSearch()
@@ -172,7 +172,7 @@ void TopContent::updateDayUseNotice()
         NoticeBar::removeNotice("dayUse");
     else
         NoticeBar::showNotice("dayUse", Language::text("day_use_due", notifiedDayUseRooms),
-                              {{"is_show", {this, [this] { dayUseButton->click(); }}}, {"close_label"}});
+                              {{"is_show" /* "Show" */, {this, [this] { dayUseButton->click(); }}}, {"close_label"}});
 }
 
 void TopContent::updateNavigation()
@@ -189,7 +189,7 @@ void TopContent::refreshTime()
         hotelLabel->setText(LanguageUtil::localizedName(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
         userButton->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
-    const auto shiftNumber = QString::number(UserManager::getCashier());
+    const auto shiftNumber = QString::number(UserManager::getCashier()); // the server calls a shift "cashier"
     shiftLabel->setText(LocalDBUtil::getCashierByCode(shiftNumber));
     const auto businessDay = DateUtils::parseDateString(DateUtils::bizDateStr);
     const auto weekday = businessDay.isValid() ? DateUtils::format(businessDay, DateUtils::weekformat) : "";

@@ -21,7 +21,8 @@ struct TrayData : Record
     FIELD(bool, isSaved, true)  // the server has all of the user's changes
 };
 
-// Returns the id of the record's item in the tray. A stored stay has only one item, no matter how often it was loaded.
+// Returns the id of the stay's item in the tray: the stay's own id or, before the server has saved it, its serial
+// number. So a stay has only one item, no matter how often it was loaded.
 Num trayItemId(const FMasterDto &stay);
 
 // The tray: a list of the stays and reservations that the current user has opened but not finished, the latest first.
