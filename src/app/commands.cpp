@@ -81,7 +81,7 @@ const QList<Command> &screenOpeningCommands()
          .icon = "breakfast",
          .permission = "package",
          .isHiddenWithoutPermission = true},
-        {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"},
+        {MoreMenu, {CLIENT_INTERNETSALE, LoadConfig::makerURL + "websales"}, "net_sale", "online"}, // opens this page
         {.containingMenu = MoreMenuForAllUsers,
          .target = noScreen,
          .caption = "net_marketing",

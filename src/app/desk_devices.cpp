@@ -20,7 +20,8 @@ enum DeskReplyField { MessageField = 2, BillCodeField, BillDataIdField, PrintCou
 
 QString printerNoticeName(const QString &documentName = {}) { return "printer" + documentName; }
 
-// Shows the error of any device as a notice, because a dialog would interrupt a user who is typing.
+// Shows the error of any device as a notice, because a dialog would interrupt a user who is typing. All devices share
+// the printer's notice, so only the latest error is shown.
 void showDeviceError(const QString &text) { NoticeBar::showNotice(printerNoticeName(), text); }
 
 // The documents for which the printer hasn't replied yet, the newest last.
@@ -42,7 +43,7 @@ void showPrintingToast()
                   ToastKind::InProgress);
 }
 
-void removeFromPendingPrintJobs(const QString &documentName)
+void removePrintJobAndUpdateToast(const QString &documentName)
 {
     pendingPrintJobs().removeOne(documentName);
     hideToast();
@@ -52,14 +53,14 @@ void removeFromPendingPrintJobs(const QString &documentName)
 // Shows the error in a dialog. A notice could be overlooked, and the user would believe that the document was printed.
 void showPrintError(const QString &documentName, const QString &text)
 {
-    removeFromPendingPrintJobs(documentName);
+    removePrintJobAndUpdateToast(documentName);
     TheAlert::show(messageWithDocumentName(documentName, text));
 }
 
 // Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
 void showPrinterTimeout(const QString &documentName)
 {
-    removeFromPendingPrintJobs(documentName);
+    removePrintJobAndUpdateToast(documentName);
     NoticeBar::showNotice(printerNoticeName(documentName),
                           messageWithDocumentName(documentName, Language::text("printer_silent")));
 }
@@ -69,7 +70,7 @@ void handlePrintReply(const QString &documentName, const DeviceReply &reply)
     const auto printerMessage = reply.field(MessageField);
     if (!reply.isSuccess())
         return showPrintError(documentName, Language::text("print_faild", printerMessage));
-    removeFromPendingPrintJobs(documentName);
+    removePrintJobAndUpdateToast(documentName);
     NoticeBar::removeNotice(printerNoticeName(documentName)); // shown by showPrinterTimeout()
     if (pendingPrintJobs().isEmpty())
         showToast(Language::text("print_success"));

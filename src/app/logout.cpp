@@ -71,7 +71,8 @@ void runWhenSheetsSaved(HistroyClient *screen, int failedSaveCountBefore, const 
         if (wasStillWaiting && CellStore::failedSaveCount() == failedSaveCountBefore)
             saved();
     };
-    *windowBlockingToken = Service::createWindowBlockingToken({waitContext, endWaitAndAskWhetherToLeave});
+    const Callback<> whenUserCancels{waitContext, endWaitAndAskWhetherToLeave};
+    *windowBlockingToken = Service::createWindowBlockingToken(whenUserCancels);
     Popup::connectToPopupChanges(waitContext, endWaitIfQuestionOpened);
     CellStore::runWhenAllStoresSaved({waitContext, continueIfNoSaveFailed});
 }
@@ -163,7 +164,7 @@ void logout(QWidget *trayButton, const QString &nextHotelCode)
 
 static void confirmAndExit()
 {
-    static QPointer<TheAlert> openQuestion;
+    static QPointer<TheAlert> openQuestion; // the user may close the window again instead of answering
     if (openQuestion || refuseLogoutWhileWritingCard())
         return;
     auto question = Language::text("system_not_check_out_program");

@@ -57,6 +57,7 @@ void handlePoliceReportFailure(const PendingTask &task, const QString &eventCode
         wasPoliceReportFailureShown = true;
         // For a lost reply, faultText() would ask the user to check the result. The program itself sends it again.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
+        // Begins with a line break, which is removed below if there is no reason.
         const auto waitingReports = pendingReportsText(PendingTask::all(policeReportSendTaskCategory).size());
         showPoliceReportNotice("waiting", (reason + waitingReports).trimmed());
     }

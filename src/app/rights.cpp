@@ -19,27 +19,28 @@ QString localizedRightName(const UserAuth &right)
     return LanguageUtil::localizedName(right.descript, right.descriptEn);
 }
 
-QString requiredRightsText(const QString &keys, const QList<UserAuth> &foundRights)
+QString requiredRightsText(const QString &rightCodes, const QList<UserAuth> &foundRights)
 {
-    const auto find = [&](const QString &key) {
-        return std::find_if(foundRights.begin(), foundRights.end(),
-                            [&](const UserAuth &right) { return right.code.compare(key, Qt::CaseInsensitive) == 0; });
+    const auto find = [&](const QString &rightCode) {
+        return std::find_if(foundRights.begin(), foundRights.end(), [&](const UserAuth &right) {
+            return right.code.compare(rightCode, Qt::CaseInsensitive) == 0;
+        });
     };
     const bool isChinese = Language::locale().startsWith("zh");
-    const auto *const spaceAfterKey = isChinese ? "" : " ";
-    QStringList descriptions, unknownKeys;
-    for (const auto &key : keys.split(u',')) {
-        const auto right = find(key);
+    const auto *const spaceAfterCode = isChinese ? "" : " ";
+    QStringList descriptions, unknownCodes;
+    for (const auto &rightCode : rightCodes.split(u',')) {
+        const auto right = find(rightCode);
         if (right == foundRights.end()) {
-            unknownKeys.append(key);
+            unknownCodes.append(rightCode);
             continue;
         }
         const auto parent = find(right->parentCode);
         const auto parentPrefix = parent == foundRights.end() ? QString() : localizedRightName(*parent) + " - ";
-        descriptions.append(parentPrefix + key + spaceAfterKey + localizedRightName(*right));
+        descriptions.append(parentPrefix + rightCode + spaceAfterCode + localizedRightName(*right));
     }
-    if (!unknownKeys.isEmpty()) // the hotel's server doesn't define these rights
-        return Language::text("no_authority_define", unknownKeys.join(u','));
+    if (!unknownCodes.isEmpty()) // the hotel's server doesn't define these rights
+        return Language::text("no_authority_define", unknownCodes.join(u','));
     return Language::text("no_authority", descriptions.join(" | "));
 }
 
@@ -50,10 +51,10 @@ QStringList toStringList(const QVariant &value)
     return isList ? value.toStringList() : QStringList(value.toString());
 }
 
-void showRightRefusedMessage(const QString &key, const std::optional<UserAuth> &right, const Callback<> &closed)
+void showRightRefusedMessage(const QString &rightCode, const std::optional<UserAuth> &right, const Callback<> &closed)
 {
     const auto text = right ? Language::text("right_refused", right->code, localizedRightName(*right))
-                            : Language::text("no_authority_define", key);
+                            : Language::text("no_authority_define", rightCode);
     TheAlert::show(text, Language::text("right_refused_title"), TheAlert::OK, nullptr,
                    {UserManager::sessionContext(), [closed](TheAlert::Button) { closed(); }});
 }
@@ -86,6 +87,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
                                                     typed["supervisor"].toString(), typed["password"].toString(),
                                                     requiresPassword, done);
     };
+    // Fields without a name are only displayed, or set how the password is used.
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
         {{"", "supervisor_right", new QLabel(localizedRightName(right))},
@@ -113,36 +115,40 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
 
 } // namespace
 
-bool UserManager::hasRights(const QString &keys)
+bool UserManager::hasRights(const QString &rightCodes)
 {
     constexpr bool areAllRequired = true;
-    return checkAuth(keys, areAllRequired) == "1"; // "1" stands for yes
+    return checkAuth(rightCodes, areAllRequired) == "1"; // "1" stands for yes
 }
 
-bool UserManager::checkAuthAndAlert(const QString &keys)
+bool UserManager::checkAuthAndAlert(const QString &rightCodes)
 {
-    if (hasRights(keys))
+    if (hasRights(rightCodes))
         return true;
-    MessageUtil::showWithoutPermissionDialog(keys);
+    MessageUtil::showWithoutPermissionDialog(rightCodes);
     return false;
 }
 
-void MessageUtil::showWithoutPermissionDialog(const QString &keys)
+void MessageUtil::showWithoutPermissionDialog(const QString &rightCodes)
 {
-    if (keys.isNull()) { // the caller doesn't say which right is missing
+    if (rightCodes.isNull()) { // the caller doesn't say which right is missing
         TheAlert::show(Language::text("no_authority_access"));
         return;
     }
-    const auto showNames = [keys](const QList<UserAuth> &rights) { TheAlert::show(requiredRightsText(keys, rights)); };
-    const auto showKeys = [keys](const Fault &) { TheAlert::show(Language::text("no_authority_descript", keys)); };
+    const auto showNames = [rightCodes](const QList<UserAuth> &rights) {
+        TheAlert::show(requiredRightsText(rightCodes, rights));
+    };
+    const auto showCodes = [rightCodes](const Fault &) {
+        TheAlert::show(Language::text("no_authority_descript", rightCodes));
+    };
     auto *owner = UserManager::sessionContext();
-    UserAuthTempFacadeService::findUserAuthByCodes(keys, {owner, showNames}, {owner, showKeys});
+    UserAuthTempFacadeService::findUserAuthByCodes(rightCodes, {owner, showNames}, {owner, showCodes});
 }
 
-void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, Callback<> granted, Callback<> refused,
-                          bool alert)
+void CheckUserAuth::check(const QString &rightCode, const AffectedRecords &affected, Callback<> granted,
+                          Callback<> refused, bool alert)
 {
-    if (UserManager::hasRights(key)) {
+    if (UserManager::hasRights(rightCode)) {
         granted();
         return;
     }
@@ -150,7 +156,7 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
         if (right && right->isGrantable())
             promptSupervisor(*right, affected, granted, refused);
         else if (alert)
-            showRightRefusedMessage(key, right, refused);
+            showRightRefusedMessage(rightCode, right, refused);
         else
             refused();
     };
@@ -160,5 +166,6 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
         refused();
     };
     auto *owner = UserManager::sessionContext();
-    UserAuthTempFacadeService::findUserAuthByCode(key, {owner, askSupervisorIfPossible}, {owner, showFaultAndRefuse});
+    UserAuthTempFacadeService::findUserAuthByCode(rightCode, {owner, askSupervisorIfPossible},
+                                                  {owner, showFaultAndRefuse});
 }

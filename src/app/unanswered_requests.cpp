@@ -115,8 +115,8 @@ void refreshOpenLists()
 {
     const QList<Num> noLinesToSelect;
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, noLinesToSelect);
-    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
-    EventLocator::dispatchEvent(EventTypes::CARD_REFRESH);
+    EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // the receivable account
+    EventLocator::dispatchEvent(EventTypes::CARD_REFRESH);    // the account of a member card
 }
 
 void discardLostRequest(const PendingRequest &lostRequest)

@@ -9,7 +9,7 @@ namespace {
 
 // zlib's window sizes for streams with and without header and checksum.
 enum CompressionFormat { Zlib = MAX_WBITS, RawDeflate = -MAX_WBITS };
-constexpr qsizetype maxUncompressedSize = 512 << 20;
+constexpr qsizetype maxUncompressedSize = 512 << 20; // 512 MB
 
 QByteArray deflate(const QByteArray &data)
 {

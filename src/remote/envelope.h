@@ -37,7 +37,7 @@ struct CommandMessage : AbstractMessage
 struct AcknowledgeMessage : AbstractMessage
 {
     Q_GADGET
-    FIELD(QString, correlationId)
+    FIELD(QString, correlationId) // the messageId of the call
 };
 
 struct ErrorMessage : AcknowledgeMessage

@@ -31,7 +31,7 @@ void parseServiceEndpoints()
         if (hasAddressField) {
             const auto baseAddress = fields[1];
             if (baseAddress.isEmpty())
-                service.endpoint = url.value();
+                service.endpoint = url.value(); // the selected server line
             else
                 service.endpoint = baseAddress + (baseAddress.endsWith(u'/') ? "" : "/") + endpointPath;
         }

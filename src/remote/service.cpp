@@ -15,7 +15,7 @@
 #include <QScopedValueRollback>
 #include <QTimer>
 
-std::chrono::milliseconds connectionCheckDelay{8000};
+std::chrono::milliseconds connectionCheckDelay{8000}; // not constant, because tests shorten it
 
 namespace {
 
@@ -34,7 +34,7 @@ struct PendingCall
     std::chrono::seconds timeout;
     WindowBlockingToken windowBlockingToken;
     Http::RunningRequest transfer;
-    bool hasFailureCallback;
+    bool hasFailureCallback; // stays true if the owner of the callback is destroyed
     ActionCallScope::Action action;
     UserActionId userAction = UserActionId::current();
     bool isSentFromWriteReplyHandler = isHandlingWriteReply;
@@ -209,8 +209,8 @@ void checkConnectionWhileWaiting(const std::shared_ptr<PendingCall> &pending, in
 
 void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int attempt, const Http::Response &response)
 {
-    const bool isConnectionBroken = response.status == 0;
-    constexpr int maxChecks = 8; // after that, the request was probably lost
+    const bool isConnectionBroken = response.status == 0; // the server hasn't responded at all
+    constexpr int maxChecks = 8;                          // after that, the request was probably lost
     // If the call blocks the window and isn't sent again, the user decides how long to wait for it.
     const bool isLeftToUser = pending->isLastAttempt && pending->blocksWindow();
     const bool mustGiveUp = attempt >= maxChecks && !isLeftToUser;
@@ -267,7 +267,7 @@ void storeServerState(const QString &endpoint, const ErrorMessage &reply, const 
     if (!clientId.isEmpty())
         clientIdsByEndpoint.insert(endpoint, clientId);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
-        clientIdsByEndpoint.remove(endpoint);
+        clientIdsByEndpoint.remove(endpoint); // the server assigns a new id to the next call
 }
 
 // Returns the fault to report if the connection has failed while data was read.
@@ -322,7 +322,7 @@ void handleReply(const QString &id, const Http::Response &response)
     storeServerState(pending->endpoint, reply, fault);
     const bool isRejectedWithOldSession =
         fault && fault->isSessionLost() && !Service::session_invalid && pending->isFromLostSession;
-    if (isRejectedWithOldSession) {
+    if (isRejectedWithOldSession) { // the user has restored the session meanwhile
         pending->isFromLostSession = false;
         pendingCalls.insert(id, pending);
         return postCall(pending);

@@ -45,7 +45,7 @@ struct TextOrNull : QString
 
 struct RemoteMethod
 {
-    const char *destination; // the part from "|" on is ignored, as in "superFileFacadeService|group"
+    const char *destination; // the server's service; the part from "|" on is ignored: "superFileFacadeService|group"
     const char *name;
     CallOptions options;
 };

@@ -197,7 +197,7 @@ protected:
         QString question;
     };
     virtual QList<ActionState> computeActionStates() const = 0;
-    virtual void start(int actionIndex) = 0;
+    virtual void start(int actionIndex) = 0; // makes the checks and, if they pass, executes the action
     // Checks the permission, calls prepareThenAsk() and askQuestion(), and then `passed`.
     void runIfChecksPass(const Checks &checks, const std::function<void()> &passed);
     void handleSuccess(int actionIndex, const QString &successMessage);

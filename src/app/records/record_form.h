@@ -241,7 +241,8 @@ private:
         const auto runAfterSave = std::exchange(afterSave, {}); // if saving fails, it is never run
         const auto handleSaved = [this, done, runAfterSave, isAdded = isNew(record)](const T &saved) {
             show(saved);
-            rowKeyToSelect = valueToText(value(QVariant::fromValue(saved), table.recordStore.key));
+            const auto savedKey = value(QVariant::fromValue(saved), table.recordStore.key);
+            rowKeyToSelect = valueToText(savedKey);
             if (rowKeyToSelect.isEmpty() && list)
                 rowKeysBeforeSave = list->grid->rowKeys();
             done();

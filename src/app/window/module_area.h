@@ -9,7 +9,8 @@
 class MiddleContent;
 
 // A screen in the main window, such as the check-in or the room list. It is created when the user first opens it.
-// Later, the same object is shown again. If it still contains an unfinished record, a new object is created.
+// Later, the same object is shown again. If it still contains an unfinished record, a new object is created. "Client"
+// means a screen in many names, and "Histroy" is the history of screens that the user can go back to.
 class HistroyClient : public OCContainer
 {
     Q_OBJECT

@@ -23,7 +23,7 @@ public:
     struct Answer
     {
         QString textKey;
-        Callback<> onChosen{};
+        Callback<> onChosen{}; // if not set, the answer only removes the notice
     };
 
     enum Priority { General, MoneyOrBusinessDay, WaitingGuest };

@@ -10,8 +10,8 @@ struct FMasterDto;
 struct TrayData : Record
 {
     Q_GADGET
-    FIELD(Num, id) // see trayItemId()
-    FIELD(QVariant, data)
+    FIELD(Num, id)          // see trayItemId()
+    FIELD(QVariant, data)   // the record with the user's edits
     FIELD(QVariant, loaded) // the record as it was loaded, before the user edited it
     FIELD(QString, currentStep)
     FIELD(int, shownPart, 0) // the selected guest or block, if there are several
