@@ -32,6 +32,7 @@ QString fieldToColumnName(QByteArrayView field);
 //   and `rmnum` the number of rooms that have no stay of their own yet.
 // - rsv_rate: the prices of the nights. `rsv_src_id` is a stay or a block.
 // - account: the lines of the folios. `accnt` is the stay.
+// - business_day: a single row with the current business date. It changes at the night audit, not at midnight.
 // The views are in opening/views.sql.
 class HotelDatabase
 {

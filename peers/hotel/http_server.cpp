@@ -7,7 +7,7 @@ namespace {
 
 constexpr qsizetype maxHeaderSize = 64 * 1024, maxBodySize = 64 * 1024 * 1024;
 
-// Tests can order that a response is missing or cut off, to see how the client reacts.
+// Tests can order the practice hotel to send no response or only half of it, to see how the client reacts.
 void sendResponse(QTcpSocket *socket, const HttpResponse &response)
 {
     if (response.delivery == HttpResponse::NoResponse)

@@ -224,7 +224,8 @@ static void shiftDatesToToday(HotelDatabase &database)
         shiftDates(database, days);
 }
 
-// Creates the records that the night audits of the past days would have made.
+// Creates the records that the night audits of the past days would have made. The table business_day has a single row
+// with the current date.
 static void createAuditHistory(HotelDatabase &database)
 {
     database.run("insert into rep_jour_history_custom(hotel_group_id, hotel_id, biz_date, code, descript, descript_en, "

@@ -1,7 +1,7 @@
 /* The SELECT statement of each list, after its code. #CONDITION# is the condition that the client sends. It contains the
    aliases of the tables, and the client reads the labels of the columns. Therefore, neither can be changed. Archived
    records are in the same tables as current ones, so the lists for them are the same. The client also knows some other
-   lists by several codes. */
+   lists by several codes. The table business_day has a single row with the current date. */
 
 -- list_user_f
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex

@@ -99,7 +99,8 @@ double postFolioLine(Call &call, QVariantMap line);
 void moveFolioLines(Call &call, double from, double to);
 // `condition` is an SQL condition on card_sum with a placeholder for the value, such as "card_no = ?".
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
-// Charges a payment by member card to that card. A payment with the opposite sign refunds it.
+// Charges a payment by member card to that card. A payment with the opposite sign refunds it. Other payments and
+// charges are ignored.
 void chargeMemberCard(Call &call, const QVariantMap &payment);
 // Adds points to a member's card, or deducts them if they are negative. Rejected if the card has too few points. The
 // member's list of points shows the text `chinese` or `english`. `entry` can contain further fields of card_point.
@@ -107,8 +108,8 @@ void bookPoints(Call &call, const QString &card, double points, const char *chin
                 QVariantMap entry = {});
 // Rejects an amount to be held on a member's card if it exceeds the available balance.
 void requireCardBalance(Call &call, const QVariant &card, double amount);
-// Rejects a posting that the receivable account doesn't accept. Without a transaction code, only checks whether it is in
-// use.
+// Rejects a posting that the receivable account doesn't accept. Without a transaction code, only checks whether it is
+// in use.
 void requireOpenReceivable(Call &call, const QString &account, const QString &taCode = {});
 // Posts the amount of a folio line to the receivable account that pays it. `line` is the id of the folio line.
 void postFolioLineToReceivable(Call &call, const QString &account, double line);

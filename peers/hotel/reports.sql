@@ -1,7 +1,8 @@
 -- The definitions of the hotel's reports: CODE|CATEGORY|中文|English. Each SELECT fills a table with the columns defined before it:
 -- column(caption, width, kind). Amounts and counts are summed; grouped rows are printed below the name of their group. :NAME is a
 -- parameter, :USER the current user. If the user can select several codes, the parameter contains them as ",A,B,". It is "*" or ",,"
--- if all are selected. A definition can also be XML, as that of POSTINGS.
+-- if all are selected. A definition can also be XML, as that of POSTINGS. The table business_day has a single row with the
+-- current date.
 
 -- ARRIVAL|FRONT|今日到店客人表|Arrivals
 REPORT(parameterDialog="EditExpArrDialog"){

@@ -75,6 +75,8 @@ struct BillRequest
         // Folio lines that are settled aren't due any more, no matter which account paid them. All lines of the other
         // lists are due.
         const QString isDueSql = table == u"account" ? "coalesce(a.close_flag, '') = ''" : "true";
+        // The condition comes from the client, so this query can only read. It can't contain names such as
+        // CANCELLED_OUT.
         return call.database.runClientQuery(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "    %1 as is_due "
@@ -459,6 +461,7 @@ CallHandlers billCallHandlers()
         {"billFacadeService.saveToHardDisk", saveToHardDisk},
         {"billFacadeService.saveBillPrintLog",
          [](Call &call, const QVariantMap &print) { call.database.upsert("bill_print_log", print); }},
+        // `photoSign` is the id of the file with the signature.
         {"billFacadeService.saveOrUpdatePhotoSign",
          [](Call &call, const QVariantMap &bill) {
              call.database.run("insert or replace into guest_signature(stay, flag, file) values (?, ?, ?)",

@@ -5,7 +5,8 @@
 
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 // A folio is the account of a stay. Its lines are charges and payments. A line is open while its `close_flag` is empty.
-// The view `party` contains the accounts that are displayed together, such as those of linked rooms.
+// The view `party` contains the accounts that are displayed together, such as those of linked rooms. The field
+// `cashier` is the number of the user's shift.
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
@@ -235,7 +236,7 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
     call.database.upsert("accredit", accredit);
 }
 
-// Returns the data for the header of a bill.
+// Returns the data for the header of a bill, with the names that the client expects.
 QVariant getMasterObj(Call &call, const QVariantMap &request)
 {
     return call.database.queryRowWithFieldNames(
@@ -353,7 +354,6 @@ CallHandlers folioCallHandlers()
                  "where create_user = ?",
                  {call.session->userCode});
          }},
-        // The column `cashier` is the number of the user's shift.
         {"accountCashierLogFacadeService.findOpenCashierStatus",
          [](Call &call, Ignored, Ignored, const QString &user) {
              return call.database.queryBool("select 1 from open_cashier where user_code = ?", {user});

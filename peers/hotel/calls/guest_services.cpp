@@ -116,9 +116,10 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
 
 static void payNightsWithPoints(Call &call, Ignored, Ignored, double stay)
 {
-    setNightPrices(call, stay);
+    setNightPrices(call, stay); // some nights may have none yet
     // Selects the nights that can be paid with points: tonight and all later nights that still have a price. A night
-    // that was already paid with points has the price 0. `rsv_src_id` is the id of a stay or a block.
+    // that was already paid with points has the price 0. `rsv_src_id` is the id of a stay or a block. The table
+    // business_day has a single row with the current date.
     const QString fromPayableNights =
         "from night_price, business_day, master_base stay "
         "where stay.id = ?1 and stay.sta in (IN_HOUSE, RESERVED) and night_price.rsv_src_id = stay.id and "

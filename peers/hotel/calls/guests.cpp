@@ -108,12 +108,10 @@ CallHandlers guestCallHandlers()
          runSql("insert into police_report(bizpoint, accnt, create_datetime) values (?1, ?2, now())")},
         {"interfacePictureFacadeService.saveOrUpdateInterfacePicture", [](Call &) {}},
 
-        {"superRatecodeFacadeService.listRateCodeByCodes",
-         returnRows("select * from code_ratecode where find_in_set(code, ?1)")},
+        // Deletes a file that is attached to a guest or another record.
         {"superFileFacadeService.deleteUploadFile",
          [](Call &call, const QVariant &file) {
              call.database.run("delete from upload_file where id = ?", {value(file, "id")});
          }},
-        {"alertsFacadeService.showAlerts", [](Call &) { return QVariantList(); }},
     };
 }

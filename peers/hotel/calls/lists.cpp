@@ -140,6 +140,7 @@ CallHandlers listQueryCallHandlers()
          [](Call &call, const QVariantMap &request) {
              return call.database.runClientQueryAsLists(request["accnt"].toString());
          }},
+        // Returns the restaurants and other points of sale.
         {"posInterfaceQuellanFacadeService.infoOfPosInterfaceMap2",
          returnRows("select code, descript, descript_en, 'ta_code' as link_type from pos_outlet")},
         {"superFCommonFacadeService.listBySql",

@@ -22,7 +22,7 @@ std::optional<MemberWithCardDto> findPersonWithCardByCardNo(Call &call, const QS
     found.memberInfoDto.memberLinkBase = toRecord<MemberLinkBase>(cardAndMember);
     found.memberInfoDto.memberLinkAddrs.emplaceBack().street = value(cardAndMember, "address").toString();
     auto &card = found.cardInfoDto;
-    if (const auto savedCard = findMemberCard(call, "card_no = ?", cardNo))
+    if (const auto savedCard = findMemberCard(call, "card_no = ?", cardNo)) // the same card with its balances
         card = *savedCard;
     for (const auto &extra : call.database.queryRowsWithFieldNames("select * from card_level_extra where level = ?",
                                                                    {value(cardAndMember, "level")}))
@@ -48,7 +48,8 @@ QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &pers
                                                         {"email", person.email},
                                                         {"address", person.street},
                                                         {"birth", person.birth}});
-    // The number of the new card follows the highest one: V1042, V1043.
+    // The number of the new card follows the highest one: V1042, V1043. The table business_day has a single row with
+    // the current date.
     const auto card = call.database.queryValue(
         "insert into member_card(card_no, member_id, level, card_type, salesman, create_user, date_begin, date_end) "
         "select 'V' || (max(cast(substr(card_no, 2) as integer)) + 1), ?, ?, ?, ?, ?, biz_date, "
@@ -58,9 +59,11 @@ QVariantMap registerMember(Call &call, Ignored, Ignored, const MasterGuest &pers
         "returning inner_card_no",
         {member, level, type, salesman, call.database.currentUser});
     call.database.upsert("card_account_master", {{"cardId", card}, {"tag", "BASE"}, {"name", "主账户 Main Account"}});
+    // card_sum, which findMemberCard() reads, calls the inner card number `id`.
     return {{"CardBase", QVariant::fromValue(findMemberCard(call, "id = ?", card)->cardBase)}};
 }
 
+// Finds a card by its number, whether it is active or not. A search by ID number only finds active cards.
 QVariantList searchMembers(Call &call, Ignored, Ignored, const QVariant &query)
 {
     return call.database.queryRowsWithFieldNames(
@@ -109,7 +112,8 @@ CallHandlers memberCallHandlers()
                     "join member_card card on card.level = extra.level "
                     "where card.inner_card_no = ?1 and extra.extra_item = ?2 and "
                     "    (?3 = 'T' or extra.is_only_self = 'F')")},
-        // Returns for each card whether it is linked to an account of this messaging service.
+        // Returns for each card whether it is linked to an account of this messaging service. Despite the method's
+        // name, the client sends card numbers.
         {"cardFacadeService.isExistMemberOpenByMemberIds",
          [](Call &call, Ignored, const QVariantList &cardNos, const QString &messagingService) {
              QVariantList linkedFlags;

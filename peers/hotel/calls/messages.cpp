@@ -43,7 +43,7 @@ CallHandlers messageCallHandlers()
              "values (?1, ?2, ?3, ?4, ?5, ?6, ?7, unixepoch() * 1000)")},
         {"asyncMessageFacadeService.updateAsyncMessageFalse",
          runSql("update async_message set time_to_live = 0 where id = ?3")},
-        {"asyncMessageFacadeService.updateAsyncMessageForCompress", [](Call &) {}},
+        {"asyncMessageFacadeService.updateAsyncMessageForCompress", [](Call &) {}}, // the client ignores the reply
 
         {"fAlarmClockFacadeService.findAlarmClockEffective",
          returnRows("select * from alarm_clock where time_to_live > 0")},
@@ -68,5 +68,7 @@ CallHandlers messageCallHandlers()
                  "select * from message_locator where accnt = ? and msg_type = ?",
                  {value(searchCriteria, "accnt"), value(searchCriteria, "msgType")});
          }},
+        // Returns the notes about a stay or an online order. The practice hotel has none.
+        {"alertsFacadeService.showAlerts", [](Call &) { return QVariantList(); }},
     };
 }

@@ -20,6 +20,7 @@ constexpr auto nightsOfPeriodSql =
 
 // Sets the prices of a weekday in a period. 0 is Sunday. `priceSql` is an SQL expression for the new price. It can
 // contain `old_price.rate1`, which is null if there is no price yet. The new price is then also null, and isn't set.
+// `codes` and `rmtypes` are lists with commas. If `rmtypes` is empty, sets the prices of all room types.
 void setWeekdayPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
                       const QString &rmtypes, const QString &priceSql)
 {
@@ -76,18 +77,19 @@ void deleteCodeRatecode(Call &call, const CodeRatecode &ratecode)
     call.database.run("delete from set_price where code = ?", {ratecode.code});
 }
 
-// Saves a rate adjustment. It changes the prices as soon as it is approved.
+// Saves a rate adjustment. It changes the prices as soon as it is approved. `periods` are further periods, besides that
+// of the adjustment itself.
 void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, const QVariantList &periods)
 {
     call.database.save(adjustment);
     call.database.run("delete from code_ratecode_detail_adjust_sub where adjust_id = ?", {adjustment.id.toString()});
-    QList<std::pair<QDateTime, QDateTime>> times{{adjustment.beginDate, adjustment.endDate}};
+    QList<std::pair<QDateTime, QDateTime>> allPeriods{{adjustment.beginDate, adjustment.endDate}};
     for (const auto &row : periods) {
         auto period = toRecord<CodeRatecodeDetailAdjustSub>(row);
         period.id = {};
         period.adjustId = adjustment.id.toString();
         call.database.save(period);
-        times << std::pair(period.beginDate, period.endDate);
+        allPeriods << std::pair(period.beginDate, period.endDate);
     }
     const bool isApproved = adjustment.isAudit == u'T';
     if (!isApproved)
@@ -98,7 +100,7 @@ void storeRateCodeAdjustment(Call &call, CodeRatecodeDetailAdjust adjustment, co
                                                   {"x", "old_price.rate1 * %1"},
                                                   {"set", "%1"}};
     const auto fields = toMap(QVariant::fromValue(adjustment));
-    for (const auto &[begin, end] : times)
+    for (const auto &[begin, end] : allPeriods)
         for (int weekday = 0; weekday < 7; ++weekday) {
             const auto operationField = 'w' + QString::number(weekday); // "w0" to "w6"
             const auto operation = fields[operationField].toString();
@@ -176,7 +178,7 @@ CallHandlers rateCallHandlers()
                     "order by date")},
         // Ignores the date, because the practice hotel only stores the current version of a rate code.
         {"fRoomFacadeService.findCodeRatecodeByCodeAndDate", returnRow("select * from code_ratecode where code = ?1")},
-        // Returns the rate codes that end within 30 days, for each room type.
+        // Returns the rate codes that end within 30 days, for each room type. The view `today` has a single row.
         {"fRoomFacadeService.checkRateCodeExpireDate",
          returnRows("select ratecode.code, room_type.code as rmtype, ratecode.date_end as date "
                     "from code_ratecode ratecode, room_type, today "
@@ -189,6 +191,8 @@ CallHandlers rateCallHandlers()
              "select * from code_ratecode where code = ?1 and (?3 <> 0 or code in (select code from group_ratecode))")},
         {"superRatecodeFacadeService.listCodeRatecodeByHotelId",
          [](Call &call) { return call.database.find<CodeRatecode>("is_halt = 'F'"); }},
+        {"superRatecodeFacadeService.listRateCodeByCodes",
+         returnRows("select * from code_ratecode where find_in_set(code, ?1)")},
         {"superRatecodeFacadeService.saveOrUpdateCodeRatecode", saveOrUpdateCodeRatecode},
         {"superRatecodeFacadeService.deleteCodeRatecode", deleteCodeRatecode},
         // Marks a rate code as one that the hotel group prescribes.
