@@ -97,6 +97,7 @@ static QHash<QString, QString> loadTranslations(const QString &language)
     return translations;
 }
 
+// Translates a text that the hotel has entered, such as a description.
 QString LocaleUtil::getString(const QString &text, const QString &qualifier, const QStringList &arguments)
 {
     static QString language;

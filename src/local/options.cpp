@@ -27,6 +27,7 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
     return option ? option->setValue : QString();
 }
 
+// Differs from getSysOptionByCatalogItem() in the fallback for a missing option.
 QString getSysOptionByCatalogItem1(const QString &catalog, const QString &item, const QString &fallback)
 {
     const auto option = getSysOption(catalog, item);

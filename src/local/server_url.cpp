@@ -20,6 +20,7 @@ static std::optional<server_url> findSelectedOrFirstServerUrl(const QString &hot
     return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
 }
 
+// Despite the name, the hotels and their URLs aren't encrypted.
 namespace EncryptedLocalStoreUtil {
 
 void storeHotelRegistration(const QStringList &fields)

@@ -319,6 +319,7 @@ const Regex N_CHARACTER(QStringLiteral("\\n"));
 const Regex BR_CHARACTER(QStringLiteral("&amp;lt;br/&amp;gt;"));
 } // namespace RegStatic
 
+// Returns the amount in Chinese financial numerals: 壹佰元整 for 100.
 QString ChineseNumberLowerToUpper::conver(double amount)
 {
     const Money money(amount);

@@ -70,6 +70,7 @@ std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
     return findCodeRowByCondition<SysListMeta>("code = ?", {code});
 }
 
+// Returns the suggestions for an input field.
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
 {
     const auto specificHelp = getSysHelp(key, hotel);
@@ -103,6 +104,7 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
     return answer;
 }
 
+// Returns the descriptions of codes that are separated by ",".
 std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSql, const QString &key,
                                                       const QString &filter, const QString &codes,
                                                       const HotelIds &hotel)
@@ -118,6 +120,7 @@ std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSq
     return descriptions;
 }
 
+// Returns the results of both functions above.
 std::optional<TranslateCodeInputExDto> getTranslateCodeHelpByHelpKey(const QString &key, const QString &filter,
                                                                      const QString &codes)
 {

@@ -31,6 +31,7 @@ QString codeBaseCodeToDescript(const QString &parentCode, const QString &code)
     return findDescription(LocalDBUtil::getCodeBaseByParentCode(parentCode), code, QStringLiteral(""));
 }
 
+// "Mul" means several codes, which are separated by ",".
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes)
 {
     return describeCodes(parentCode, codes, codeBaseCodeToDescript);
@@ -50,6 +51,7 @@ QString translateToLocalLanguage(const QString &catalog, const QString &code)
     return findDescription(LocalDBUtil::getTranslateTableByCatalogAndCode(catalog, code), code, code);
 }
 
+// Despite its name, translates to the current language, not always to Chinese.
 QString translateToCNMul(const QString &catalog, const QString &codes)
 {
     return describeCodes(catalog, codes, translateToLocalLanguage);

@@ -45,6 +45,7 @@ bool isMemberPayment(PaymentKind kind)
            kind == PaymentKind::Points;
 }
 
+// "Scan pay" means a payment with the guest's phone.
 namespace ScanPayUtils {
 
 QList<std::pair<QString, QString>> providerChoices(const char *Provider::*textKey)

@@ -5,6 +5,7 @@
 
 namespace {
 
+// A type of card terminal, which this file calls "pos".
 struct TerminalType
 {
     QLatin1String type; // a constant of PosUtil
@@ -78,6 +79,7 @@ QString PosUtil::posName(const QString &taCode)
     return {};
 }
 
+// Whether a card terminal charges the payments with this code.
 bool PosUtil::posCodeTransaction(const QString &taCode) { return posType(taCode) != EMPTY; }
 
 // Receivables can be paid at a terminal unless the option says otherwise.

@@ -61,6 +61,7 @@ QList<CodeTransaction> getCodeTransactionPay(const TransactionCodeFilter &filter
     return filterByModule(payments, filter.scope);
 }
 
+// Unlike getCodeTransactionPay(), can leave out certain kinds of payments.
 QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filter)
 {
     auto codes = getCodeTransactionPay({.includesHidden = true,
@@ -87,6 +88,7 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
     return codes;
 }
 
+// Returns the categories, with their codes as children.
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool includesPayments)
 {
     QList<PayWay> groups;
@@ -160,6 +162,7 @@ QString getRMBWayItem(const QString &stage)
     return defaultCode.isEmpty() ? QStringLiteral("A") : defaultCode; // "A" is the usual category for cash
 }
 
+// Returns an entry with only the name of the category for cash.
 PayWay getRMBWayItem2()
 {
     for (const auto &category : getCodeBaseByParentCode("payment_category"))

@@ -12,6 +12,7 @@ static std::optional<LocalStore> findSetting(const QString &key)
     return found.isEmpty() ? std::nullopt : std::optional(found.first());
 }
 
+// Despite the name, the settings aren't encrypted.
 namespace EncryptedLocalStoreUtil {
 
 QString getItem(const QString &key)

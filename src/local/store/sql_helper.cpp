@@ -61,6 +61,7 @@ QString SQLHelper::getCountSQL() const
     return nesting ? QLatin1String("SELECT COUNT(*) FROM ( ") + text + QLatin1String(" ) tab") : text;
 }
 
+// "Sh" in a name means that the argument is an SQLHelper.
 namespace BaseDaoImpl {
 
 QList<QVariantMap> findSh(const SQLHelper &query)
