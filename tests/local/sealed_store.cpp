@@ -71,8 +71,10 @@ private Q_SLOTS:
         setrlimit(RLIMIT_FSIZE, &limit);
         for (const auto *key : {"1", "2", "3"})
             SealedStore::save("ann", key, key);
+        const auto valuesBeforeWriting = SealedStore::loadValuesOfOwner("ann");
         limit.rlim_cur = previousLimit;
         setrlimit(RLIMIT_FSIZE, &limit);
+        QCOMPARE(valuesBeforeWriting, QVariantList({"3", "2", "1"}));
         QTRY_COMPARE(Database::of("Kept.db").value("SELECT count(*) FROM KeptWork"), 3);
         QCOMPARE(SealedStore::loadValuesOfOwner("ann"), QVariantList({"3", "2", "1"}));
     }

@@ -200,14 +200,14 @@ void SealedStore::changeOwnerOfValues(const QString &owner, const QString &newOw
 
 QVariantList SealedStore::loadValuesOfOwner(const QString &owner)
 {
-    QVariantList values;
+    QMap<int, QVariant> pendingByVersion; // the latest first, because its version is the lowest negative number
     for (const auto &pending : std::as_const(pendingWrites[owner]))
         if (pending.value.isValid() && !pending.valueExpiryTime.isValid())
-            values << pending.value;
+            pendingByVersion.insert(pending.version, pending.value);
     auto rows =
         encryptedValuesDatabase().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
     rows.removeIf([&](const KeptWork &row) { return pendingWrites[owner].contains(row.key); });
-    return values + decryptRows(rows);
+    return pendingByVersion.values() + decryptRows(rows);
 }
 
 QVariant SealedStore::load(const QString &owner, const QString &key)
