@@ -207,12 +207,13 @@ QString LanguageUtil::fillPlaceholders(QString message, const QStringList &argum
         if (end < 0)
             break;
         bool isNumber;
-        const auto number = QStringView(message).mid(start + 1, end - start - 1).toInt(&isNumber);
+        const auto argumentIndex = QStringView(message).mid(start + 1, end - start - 1).toInt(&isNumber);
         qsizetype continueAt = start + 1;
-        if (isNumber && number >= 0 && number < arguments.size()) {
-            message.replace(start, end - start + 1, arguments[number]);
+        const bool hasArgument = isNumber && argumentIndex >= 0 && argumentIndex < arguments.size();
+        if (hasArgument) {
+            message.replace(start, end - start + 1, arguments[argumentIndex]);
             // Skips the inserted value, because a value such as a guest's name may itself contain "{0}".
-            continueAt = start + arguments[number].size();
+            continueAt = start + arguments[argumentIndex].size();
         }
         start = message.indexOf(u'{', continueAt);
     }

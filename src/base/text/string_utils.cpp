@@ -145,6 +145,7 @@ QString quote(QString text)
 
 QString truncate(const QString &text, int length, const QString &suffix)
 {
+    // Also cuts off a text that would fit, but only without the suffix.
     const auto limit = length - suffix.size();
     if (limit < 0 || text.size() <= limit)
         return Empty + text;

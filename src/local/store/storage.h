@@ -24,6 +24,6 @@ void reportDamagedFile(const QString &path, const QString &renamedPath);
 namespace FilePathUtil {
 inline constexpr auto DB_DIRECTORY = "db";
 
-// Returns the native path, and creates the folder if necessary.
+// Returns the path of a database file, not a URL. Creates its folder if necessary.
 QString getDBUrl(const QString &file);
 } // namespace FilePathUtil
