@@ -155,7 +155,8 @@ void RecordField::writeTextDistinguishingNull(void *row, const QString &text) co
 
 QVariant RecordField::value(const void *row) const
 {
-    if (kind == Any && type == QMetaType::fromType<QVariant>()) {
+    const bool isVariant = kind == Any && type == QMetaType::fromType<QVariant>(); // needn't be wrapped in another one
+    if (isVariant) {
         QVariant result;
         readRawValue(row, &result);
         return result;

@@ -12,7 +12,8 @@
 //
 // Q_CLASSINFO("index_1", ...) creates an index of the local table.
 
-// Codes of general catalogues, such as markets. parentCode is the code of the catalogue.
+// Codes of general catalogues, such as markets, which classify guests by their origin. parentCode is the code of the
+// catalogue.
 struct CodeBase : OperationInfo
 {
     Q_GADGET
@@ -27,8 +28,8 @@ struct CodeBase : OperationInfo
     FIELDS_WITH_DEFAULT(int, 0, maxLen, listOrder) // maxLen isn't used
 };
 
-// A transaction code, under which a charge or a payment is posted. The field arrangeCode separates the two: compared as
-// texts, that of a charge is less than "9", and that of a payment greater, such as "98".
+// A transaction code, under which a charge or a payment is posted (entered in an account). The field arrangeCode
+// separates the two: compared as texts, that of a charge is less than "9", and that of a payment greater, such as "98".
 struct CodeTransaction : OperationInfo
 {
     Q_GADGET
@@ -44,7 +45,8 @@ struct CodeTransaction : OperationInfo
     FIELD(QString, catBal, "")     // charge: category in the balance; payment: "T" if only allowed at check-out
     FIELD(QString, catSum, "")     // charge: category in the statistics
     FIELDS_WITH_DEFAULT(QString, "", catInv, tailCode, arAccnt) // not used
-    FIELD(QString, extraCategroy1) // for a pre-authorisation: the payment code that charges the held amount
+    // For a pre-authorisation, which only reserves an amount on the guest's card: the code that charges this amount.
+    FIELD(QString, extraCategroy1)
     FIELD(QString, extraCategroy2) // for a payment: the kind of card terminal, such as "ICBC"
     FIELDS(QString, extraCategroy4, codeType, groupCode, isGroup)     // not used
     FIELD(QString, extraCategroy3)                                    // for a payment: the code that refunds it
@@ -88,7 +90,7 @@ struct CodeBankcardLink : OperationInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,taCode")
     FIELDS_WITH_DEFAULT(QString, "", taCode, bankCode)
-    FIELD(QString, arno, "") // the receivable account; empty or "0" if there is none
+    FIELD(QString, arno, "") // the receivable account that is charged; empty or "0" if there is none
     FIELD(Money, commission, 0)
     FIELD(QString, isHalt, "F")
     FIELDS(QString, groupCode, codeType, isGroup)

@@ -11,7 +11,7 @@ struct PaymentFilter
     bool includesPreAuthorisations = true;
     bool includesTerminalPayments = false; // payments at the card terminal, if the hotel uses one
     bool includesMemberPayments = false;   // stored value and points
-    bool includesReceivables = false;
+    bool includesReceivables = false; // the amount is charged to a receivable account, and paid after the check-out
     // Cash, bank card, cheque and internal transfer. If false, lists of single codes still contain the payments by bank
     // card.
     bool includesOrdinaryPayments = true;

@@ -12,9 +12,9 @@ enum class PaymentKind {
     OtherVendorStoredValue, // stored value of another vendor's member card
     Points,                 // a member's points
     UnsupportedMemberCard,  // other payments with a member's card, which this program can't read
-    ReceivableAccount,      // charged to a receivable account
+    ReceivableAccount,      // charged to a receivable account, and paid after the check-out
     UnsupportedReceivable,  // other payment codes that charge a receivable account; this program doesn't offer them
-    TransferToOtherFolio,   // charged to another folio
+    TransferToOtherFolio,   // charged to another folio: the account of another stay
     PostingCategoryTba,     // has the posting category "TBA"; only offered with PaymentFilter::includesTbaCategory
     Refund,                 // posted as a negative amount
 };
