@@ -471,8 +471,8 @@ private Q_SLOTS:
         // The user leaves the form without a decision about the document. A notice remains, and the next save of the
         // form asks again.
         Q_EMIT stay->screenClosed();
-        QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
-        QVERIFY(canSaveAfterAnswer("yesLabel") && !NoticeBar::hasNotice("unreadP200"));
+        QTRY_VERIFY(NoticeBar::hasNotice("withoutStayP200"));
+        QVERIFY(canSaveAfterAnswer("yesLabel") && !NoticeBar::hasNotice("withoutStayP200"));
         QCOMPARE(shownGuest().name, "BERG BEN");
         // The user closes a new form while a scanned document is waiting to be processed. The question about it must
         // not appear any more, only the notice.
@@ -482,7 +482,7 @@ private Q_SLOTS:
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         Q_EMIT stay->screenClosed();
         inputPause.reset();
-        QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
+        QTRY_VERIFY(NoticeBar::hasNotice("withoutStayP200"));
         QVERIFY(!NoticeBar::hasNotice("document"));
         // The user has typed the name in other letters than the document, or a short form of the first name. The user
         // confirms that the document belongs to this guest.

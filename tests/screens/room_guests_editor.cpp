@@ -710,8 +710,8 @@ private Q_SLOTS:
         saved.masterBase.sta = StaySta::IN_HOUSE;
         guestsEditor->handleSaved(saved);
         stay->replaceRecord(saved);
-        QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
-        QVERIFY(!NoticeBar::hasNotice("unread" + idNoInOtherRoom));
+        QTRY_VERIFY(NoticeBar::hasNotice("withoutStayP7700"));
+        QVERIFY(!NoticeBar::hasNotice("withoutStay" + idNoInOtherRoom));
         inputPause.reset();
         QTRY_VERIFY(!TypeAhead::queuesNewInput());
     }

@@ -476,7 +476,7 @@ private Q_SLOTS:
         stayWithSharer.masterLiveList[0].masterGuest.name = "SMITH JOHN";
         stayWithSharer.masterLiveList[0].masterGuest.idNo = "P5123456";
         runFollowUp(stayWithSharer);
-        QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
+        QVERIFY(!NoticeBar::hasNotice("withoutStayJohn Smith"));
     }
 
     // The reply to a check-in is lost, and the user doesn't react to the message. The program finds out by itself that

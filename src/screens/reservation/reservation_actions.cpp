@@ -357,7 +357,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
             BillPrintWndPM::printBill(
                 {BillScene::TourGroup, stay->masterBase.id.toString(), tourGroupBillTemplateValues(*stay)});
         };
-        stay.fetchServerRecord({&stay, print}); // also updates `stay`
+        stay.fetchAndMergeIfChanged({&stay, print});
     };
     return {
         {.caption = "message",

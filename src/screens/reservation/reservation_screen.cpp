@@ -118,7 +118,8 @@ void ReservationScreen::printCurrentReservation()
     }
     // Another user may have changed the reservation. The server fills in a part of the printout with its current data,
     // so the program must use this data, too.
-    stay.fetchServerRecord({contextWhileOpen(), [this](const FMasterDto &current) { printServerRecord(current); }});
+    stay.fetchAndMergeIfChanged(
+        {contextWhileOpen(), [this](const FMasterDto &current) { printServerRecord(current); }});
 }
 
 void ReservationScreen::printServerRecord(const FMasterDto &current)

@@ -43,7 +43,7 @@ DocumentScanner::DocumentScanner(int number, PhotoMode photoMode)
     , shouldFetchPhotos(photoMode == FetchPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        // An empty scanner may not reply to the earlier request. So the next reply counts as the scan by the user.
+        // An empty scanner may not reply to readAlreadyPlacedDocuments(). So the next reply counts as the user's scan.
         if (placedDocumentsRequest == Sent)
             placedDocumentsRequest = NoRequest;
         send(IntSocketUtil::scanIdCard(readDocumentCommand, this->number));
@@ -112,8 +112,8 @@ void DocumentScanner::readAlreadyPlacedDocuments()
     const bool isAutomaticReadingOff = optionValue("walkin", "auto_check_interface_status") == u"F";
     if (placedDocumentsRequest != NoRequest || isAutomaticReadingOff)
         return;
-    const auto handleSent = [this] { placedDocumentsRequest = Sent; };
-    const bool isQueued = send(IntSocketUtil::scanIdCard(readDocumentCommand, number), handleSent);
+    const auto markAsSent = [this] { placedDocumentsRequest = Sent; }; // runs after this function
+    const bool isQueued = send(IntSocketUtil::scanIdCard(readDocumentCommand, number), markAsSent);
     if (isQueued)
         placedDocumentsRequest = Queued;
 }
@@ -125,11 +125,12 @@ void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_p
     pendingPhotos.append({idNo, saveDelayToken});
     if (pendingPhotos.size() == 1)
         fetchNextPhoto();
-    QTimer::singleShot(maxPhotoWait, this, [this, idNo] {
+    const auto stopDelayingSave = [this, idNo] {
         for (auto &photo : pendingPhotos)
             if (photo.idNo == idNo)
                 photo.saveDelayToken.reset();
-    });
+    };
+    QTimer::singleShot(maxPhotoWait, this, stopDelayingSave);
 }
 
 // The device sends photos without an ID number, so only one photo is requested at a time.
@@ -137,7 +138,8 @@ void DocumentScanner::fetchNextPhoto()
 {
     if (pendingPhotos.isEmpty())
         return disconnectIfUnused();
-    if (send(IntSocketUtil::scanIdCardPic(pendingPhotos.first().idNo)))
+    const bool isQueued = send(IntSocketUtil::scanIdCardPic(pendingPhotos.first().idNo));
+    if (isQueued)
         photoTimeoutTimer.start(maxPhotoWait);
     else
         pendingPhotos.clear();

@@ -15,7 +15,7 @@ struct GuestReplacementAnswers
     Callback<> yes{}, addAsSharer{}, no{};
 };
 // Shows a notice that asks whether another person replaces the guest in the form. Call if the document or member's card
-// of this person was read.
+// of this person was read. `question` is the key of a text with places for both names.
 void askToReplaceGuest(const QString &newName, const QString &currentName, const GuestReplacementAnswers &answers,
                        const char *question = "document_in_place");
 // Shows a notice that asks whether a new name means a different guest, or is only a correction. Call if the user has
@@ -35,7 +35,7 @@ class DocumentScanner : public DeviceStatusButton
 public:
     enum PhotoMode { FetchPhotos, NoPhotos };
     static constexpr int defaultNumber = 10;
-    // The device defines the meaning of `number`.
+    // `number` is sent to the device with each request for a document. The device defines what it means.
     explicit DocumentScanner(int number = defaultNumber, PhotoMode photoMode = FetchPhotos);
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
@@ -49,7 +49,7 @@ public:
     QHash<QString, ScannedGuest> scannedGuestsOfStay(const FMasterDto &stay) const;
     void removeDocument(const QString &idNo) { scannedGuestsByIdNo->remove(idNo); }
 
-    static inline std::chrono::milliseconds maxPhotoWait{4000};
+    static inline std::chrono::milliseconds maxPhotoWait{4000}; // not constant, because tests shorten it
 
 Q_SIGNALS:
     // Reports all documents that are on the scanner. The list is empty if the scanner has failed.
@@ -70,7 +70,8 @@ private:
     const int number;
     const bool shouldFetchPhotos;
     using ScannedGuestsByIdNo = QHash<QString, ScannedGuest>;
-    // Shared by all forms, because a guest may be scanned in one form and saved in another.
+    // Shared by all forms, because a guest may be scanned in one form and saved in another. Destroyed with the last
+    // form.
     static std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsOfAllForms();
     const std::shared_ptr<ScannedGuestsByIdNo> scannedGuestsByIdNo = scannedGuestsOfAllForms();
     struct PendingPhoto

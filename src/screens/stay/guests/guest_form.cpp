@@ -12,9 +12,10 @@
 
 namespace {
 
-constexpr CodeListDefinition SuggestCountry; // has the default columns, code and description
+constexpr CodeListDefinition countryListDefinition; // has the default columns, code and description
 
-// Returns the field's path in a stay's record: "masterGuest.name" for "name".
+// Returns the field's path in a stay's record: "masterGuest.name" for "name". A few fields, such as
+// "masterBase.memberNo", already have a path, because they belong to the stay.
 QByteArray guestFieldPath(QByteArrayView name)
 {
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
@@ -43,22 +44,23 @@ CommonGuestFormFields::CommonGuestFormFields(QWidget *name)
     , idNo(makeGuestField("idNo", makeIdNumberLineEdit(),
                           {.requiredPermission = "recept!idNo!input", .possibleLockReasons = {"stay"}}))
     , nation(makeGuestField("nation",
-                            new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }),
+                            new SuggestDataInput(countryListDefinition, [] { return LocalDBUtil::getCodeCountry(); }),
                             fieldRulesWithStayLock))
     , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), fieldRulesWithStayLock))
     , memberNo(makeGuestField("masterBase.memberNo", new MemberCardNumberInput,
                               {.requiredPermission = "recept!memberNo!input",
                                .possibleLockReasons = {"stay", "card"},
+                               // RoomGuests stores the number when the server has found the member.
                                .isSetByServer = true}))
 {
     // A number that is invalid for one type of document may be valid for another.
-    idCode.rules.onEdited = [number = idNo.control] { clearFieldError(number); };
+    idCode.rules.onEdited = [idNoInput = idNo.control] { clearFieldError(idNoInput); };
 }
 
 GuestForm::GuestForm(SuggestDataInput *name)
     : moreBtn(new QPushButton)
-    , mainInfo(new QWidget)
-    , otherInfo(new QWidget)
+    , mainFieldsPanel(new QWidget)
+    , otherFieldsPanel(new QWidget)
 {
     const CommonGuestFormFields guestFields(name);
     const QList<FormField> frequentFields{
@@ -78,13 +80,13 @@ GuestForm::GuestForm(SuggestDataInput *name)
     };
     mainFields = new FieldTable(this, frequentFields);
     otherFields = new FieldTable(this, lessCommonFields);
-    mainFields->form(TwoFieldsPerLine).attachTo(mainInfo);
-    otherFields->form(TwoFieldsPerLine).attachTo(otherInfo);
-    Column{noMargin, mainInfo, otherInfo}.attachTo(this);
+    mainFields->form(TwoFieldsPerLine).attachTo(mainFieldsPanel);
+    otherFields->form(TwoFieldsPerLine).attachTo(otherFieldsPanel);
+    Column{noMargin, mainFieldsPanel, otherFieldsPanel}.attachTo(this);
     for (auto *fields : {mainFields, otherFields})
         connect(fields, &FieldTable::edited, this, &GuestForm::edited);
     connect(moreBtn, &QPushButton::clicked, this, [this] {
-        setOtherFieldsShown(otherInfo->isHidden());
+        setOtherFieldsShown(otherFieldsPanel->isHidden());
         findFirstFocusableWidget(this)->setFocus(Qt::TabFocusReason);
     });
     setOtherFieldsShown(false);
@@ -92,8 +94,8 @@ GuestForm::GuestForm(SuggestDataInput *name)
 
 void GuestForm::setOtherFieldsShown(bool showsOtherFields)
 {
-    mainInfo->setVisible(!showsOtherFields);
-    otherInfo->setVisible(showsOtherFields);
+    mainFieldsPanel->setVisible(!showsOtherFields);
+    otherFieldsPanel->setVisible(showsOtherFields);
     setText(moreBtn, showsOtherFields ? "guest_info1_title" : "more");
 }
 
@@ -144,6 +146,6 @@ void GuestForm::clearErrorsFromSaving()
 
 void GuestForm::setFieldSpacing(const FormLayout::Measures &measures)
 {
-    for (const auto *info : {mainInfo, otherInfo})
-        static_cast<FormLayout *>(info->layout())->measures = measures;
+    for (const auto *panel : {mainFieldsPanel, otherFieldsPanel})
+        static_cast<FormLayout *>(panel->layout())->measures = measures;
 }

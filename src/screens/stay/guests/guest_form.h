@@ -26,6 +26,7 @@ public:
 
     // Switches between the main fields and the less common ones.
     QPushButton *const moreBtn;
+    // Shows either the less common fields or the main ones.
     void setOtherFieldsShown(bool showsOtherFields);
 
     // `name` is a field name as in GuestMatching::guestFieldValue(), for example "idNo".
@@ -40,6 +41,7 @@ public:
     // Updates the fields after the shown guest was changed elsewhere in the program. Invalid text stays until the
     // user corrects it.
     void showChangesMadeOutsideForm(const FMasterDto &guest);
+    // The birthday and the less common fields have no locks.
     void updateFieldLocks(const StayFieldLocks &locks);
     void clearErrorsFromSaving();
     // Sets the spacing of the fields, for example to fit a small screen.
@@ -51,6 +53,6 @@ Q_SIGNALS:
 private:
     FieldTable *fieldTableContaining(QByteArrayView name) const;
 
-    QWidget *const mainInfo, *const otherInfo;
+    QWidget *const mainFieldsPanel, *const otherFieldsPanel; // only one of them is visible
     FieldTable *mainFields, *otherFields;
 };

@@ -121,7 +121,8 @@ void IdentityCheck::showBlacklistNotice(const QString &idNo, const QVariant &pro
 void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
 {
     constexpr bool onlyInHouse = true; // the user already knows about other reservations
-    if (areDuplicateIdNosRejected() && !isIdNoInOtherRoom(guest))
+    const bool isDuplicateKnown = isIdNoInOtherRoom(guest);
+    if (areDuplicateIdNosRejected() && !isDuplicateKnown)
         checkDuplicateIdNo(guest, onlyInHouse);
 }
 
@@ -172,8 +173,8 @@ void IdentityCheck::handleStaysWithSameIdNo(const FMasterDto &guest, QVariantLis
         Q_EMIT idNoRejected(guest, Language::text(idNoRejectionTextKey(guest)));
     // Uses a notice, because the user is already typing in the next fields.
     const auto *title = "note_produce_rema"; // "Other stays with this ID no."
-    const auto consequence =
-        isRejected ? Language::text(idNoRejectionTextKey(guest, "system_set_no_one_card_to_more_house")) : QString();
+    constexpr auto forbiddenByHotel = "system_set_no_one_card_to_more_house";
+    const auto consequence = isRejected ? Language::text(idNoRejectionTextKey(guest, forbiddenByHotel)) : QString();
     MasterIdNoLiving::showDuplicateIdNoNotice(title, idNo, stays, consequence);
 }
 
@@ -182,7 +183,7 @@ std::shared_ptr<void> IdentityCheck::createSaveDelayToken()
     if (auto token = saveDelayToken.lock())
         return token;
     const auto handleTokenReleased = [self = QPointer(this)](void *) {
-        if (self)
+        if (self) // queued, because the last copy may be destroyed in the middle of other code
             QMetaObject::invokeMethod(self, &IdentityCheck::resumeSaveIfChecksDone, Qt::QueuedConnection);
     };
     // The token only calls handleTokenReleased() when its last copy is destroyed. It doesn't own this object.
@@ -196,7 +197,8 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
     if (saveDelayToken.expired())
         return proceed();
     pendingSaveCallback = proceed;
-    QTimer::singleShot(std::chrono::seconds(10), this, latestSaveTimeout([this] { resumeSave(); }));
+    constexpr std::chrono::seconds maxSaveDelay(10);
+    QTimer::singleShot(maxSaveDelay, this, latestSaveTimeout([this] { resumeSave(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()
@@ -212,7 +214,7 @@ void IdentityCheck::resumeSave()
     save();
 }
 
-void IdentityCheck::markIdNoUnique(const QString &idNo)
+void IdentityCheck::forgetDuplicateIdNo(const QString &idNo)
 {
     if (idNosUsedInOtherRooms.remove(idNo))
         Q_EMIT idNoBecameUnique(idNo);

@@ -31,6 +31,7 @@ public:
     // Looks up the memberships, the profile and other stays for the guest's ID number. If only the number is known and
     // there is no profile, also fetches the data that the number contains, such as the birthday.
     void lookUpGuestByIdNo(const FMasterDto &guest, KnownHolderData knownData);
+    // Shows a notice if other stays have the guest's ID number. With `onlyInHouse`, ignores reservations.
     void checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse = false);
     // Looks for other stays again, because a colleague may have checked in a guest with the same number meanwhile. Call
     // before a save.
@@ -52,7 +53,8 @@ public:
                                      const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether validateNationalIdOnServer() has found that the guest's ID number doesn't exist.
     bool isIdNoInvalid(const FMasterDto &guest) const;
-    void markIdNoUnique(const QString &idNo);
+    // Forgets that guests in other rooms have this ID number, and removes the notice about them.
+    void forgetDuplicateIdNo(const QString &idNo);
 
 Q_SIGNALS:
     // The number is invalid, or belongs to a guest in another room.
@@ -81,6 +83,6 @@ private:
     const bool checksInOnSave, allowsDuplicateNonNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter latestSaveTimeout;
+    StaleReplyFilter latestSaveTimeout; // ignores the timeouts of earlier saves
     QSet<QString> idNosUsedInOtherRooms, invalidIdNos;
 };

@@ -10,21 +10,21 @@
 #include "local/options.h"
 #include "ui/panels/the_alert.h"
 
-// The codes of the card reader's operations.
-static constexpr QLatin1String writeMemberCard{"3"}, readMemberCard{"4"};
-
-// A successful reply contains the operation and the data of the card. After an error, it contains a message instead of
-// the operation.
+// A successful reply contains the operation and the data of the card, for example "208|SUCCESS|4|MIVOGROUP,*". After an
+// error, it contains a message instead of the operation.
 static QString operationOrError(const DeviceReply &reply) { return reply.field(2); }
 static QString dataOfReadCard(const DeviceReply &reply) { return reply.field(3); }
-static bool containsReadOperation(const DeviceReply &reply) { return operationOrError(reply) == readMemberCard; }
+static bool containsReadOperation(const DeviceReply &reply)
+{
+    return operationOrError(reply) == MemberCardOperation::Read;
+}
 
 MemberCardReaderButton::MemberCardReaderButton()
     : DeviceStatusButton("member", "readCard")
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        latestMemberQuery.discardPending();
-        send(IntSocketUtil::memCard(readMemberCard));
+        latestMemberQuery.discardPending(); // of the previous card
+        send(IntSocketUtil::memCard(MemberCardOperation::Read));
         // The reader may not reply at all. Because of latestMemberQuery(), the timer has no effect after a reply or
         // another click.
         const auto stopDelayingSave = [this] { saveDelayToken.reset(); };
@@ -41,7 +41,7 @@ void MemberCardReaderButton::connectReader(QObject *owner)
     // This request has its own connection. Otherwise, if the reader doesn't reply to it, the reply to the user's first
     // click would be taken for the missing one.
     const DeviceRequest availabilityCheck{
-        .command = IntSocketUtil::memCard(readMemberCard),
+        .command = IntSocketUtil::memCard(MemberCardOperation::Read),
         .replyHandler =
             [this](const DeviceReply &reply) {
                 const auto error = containsReadOperation(reply) ? QString() : operationOrError(reply);
@@ -54,14 +54,16 @@ void MemberCardReaderButton::connectReader(QObject *owner)
 void MemberCardReaderButton::handleReply(const DeviceReply &reply)
 {
     // Ignores replies to write commands, which another window has sent.
-    if (operationOrError(reply) == writeMemberCard)
+    if (operationOrError(reply) == MemberCardOperation::Write)
         return;
     const auto delayToken = std::exchange(saveDelayToken, {});
     const bool isRead = containsReadOperation(reply);
     const auto dataOrError = isRead ? dataOfReadCard(reply) : operationOrError(reply);
-    if (!isRead && dataOrError == StaticConst::SERVER_NOT_START)
+    const bool isReaderUnavailable = !isRead && dataOrError == StaticConst::SERVER_NOT_START;
+    if (isReaderUnavailable)
         return setConnectionError(dataOrError);
-    setConnectionError();
+    const QString noError;
+    setConnectionError(noError);
     if (dataOrError.isEmpty())
         return;
     if (isRead && reply.isSuccess())
@@ -91,7 +93,7 @@ void MemberCardReaderButton::parseCardAndFetchMember(const QString &provider, co
     const auto fetchMember = [=, this](const std::optional<CardBase> &storedCard) {
         if (!storedCard)
             TheAlert::show(Language::text("member_notfind"));
-        else if (storedCard->crc != card.crc)
+        else if (storedCard->crc != card.crc) // the checksum
             TheAlert::show(Language::text("card_data_failure"));
         else
             fetchMemberByCardNo(storedCard->cardNo, delayToken);
@@ -102,8 +104,8 @@ void MemberCardReaderButton::parseCardAndFetchMember(const QString &provider, co
 void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &delayToken)
 {
     const auto reportMember = [=, this](const std::optional<MemberWithCardDto> &member) {
-        const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
-        if (MivoUtil::isCardStatusActive(sta))
+        const bool isCardActive = member && MivoUtil::isCardStatusActive(member->cardInfoDto.cardBase.sta);
+        if (isCardActive)
             Q_EMIT cardRead(*member);
         else
             TheAlert::show(Language::text("card_no_used", cardNo));

@@ -27,5 +27,5 @@ private:
                                  const std::shared_ptr<void> &delayToken);
     void fetchMemberByCardNo(const QString &cardNo, const std::shared_ptr<void> &delayToken);
 
-    StaleReplyFilter latestMemberQuery;
+    StaleReplyFilter latestMemberQuery; // ignores the member of an earlier card
 };

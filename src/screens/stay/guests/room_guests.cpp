@@ -21,7 +21,7 @@
 
 QString RoomGuests::guestKey(const FMasterDto &guest)
 {
-    // The letter distinguishes the serial number of a new guest from an id.
+    // A new guest has no id yet. The letter distinguishes the serial number from an id.
     return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
 }
 
@@ -76,9 +76,10 @@ void RoomGuests::setLanguageOfNewGuest()
 {
     if (!at(0).isNew() || !at(0).masterGuest.language.isEmpty())
         return;
-    stay.applyServerChange([](FMasterDto &stay) {
+    const auto setLanguage = [](FMasterDto &stay) {
         stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
-    });
+    };
+    stay.applyServerChange(setLanguage); // so that the default language doesn't count as an edit
 }
 
 void RoomGuests::initializeGuestStates()
@@ -143,6 +144,11 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
         const ActionCallScope scope(noFailureCallback, createSubmitDelayToken(card));
         handleMemberCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
+    connectIdNoHints(idNo, shownIndex);
+}
+
+void RoomGuests::connectIdNoHints(QLineEdit *idNo, const std::function<int()> &shownIndex)
+{
     const auto isShown = [=, this](const FMasterDto &snapshot) {
         const int guestIndex = indexIfIdNoUnchanged(snapshot);
         return guestIndex >= 0 && guestIndex == shownIndex();
@@ -166,7 +172,7 @@ void RoomGuests::connectIdNoAndCardFields(QLineEdit *idNo, MemberCardNumberInput
     });
     connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=](const FMasterDto &snapshot) {
         if (isShown(snapshot) && isAllowedForNewDocumentType(snapshot))
-            showFieldHint(idNo, noHint);
+            showFieldHint(idNo, noHint); // removes the error that applied to the previous type
     });
     if (options.showsReturningGuestHint)
         connect(identityCheck, &IdentityCheck::guestDataFetched, idNo, [=, this](const FMasterDto &snapshot) {
@@ -192,18 +198,20 @@ int RoomGuests::indexOf(const FMasterDto &snapshot)
 
 int RoomGuests::indexInOtherVersion(const FMasterDto &guest, const FMasterDto &version)
 {
-    const auto all = QList<FMasterDto>{version} + version.masterLiveList;
-    // If two users have replaced the same guest, the id belongs to the colleague's guest now.
-    auto found = std::ranges::find_if(all, [&](const FMasterDto &other) {
+    const auto candidates = QList<FMasterDto>{version} + version.masterLiveList;
+    // The key isn't enough: if two users have replaced the same guest, the id belongs to the colleague's guest now.
+    const auto isSameRecordAndPerson = [&](const FMasterDto &other) {
         return guestKey(other) == guestKey(guest) && !GuestMatching::isDifferentGuest(other, guest);
-    });
-    if (found == all.end()) // a new guest gets an id when the stay is saved
-        found = std::ranges::find_if(all, [&](const FMasterDto &other) {
-            return other.masterGuest.name == guest.masterGuest.name && other.masterGuest.idNo == guest.masterGuest.idNo;
-        });
-    if (found == all.end()) // the other version still contains the guest whom the user has replaced
-        found = std::ranges::find(all, guestKey(guest), &RoomGuests::guestKey);
-    return found == all.end() ? -1 : int(found - all.begin());
+    };
+    const auto hasSameNameAndIdNo = [&](const FMasterDto &other) {
+        return other.masterGuest.name == guest.masterGuest.name && other.masterGuest.idNo == guest.masterGuest.idNo;
+    };
+    auto found = std::ranges::find_if(candidates, isSameRecordAndPerson);
+    if (found == candidates.end()) // a new guest gets an id when the stay is saved
+        found = std::ranges::find_if(candidates, hasSameNameAndIdNo);
+    if (found == candidates.end()) // the other version still contains the guest whom the user has replaced
+        found = std::ranges::find(candidates, guestKey(guest), &RoomGuests::guestKey);
+    return found == candidates.end() ? -1 : int(found - candidates.begin());
 }
 
 int RoomGuests::indexIfIdNoUnchanged(const FMasterDto &snapshot)
@@ -230,8 +238,9 @@ void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousF
     // it counts as an empty form, because the number is looked up next.
     const bool isIdNoLookedUpNext = guestIndex == 0 && current.masterBase.memberNo.isEmpty();
     const bool hasProfile = person.profileId.orZero() > 0;
-    const bool isEmptyForm =
-        current.isNew() && !stay->isTray && !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
+    const bool isGuestUnknown = !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
+    const bool isUnfinishedStay = stay->isTray; // the user returns to it, so it may contain edits
+    const bool isEmptyForm = current.isNew() && !isUnfinishedStay && isGuestUnknown;
     const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guestIndex); // an empty form contains no edits
     auto &facts = stateOf(current).factLog;
     facts = GuestFactLog(loadedGuest);
@@ -258,7 +267,9 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
     auto &facts = stateOf(at(guestIndex)).factLog;
     const auto formerCountry = facts.currentIdentity().value("nation").toString();
     const bool isNewMainGuest = guestIndex == 0 && at(0).isNew();
-    facts.addEditedFields(at(guestIndex), isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guestIndex));
+    // A new stay already contains default values, which aren't edits.
+    const auto guestBeforeEdits = isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guestIndex);
+    facts.addEditedFields(at(guestIndex), guestBeforeEdits);
     const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
     restoreContactDataIfBookerArrivesAsSharer(guestIndex);
@@ -270,7 +281,7 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
     const bool isOtherCard = cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo;
     if (isOtherCard)
         updateCardAfterGuestReplacement(guestIndex, cardNo);
-    const bool isOtherPerson = !newIdentity.hasFactsFromStayOrBooking();
+    const bool isOtherPerson = !newIdentity.hasFactsFromStayOrBooking(); // a replacement removes these facts
     const bool wasReportedToPolice = base.isSend == u'T';
     if (wasReportedToPolice && isOtherPerson) // only the previous guest was reported
         base.isSend = 'F';
@@ -379,7 +390,8 @@ bool RoomGuests::appendSharer()
         return false;
     }
     options.writeInputToGuestsCallback();
-    const int guestToCopy = options.addsGuestPerScan ? options.getEditedGuestIndex() : 0;
+    constexpr int mainGuest = 0;
+    const int guestToCopy = options.addsGuestPerScan ? options.getEditedGuestIndex() : mainGuest;
     auto sharer = StayDesk::createSharer(at(guestToCopy));
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).factLog = GuestFactLog(sharer);
@@ -447,8 +459,8 @@ void RoomGuests::removeGuestFromForm(int guestIndex)
     if (cardNo.isEmpty())
         return removeMemberCard(0);
     const bool isCardOfOtherPerson = cardSource == cardOfOtherPerson;
-    assignMemberCard(
-        *stay, isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder, cardNo);
+    const auto action = isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder;
+    assignMemberCard(*stay, action, cardNo);
 }
 
 // The main guest's record gets the data of the first co-guest, but keeps its ids.
@@ -466,7 +478,8 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
 {
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
-    if (!StayDesk::findGuestInStay(*stay, removedGuest.masterBase.id))
+    const bool isStillInForm = StayDesk::findGuestInStay(*stay, removedGuest.masterBase.id);
+    if (!isStillInForm) // for example, the form shows another stay by now
         return;
     options.writeInputToGuestsCallback();
     const auto removedId = removedGuest.masterBase.id;
@@ -479,7 +492,8 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
                 [removedId](const FMasterDto &sharer) { return sharer.masterBase.id == removedId; });
         });
     }
-    Q_EMIT countChanged(0);
+    constexpr int mainGuest = 0;
+    Q_EMIT countChanged(mainGuest);
     stay.notifyRecordChanged();
 }
 
@@ -527,7 +541,8 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
                 defaults.values[field] = GuestMatching::guestFieldValue(at(0), field);
         if (defaults.values.contains("nation")) {
             const auto &mainGuestNation = stay->masterGuest.nation;
-            // A Chinese guest would have a national ID card.
+            // Chinese guests have a national ID card. So a guest with another document doesn't get "CN" from the main
+            // guest, and other guests get it if the main guest's country is empty.
             if (hasNonNationalDocument(at(i).masterGuest))
                 defaults.values["nation"] = mainGuestNation == u"CN" ? QString() : mainGuestNation;
             else if (mainGuestNation.isEmpty())
@@ -618,9 +633,9 @@ QString RoomGuests::timesIn(int guestIndex)
 MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guestIndex)
 {
     const auto &snapshot = at(guestIndex);
-    const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields);
-    if (fault.field)
-        return fault;
+    const auto requiredFieldError = MasterUtil::validateGuest(snapshot, options.requiredFields);
+    if (requiredFieldError.field) // null if there is no error
+        return requiredFieldError;
     // The user has just confirmed that this is a different guest, so the ID number of the former guest was removed. The
     // new guest's number is required.
     if (snapshot.masterGuest.idNo.isEmpty() && stateOf(snapshot).isConfirmedNewPerson) {
@@ -673,7 +688,7 @@ std::shared_ptr<void> RoomGuests::createSaveDelayToken() { return identityCheck-
 // Removes the results of the checks for a number that is no longer used.
 void RoomGuests::discardIdNoCheckResults(const QString &idNo)
 {
-    identityCheck->markIdNoUnique(idNo);
+    identityCheck->forgetDuplicateIdNo(idNo);
     NoticeBar::removeNotice("members" + idNo);
 }
 
@@ -685,22 +700,22 @@ void RoomGuests::discardIdNoNotices(const QString &idNo)
         NoticeBar::removeNotice(notice + idNo);
 }
 
-void RoomGuests::handleSaved(const FMasterDto &answer)
+void RoomGuests::handleSaved(const FMasterDto &savedStay)
 {
-    for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
+    for (const auto &guest : QList<FMasterDto>{savedStay} + savedStay.masterLiveList) {
         scanner->removeDocument(guest.masterGuest.idNo);
         discardIdNoCheckResults(guest.masterGuest.idNo);
         forgetPendingDocument(guest.masterGuest.idNo);
         scannedIdNos.remove(guest.masterGuest.idNo);
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);
     }
-    NoticeBar::removeNotice("nameless " + answer.masterBase.rmno); // the guest had no name before
+    NoticeBar::removeNotice("nameless " + savedStay.masterBase.rmno); // the guest may have had no name before
     // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new key.
-    const bool isNewStaySaved = at(0).isNew() && at(0).masterGuest.name == answer.masterGuest.name;
+    const bool isNewStaySaved = at(0).isNew() && at(0).masterGuest.name == savedStay.masterGuest.name;
     if (isNewStaySaved)
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey == shownStayKey())
-                pending->stayKey = guestKey(answer);
+                pending->stayKey = guestKey(savedStay);
     // If each scan adds a guest, documents that were scanned during the save belong to the next room.
     const auto nextStep =
         options.addsGuestPerScan ? &RoomGuests::queuePendingDocuments : &RoomGuests::askAboutUndecidedDocument;

@@ -22,16 +22,16 @@ public:
     virtual void runSaveChecks(const Callback<> &allowed) = 0;
     // Returns the scanned documents by ID number, with their photos.
     virtual QHash<QString, ScannedGuest> scannedGuestsByIdNo() const = 0;
-    // Call after a save.
-    virtual void handleSaved(const FMasterDto &answer) = 0;
+    // Call after a save, with the stay as the server has returned it.
+    virtual void handleSaved(const FMasterDto &savedStay) = 0;
     // Assigns the documents that were scanned during the save. Call before an action that checks in the guests.
     virtual void assignScannedDocuments() = 0;
 };
 
 // Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
-// co-guests follow. The form reports what the user enters, and updates its fields when guestChanged() is emitted. A
-// late reply from the server is applied to the guest that it was requested for, even if the form shows another one by
-// then. The main guest's card may change the rate.
+// co-guests (sharers) follow. The form reports what the user enters, and updates its fields when guestChanged() is
+// emitted. A late reply from the server is applied to the guest that it was requested for, even if the form shows
+// another one by then. The main guest's card may change the rate.
 //
 //     guests = new RoomGuests(this, stay, scanner,
 //                             {.writeInputToGuestsCallback = [this] { fields->writeEditsTo(guests->at(shown)); },
@@ -81,10 +81,12 @@ public:
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
+    // The record of the main guest is the stay itself, which contains the records of the co-guests.
     FMasterDto &at(int guestIndex) { return guestIndex == 0 ? *stay : stay->masterLiveList[guestIndex - 1]; }
     int count() const { return int(stay.editedRecord()->masterLiveList.size()) + 1; }
     // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
-    // example from the time of a request.
+    // example from the time of a request. Also writes the user's input into the guests, because the caller may change
+    // this guest next.
     int indexOf(const FMasterDto &snapshot);
     // Returns the index that a guest has in another version of the stay, such as the server's reply to a save, or -1.
     static int indexInOtherVersion(const FMasterDto &guest, const FMasterDto &version);
@@ -122,14 +124,15 @@ public:
 
     // Returns how often the guest has stayed here before.
     QString timesIn(int guestIndex);
-    // Returns the first field that is missing or invalid, with its error text.
+    // Returns the first field that is missing or invalid, with its error text. Call only before a save: the missing
+    // number of a guest who has just replaced another one is reported only once.
     MasterUtil::GuestFieldError findGuestFieldError(int guestIndex);
     void runSaveChecks(const Callback<> &allowed);
     // Runs `proceed` once all documents that are being scanned are assigned.
     void runWhenScansDone(const Callback<> &proceed);
     // Returns a token that delays a save until all copies of it are destroyed.
     std::shared_ptr<void> createSaveDelayToken();
-    void handleSaved(const FMasterDto &answer);
+    void handleSaved(const FMasterDto &savedStay);
     // Assigns the scanned documents at once, without waiting for the keys that the user has pressed before.
     void assignScannedDocuments();
 
@@ -166,7 +169,8 @@ private:
     // All new information about a guest passes through this function. `addToLog` adds it to the guest's log, which also
     // contains the source of each value. The record is then updated with the data that follows from the whole log.
     void logFactsAndUpdateGuest(int guestIndex, const std::function<void(GuestFactLog &)> &addToLog);
-    // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user.
+    // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user. `innerCardNo` is
+    // the card's internal number, if the facts contain a member card.
     void applyServerOrMemberCardFacts(int guestIndex, const GuestFacts &newFacts, Num innerCardNo = {});
     void restoreContactDataIfBookerArrivesAsSharer(int guestIndex);
     void setLanguageFromCountry(int guestIndex, const QString &formerCountry);
@@ -183,6 +187,8 @@ private:
     // ID numbers
 
     void connectIdentityCheck();
+    // Shows the results of the checks as hints at the field for the ID number.
+    void connectIdNoHints(QLineEdit *idNo, const std::function<int()> &shownIndex);
     void handleIdNoEdited(int guestIndex);
     void applyFetchedGuestData(const FMasterDto &snapshot, GuestDataSource source, const QVariant &data);
     // Shows a notice if the ID number that the user has entered belongs to a different person than the name.
@@ -224,13 +230,15 @@ private:
 
     // Member cards: see room_guests_cards.cpp.
 
-    // The source of a card number if the guest uses another person's card.
+    // The source of a card number if the guest uses another person's card, which tells nothing about the guest.
     static constexpr auto cardOfOtherPerson = FactSource::FormDefault;
     void handleMemberCardEdited(int guestIndex, const QString &cardNo, bool isTyped);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     // Offers to use a card of the member with the guest's ID number.
     void offerMemberCards(const FMasterDto &snapshot);
     void applyMemberWithIdNo(const FMasterDto &snapshot, const VipGuestInfoDto &member);
+    // `idNo` is the ID number by which the member was found, if any. `userDecision` is the answer to the question
+    // whether the member replaces the guest. It is unset before the user was asked.
     void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isGuestCardHolder,
                                 const QString &idNo = {}, std::optional<IdentityMatch> userDecision = {});
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
@@ -246,7 +254,8 @@ private:
 
     struct ScanRequest
     {
-        std::optional<FMasterDto> guest;                   // the guest whose document was requested
+        // The guest whose document was requested. Unset if key presses from before the click were still queued.
+        std::optional<FMasterDto> guest;
         std::shared_ptr<void> saveDelayToken;              // delays a save until the document is scanned
         UserActionId userAction = UserActionId::current(); // shows whether the user has done something else since
     };
@@ -276,6 +285,9 @@ private:
     void queueDocument(const std::shared_ptr<PendingDocument> &pending);
     void queuePendingDocuments();
     void processDocument(const std::shared_ptr<PendingDocument> &pending);
+    // Whether a guest who is added now would be saved: the user sees the form, or still has to save the stay anyway.
+    bool wouldAddedGuestBeSaved();
+    ScanSituation currentScanSituation() const;
     // Calls `then` with a copy of the document that also contains the name in Latin letters, because the guest
     // may have been entered or booked under that name.
     void fetchLatinNameForDocument(const ScannedGuest &document,
@@ -293,12 +305,15 @@ private:
         return options.createSwitchToRoomOfScannedGuest ? options.createSwitchToRoomOfScannedGuest(document, stayKey)
                                                         : nullptr;
     }
-    DocumentOwner findDocumentOwner(const QVariantMap &document, ScanSituation situation = FormHidden,
+    // Finds the guest to whom a scanned document belongs. `documentRow` is the document as returned by
+    // GuestMatching::scannedGuestToRow().
+    DocumentOwner findDocumentOwner(const QVariantMap &documentRow, ScanSituation situation = FormHidden,
                                     const std::shared_ptr<ScanRequest> &scan = {});
     DocumentOwnerCandidate collectDataForDocumentMatch(int guestIndex);
     int indexOfFirstUnnamedGuest(); // count() if all guests have names
-    void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document);
-    bool addScannedSharer(const QVariantMap &document);
+    void replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &documentRow);
+    // Returns false if no co-guest can be added.
+    bool addScannedSharer(const QVariantMap &documentRow);
 
     // Questions about scanned documents: does the holder replace a guest, or is the holder added as a co-guest? While
     // the user is typing, a notice asks. Before a save, or if the user has requested the scan, a dialog asks.
@@ -307,6 +322,7 @@ private:
                                 const std::function<void(const FMasterDto &snapshot)> &replace,
                                 const std::optional<ScannedGuest> &sharer = {});
     void showNoticeAboutDocumentHolder(const FMasterDto &snapshot, const ScannedGuest &document);
+    // `reportScannedGuest` is called after the user's answer.
     void openReplaceOrAddDialog(int guestIndex, const ScannedGuest &document, DocumentOwner::Action proposal,
                                 const std::function<void()> &reportScannedGuest);
     void removeStaleGuestReplacementQuestion();

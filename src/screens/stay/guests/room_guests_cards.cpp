@@ -29,6 +29,7 @@ bool RoomGuests::askIfGuestIsMemberCardHolder(int guestIndex, const GuestFacts &
     const bool hasUserDecided = holder.userIdentityDecision.has_value();
     if (hasUserDecided || match != IdentityMatch::Unsure)
         return false;
+    // "Yes" means that the holder is another person.
     const auto replaceGuest = [replace](const FMasterDto &) { replace(IdentityMatch::Different); };
     showReplaceOrAddNotice(guestIndex, holder.values["name"].toString(), holder.values["idNo"].toString(),
                            "card_in_place", replaceGuest);
@@ -42,7 +43,7 @@ void RoomGuests::removeMemberCard(int guestIndex)
     at(guestIndex).masterDes.cardLevelDes = "";
     base.setMemberCard("");
     const bool wasBookedByCentre = !stay->isNew() && MasterUtil::isCrsOrder(stay->masterBase);
-    if (guestIndex == 0 && !wasBookedByCentre)
+    if (guestIndex == 0 && !wasBookedByCentre) // may change the rate, unless the booking centre has set it
         Q_EMIT stay.memberCardRemoved();
 }
 
@@ -60,7 +61,7 @@ void RoomGuests::updateCardAfterGuestReplacement(int guestIndex, const QString &
     if (!keepsRateCard && !base.memberNo.isEmpty())
         removeMemberCard(guestIndex);
     const bool isLoadedCard = !cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo;
-    if (keepsRateCard || isLoadedCard) {
+    if (keepsRateCard || isLoadedCard) { // the loaded stay contains all data of this card
         base.setMemberCard(loadedGuest.masterBase.memberNo, loadedGuest.masterBase.innerCardId);
         at(guestIndex).masterDes.cardLevelDes = loadedGuest.masterDes.cardLevelDes;
     } else if (!cardNo.isEmpty()) {

@@ -25,7 +25,7 @@ static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 }
 
 // Whether the document may belong to this guest although the names differ. If the guest already has an ID number, the
-// document belongs to another person.
+// document belongs to another person. `proposal` is the result of findDocumentOwner().
 static bool canDocumentBelongToGuest(const MasterGuest &guest, DocumentOwner::Action proposal)
 {
     return proposal == DocumentOwner::AskUserToReplaceOrAdd && guest.idNo.isEmpty();
@@ -65,7 +65,7 @@ void RoomGuests::showNoticesAboutUndecidedDocuments()
 void RoomGuests::handleScanRequested()
 {
     options.writeInputToGuestsCallback();
-    const auto scan = std::make_shared<ScanRequest>();
+    const auto scan = std::make_shared<ScanRequest>(); // handleDocumentScanned() takes it when the document arrives
     // If keys from before the click may still be queued, the document has to wait for them. It is then treated like one
     // that the user hasn't requested.
     const bool canKeysBeQueued = TypeAhead::isInputPaused();
@@ -75,10 +75,11 @@ void RoomGuests::handleScanRequested()
     }
     scanRequests << scan;
     saveDelayTokenOfLatestScan = scan->saveDelayToken;
-    QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scan)] {
+    const auto stopDelayingSave = [weakScan = std::weak_ptr(scan)] {
         if (const auto scan = weakScan.lock())
             scan->saveDelayToken.reset();
-    });
+    };
+    QTimer::singleShot(DocumentScanner::maxPhotoWait, this, stopDelayingSave);
 }
 
 void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
@@ -90,7 +91,7 @@ void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
     }
     const bool isDialogOpen = Popup::isCoveredByModalPopup(form());
     const bool isRequestedForGuest = scan && scan->guest;
-    if (isRequestedForGuest && !isDialogOpen) {
+    if (isRequestedForGuest && !isDialogOpen) { // doesn't wait for queued keys
         const auto assign = [=, this](const ScannedGuest &document) { assignDocument(document, scan, FormVisible); };
         return assignWithLatinName(document, assign);
     }
@@ -103,6 +104,8 @@ void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
 
 void RoomGuests::handlePopupsChanged()
 {
+    // Documents that were scanned before a dialog belong to the room that is shown now. After the dialog, the form may
+    // show another one.
     if (Popup::isCoveredByModalPopup(form()))
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey.isEmpty()) {
@@ -114,21 +117,21 @@ void RoomGuests::handlePopupsChanged()
 
 void RoomGuests::queuePendingDocuments()
 {
-    for (const auto &pending : QList(pendingDocuments))
+    for (const auto &pending : QList(pendingDocuments)) // a copy, because processed documents are removed
         if (!pending->isAwaitingUserAnswer)
             queueDocument(pending);
 }
 
 void RoomGuests::assignScannedDocuments()
 {
-    for (const auto &pending : QList(pendingDocuments))
+    for (const auto &pending : QList(pendingDocuments)) // a copy, because processDocument() removes entries
         if (!pending->isAwaitingUserAnswer)
             processDocument(pending);
 }
 
 void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    if (Popup::isCoveredByModalPopup(form()))
+    if (Popup::isCoveredByModalPopup(form())) // handlePopupsChanged() queues the document again
         return;
     const auto process = [pending, self = QPointer(this)] {
         const bool isStillPending = self && self->pendingDocuments.contains(pending) && !pending->isAwaitingUserAnswer;
@@ -152,18 +155,13 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const bool canWaitForRoom = pending->isForNextRoom ? form()->isVisible() : !canSwitchToRoom;
     if (!belongsToShownRoom && canWaitForRoom)
         return;
-    const bool isSavedLater = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
-    const bool wouldAddedGuestBeSaved = form()->isVisible() || isSavedLater;
-    if (!wouldAddedGuestBeSaved) {
+    if (!wouldAddedGuestBeSaved()) {
         requireDocumentDecisionBeforeSave(pending->document);
         return askAboutUndecidedDocument();
     }
     pendingDocuments.removeOne(pending);
     const auto stayKeyOfRoom = belongsToShownRoom ? shownStayKey() : pending->stayKey;
-    const bool isUserTyping = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
-    auto situation = isUserTyping ? UserTyping : FormVisible;
-    if (!form()->isVisible())
-        situation = FormHidden;
+    const auto situation = currentScanSituation();
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
         const bool isRoomShown = stayKeyOfRoom == shownStayKey();
         const auto switchToGuestsRoom =
@@ -175,6 +173,21 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     });
 }
 
+bool RoomGuests::wouldAddedGuestBeSaved()
+{
+    // Guests who aren't in the house yet still have to be checked in.
+    const bool isStayIncomplete = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
+    return form()->isVisible() || isStayIncomplete;
+}
+
+RoomGuests::ScanSituation RoomGuests::currentScanSituation() const
+{
+    if (!form()->isVisible())
+        return FormHidden;
+    const bool isUserTyping = TypeAhead::isUserTypingIn(qobject_cast<QLineEdit *>(QApplication::focusWidget()));
+    return isUserTyping ? UserTyping : FormVisible;
+}
+
 void RoomGuests::assignWithLatinName(const ScannedGuest &document,
                                      const std::function<void(const ScannedGuest &)> &assign)
 {
@@ -183,6 +196,7 @@ void RoomGuests::assignWithLatinName(const ScannedGuest &document,
     const bool wasUserTyping = TypeAhead::isUserTypingIn(field); // fetching the Latin name takes time
     fetchLatinNameForDocument(document, [=](const ScannedGuest &document) {
         assign(document);
+        // setText() resets isModified(). If the field was destroyed, its text is gone, too.
         const bool isTextReplaced = !field || (!field->isModified() && field->text() != textBefore);
         if (wasUserTyping && isTextReplaced)
             TypeAhead::discardQueuedInput(field); // the rest of the replaced text
@@ -252,7 +266,8 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
         return switchToGuestsRoom();
     const auto row = GuestMatching::scannedGuestToRow(document);
     const auto [action, guestIndex] = findDocumentOwner(row, situation, scan);
-    if (guestIndex < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
+    const bool isRequestingGuestGone = guestIndex < 0; // the guest for whom the user has started the scan
+    if (isRequestingGuestGone || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
         const bool isUserStillWaiting = scan && scan->guest && scan->userAction.isLatest();
@@ -261,7 +276,7 @@ void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_
         if (guestIndex >= 0 && isAwaited)
             Q_EMIT requestedDocumentAssigned(guestIndex);
     };
-    const bool isScanRequested = scan || options.addsGuestPerScan;
+    const bool isScanRequested = scan || options.addsGuestPerScan; // guests place their documents without a click
     if (action == DocumentOwner::AssignToGuest) {
         replaceGuest(guestIndex, row);
         reportScannedGuest();
@@ -296,20 +311,20 @@ void RoomGuests::openReplaceOrAddDialog(int guestIndex, const ScannedGuest &docu
                    .noLabel = Language::text("add_one_house")});
 }
 
-void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &document)
+void RoomGuests::replaceGuestByDocumentHolder(const FMasterDto &snapshot, const QVariantMap &documentRow)
 {
     const int guestIndex = indexOf(snapshot);
     if (guestIndex >= 0)
-        replaceGuest(guestIndex, document);
+        replaceGuest(guestIndex, documentRow);
 }
 
-bool RoomGuests::addScannedSharer(const QVariantMap &document)
+bool RoomGuests::addScannedSharer(const QVariantMap &documentRow)
 {
-    const auto idNo = document["idNo"].toString();
+    const auto idNo = documentRow["idNo"].toString();
     if (indexOfIdNo(idNo) < 0) {
         // If the user has entered the person's name meanwhile, the document belongs to this guest. Otherwise, the
         // person takes the place of a guest without a name, or is added as a new guest.
-        const auto owner = findDocumentOwner(document, ReplacementConfirmationRequired);
+        const auto owner = findDocumentOwner(documentRow, ReplacementConfirmationRequired);
         const int guestIndex =
             owner.action == DocumentOwner::AssignToGuest ? owner.guestIndex : indexOfFirstUnnamedGuest();
         const bool isNewGuest = guestIndex == count(); // all guests have names
@@ -319,7 +334,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &document)
                 return false;
             Q_EMIT countChanged(guestIndex);
         }
-        replaceGuest(guestIndex, document);
+        replaceGuest(guestIndex, documentRow);
     }
     forgetPendingDocument(idNo);
     return true;
@@ -441,7 +456,7 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guestIndex)
     const bool isIdNoEdited = knownIdentity.value("idNo") != person.idNo;
     const bool isMobileTyped =
         knownIdentity.sourceOf("mobile") == FactSource::UserInput || knownIdentity.value("mobile") != person.mobile;
-    const auto requiredIdNo = options.requiredFields & MasterUtil::RequiredGuestField::IdNo;
+    const auto idNoIfRequired = options.requiredFields & MasterUtil::RequiredGuestField::IdNo;
     DocumentOwnerCandidate result{
         .dataInForm = person,
         .savedData = loadedGuest.masterGuest,
@@ -450,7 +465,7 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guestIndex)
         .isDocumentScanned = scannedIdNos.contains(person.idNo),
         .requiresIdNoForCheckIn =
             !isAlreadyInHouse && options.requiredFields.testFlag(MasterUtil::RequiredGuestField::IdNo),
-        .isRequiredIdNoMissing = MasterUtil::validateGuest(at(guestIndex), requiredIdNo).field != nullptr,
+        .isRequiredIdNoMissing = MasterUtil::validateGuest(at(guestIndex), idNoIfRequired).field != nullptr,
         .hasTypedMobile = isMobileTyped && !person.mobile.isEmpty(),
         .hasOtherRooms = isBookerOfSeveralRooms(person.name),
         // A guest in the house isn't replaced, because the other guest's number may be the wrong one.
@@ -471,14 +486,14 @@ void RoomGuests::requireConfirmationToReplaceGuests()
         pending->needsReplacementConfirmation = true;
 }
 
-DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &document, ScanSituation situation,
+DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &documentRow, ScanSituation situation,
                                             const std::shared_ptr<ScanRequest> &scan)
 {
     const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.getEditedGuestIndex();
     if (shownIndex < 0)
         return {};
     options.writeInputToGuestsCallback();
-    const auto scannedPerson = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, document);
+    const auto scannedPerson = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
     const bool isFormVisible = situation == FormVisible || situation == UserTyping;
     QList<DocumentOwnerCandidate> guests;
     for (int i = 0; i < count(); ++i) {
@@ -553,7 +568,7 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
         forgetPendingDocument(document.idNo);
         runSaveChecks(allowed);
     };
-    if (action == DocumentOwner::AssignToGuest)
+    if (action == DocumentOwner::AssignToGuest) // needs no question
         return handleAnswer(replaceButton);
     const auto &person = at(guestIndex).masterGuest;
     // Offers the same answers as the notice. The user has to decide, because different names may mean the same person:
@@ -582,7 +597,7 @@ void RoomGuests::askAboutUndecidedDocument()
         return askAboutUndecidedDocument();
     }
     fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
-        if (pending != firstUndecidedDocument())
+        if (pending != firstUndecidedDocument()) // for example, the user has decided about it
             return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {
             const bool isAdded = addScannedSharer(GuestMatching::scannedGuestToRow(document));
@@ -597,7 +612,8 @@ void RoomGuests::askAboutUndecidedDocument()
         const bool belongsToGuest = owner.action == DocumentOwner::AssignToGuest;
         if (belongsToGuest && !stay.hasUnsavedEdits())
             return addAndSave();
-        isGuestReplacementQuestionValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
+        const auto isHolderStillMissing = [=, this] { return indexOfIdNo(document.idNo) < 0; };
+        isGuestReplacementQuestionValid = isHolderStillMissing;
         const auto forgetDocument = [=, this] { forgetPendingDocument(document.idNo); };
         const QString noGuestToReplace;
         askToReplaceGuest(document.name, noGuestToReplace, {.yes = {this, addAndSave}, .no = {this, forgetDocument}},

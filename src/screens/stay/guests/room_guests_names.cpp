@@ -36,6 +36,7 @@ void RoomGuests::handleNameEdited(int guestIndex)
         removeGuestReplacementQuestion();
     const bool hasIdNo = !at(guestIndex).masterGuest.idNo.isEmpty(); // tells who the guest is
     const bool needsAnswer = isNameChanged && isDifferentGuest && !hasIdNo;
+    // A booker of several rooms stays in one of them, so another name in this room means another guest.
     if (needsAnswer && !isBookerOfSeveralRooms(formerName))
         askIfNameMeansOtherGuest(guestBeforeUpdate, formerName);
     fetchLatinNameOfGuest(guestIndex);
@@ -159,8 +160,9 @@ void RoomGuests::applyRenamedGuestDecision(int guestIndex, const FMasterDto &ren
     logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
     const bool isOtherPerson = decision == IdentityMatch::Different;
     const bool hadFormerGuestIdNo = !renamedGuest.masterGuest.idNo.isEmpty();
-    if (isOtherPerson && (options.showsOneLinePerGuest || hadFormerGuestIdNo))
-        stateOf(renamedGuest).isConfirmedNewPerson = true;
+    const bool requiresNewIdNo = options.showsOneLinePerGuest || hadFormerGuestIdNo;
+    if (isOtherPerson && requiresNewIdNo)
+        stateOf(renamedGuest).isConfirmedNewPerson = true; // findGuestFieldError() then requires the number
     Q_EMIT guestChanged(guestIndex);
     stay.notifyRecordChanged();
 }

@@ -43,13 +43,13 @@ void RoomGuests::applyPreferences(const QString &idNo)
     const auto key = guestKey(at(guestIndex));
     const auto loadedGuest = guestAsLoaded(guestIndex);
     for (const QByteArray field : {"interest", "masterBase.amenities"}) {
-        const auto fillField = [&](FMasterDto &guest) {
+        const auto fillFieldIfEmpty = [&](FMasterDto &guest) {
             if (GuestMatching::guestFieldValue(guest, field).toString().isEmpty())
                 GuestMatching::setGuestFieldValue(guest, field, GuestMatching::guestFieldValue(profileGuest, field));
         };
         if (GuestMatching::guestFieldValue(loadedGuest, field).toString().isEmpty())
             guestStates[key].fieldsFilledFromProfile << field;
-        applyServerChangeToGuest(key, fillField);
+        applyServerChangeToGuest(key, fillFieldIfEmpty);
     }
     Q_EMIT guestChanged(guestIndex);
 }
@@ -73,8 +73,8 @@ void RoomGuests::removeEditedPreferencesFromLoadedStay()
             const bool isEdited = currentValue != GuestMatching::guestFieldValue(guestAsLoaded(i), field);
             if (!isEdited)
                 continue;
-            applyServerChangeToGuest(guestKey(at(i)),
-                                     [&](FMasterDto &guest) { GuestMatching::setGuestFieldValue(guest, field, ""); });
-            GuestMatching::setGuestFieldValue(at(i), field, currentValue); // was removed from both versions
+            const auto clearField = [&](FMasterDto &guest) { GuestMatching::setGuestFieldValue(guest, field, ""); };
+            applyServerChangeToGuest(guestKey(at(i)), clearField); // in the loaded stay, but also in the edited one
+            GuestMatching::setGuestFieldValue(at(i), field, currentValue);
         }
 }

@@ -110,7 +110,7 @@ private:
         for (const auto &room : linked) {
             auto *button = new QPushButton(room.rmno + ' ' + room.sta);
             setStyleClass(button, "link");
-            // A co-guest's record contains the id of the main guest in this field.
+            // Also true for a co-guest's stay, because its masterId is the id of the main guest's stay.
             const bool isShownRoom = room.id == stay->masterBase.masterId;
             button->setEnabled(!isShownRoom);
             connect(button, &QPushButton::clicked, this, [this, id = room.id] { openStayOrReservation(id); });
@@ -127,7 +127,8 @@ private:
         const auto inHouseCount = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
-        // For example "In-house 1/Linked rooms*2". The star means that the stay belongs to a reservation.
+        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied. The star means that the stay
+        // belongs to a reservation.
         const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
         auto text = title;
         if (!linked.isEmpty())

@@ -30,7 +30,7 @@ QList<SummaryLineDefinition> rateSummaryLineDefinitions()
 {
     const QList<SummaryLineDefinition> price{
         {"room_rate_type", createStayCodeDescriptionGetter("ratecode_categroy", &MasterBase::ratecodeCategory)},
-        // Adding 0 turns an unset price into "0.00".
+        // Adding 0 turns an unset price into 0, so that the line isn't hidden.
         {"house_price_colon", [](const FMasterDto &stay) { return (stay.masterBase.realRate + Money(0)).toString(); }},
     };
     const QList<SummaryLineDefinition> sales{
@@ -144,7 +144,7 @@ QWidget *MasterDetailClient::createFolioPanel()
     setStyleClass(folioPanel, "card");
     auto *table = createSummaryPanelLayout(folioPanel->content());
     constexpr int captionColumn = 0, stayColumn = 1, linkedRoomsColumn = 2, emptyColumn = 3;
-    table->setColumnStretch(stayColumn, 0);
+    table->setColumnStretch(stayColumn, 0);  // createSummaryPanelLayout() lets this column fill the rest of the width
     table->setColumnStretch(emptyColumn, 1); // keeps the amounts next to their captions
     const auto createCaption = [](const char *text) {
         auto *label = new QLabel;
@@ -193,8 +193,9 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     showTitle();
     showGuests();
     for (auto &request : latestFolioTotalsRequests)
-        request.discardPending();
+        request.discardPending(); // for the previous stay
     const bool hasFolio = !stay->isNew();
+    // The other rooms of a reservation count as linked, too.
     const bool mayHaveLinkedRooms = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
     const bool mayHaveLinkedTotals = hasFolio && mayHaveLinkedRooms;
     const std::optional<FolioSummary> noTotals;

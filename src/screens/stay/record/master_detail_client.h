@@ -7,7 +7,7 @@ class QGridLayout;
 class QHBoxLayout;
 class QLabel;
 
-// A stay for MasterDetailClient, with the folio totals if the calling screen has already loaded them.
+// A stay for MasterDetailClient, with the totals of its folio (account) if the calling screen has already loaded them.
 struct StayWithFolioTotals
 {
     FMasterDto stay;

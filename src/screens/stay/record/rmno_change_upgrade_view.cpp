@@ -21,7 +21,7 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const RoomTypeAndNumber &before, co
     const auto createRoomLine = [](const RoomTypeAndNumber &room, QLabel *rate) {
         Row cells{noMargin};
         for (const auto &code : {room.rmno, room.rmtype})
-            if (!code.isEmpty()) {
+            if (!code.isEmpty()) { // a reserved room may have no number yet
                 auto *cell = new QLabel(code);
                 cell->setMinimumWidth(Theme::size(60));
                 cells->addWidget(cell);

@@ -12,7 +12,7 @@
 void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion)
 {
     editedStay = std::make_shared<FMasterDto>(record);
-    MivoUtil::translatePageValues(*editedStay);
+    MivoUtil::translatePageValues(*editedStay); // fills in the descriptions of codes
     loadedStay = baseVersion.value_or(*editedStay);
     loadedStay.selectedStepName = editedStay->selectedStepName; // the screen opens on this step
     Q_EMIT recordReplaced();
@@ -30,6 +30,7 @@ void ShownStay::fetchCompanyName()
 
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
 {
+    // Compares the serial numbers, because a new stay has no id.
     return [self = QPointer(this), screen, serialNumber = editedStay->serialVersionUID] {
         if (!self)
             return false;
@@ -67,7 +68,7 @@ void ShownStay::fetchAndMerge(const Callback<FMasterDto> &then, const Fault &fai
     StayDesk::load(id, editedStay->isHistory(), {this, mergeCurrent});
 }
 
-void ShownStay::fetchServerRecord(const Callback<FMasterDto> &proceed)
+void ShownStay::fetchAndMergeIfChanged(const Callback<FMasterDto> &proceed)
 {
     const auto id = editedStay->masterBase.id;
     const auto handleReply = [=, this](const std::optional<FMasterDto> &current) {
@@ -103,7 +104,8 @@ void ShownStay::fetchNotes()
         });
     };
     const IgnoreFailuresScope backgroundCallScope;
-    FCommonFacadeService::listByFunction("p_list_master_others",
+    constexpr auto notesProcedure = "p_list_master_others"; // stored on the server
+    FCommonFacadeService::listByFunction(notesProcedure,
                                          {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
                                          {this, latestNotesRequest(storeNotes)});
 }

@@ -28,7 +28,8 @@ public:
     // Returns the record as received, to detect the user's changes.
     const FMasterDto &loadedRecord() const { return loadedStay; }
 
-    // If `record` has unsaved edits, `baseVersion` is the server's version that the user has edited.
+    // Shows another stay, or another version of the same one. If `record` has unsaved edits, `baseVersion` is the
+    // server's version that the user has edited.
     void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &baseVersion = {});
     bool hasUnsavedEdits() const;
     // Returns a function that checks whether the screen is still open and still shows this stay. For late replies.
@@ -54,7 +55,7 @@ public:
     void fetchAndMerge(const Callback<FMasterDto> &then = {}, const Fault &failedSave = {});
     // Calls `proceed` with the server's current version of the stay, for example to print it. The screen is only
     // updated if a colleague has changed the stay.
-    void fetchServerRecord(const Callback<FMasterDto> &proceed);
+    void fetchAndMergeIfChanged(const Callback<FMasterDto> &proceed);
     // Saves the user's edits first. Doesn't run `proceed` if that fails.
     void saveThenRun(const Callback<> &proceed)
     {

@@ -26,6 +26,8 @@
 
 namespace {
 
+constexpr auto keepTextSelection = Qt::PopupFocusReason; // a text field keeps its selection then
+
 // The number in the tray for the next new record that has neither a room nor a name.
 int nextNewRecordLabelNumber = 0;
 
@@ -177,7 +179,7 @@ void StayScreen::connectToStay()
 
 void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedSave)
 {
-    getStepValues();
+    getStepValues(); // writes the fields into the record
     current.selectedStepName = stepContainer->selectedStepName();
     // Keeps the serial number of an edited record, because the reply to a running save finds the record by this number.
     if (stay.hasUnsavedEdits())
@@ -233,15 +235,15 @@ void StayScreen::saveRecordAndForms()
 {
     showStatusMessage({}); // an old success message must not stay beside a new error
     const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::BeforeSaving);
-    const auto saveRecord = [this, hasOpenForm] {
+    const auto saveUnlessOnlyFormEdited = [this, hasOpenForm] {
         if (hasOpenForm) {
             getStepValues();
-            if (!stay.hasUnsavedEdits()) // only the form was edited, and it is saved already
+            if (!stay.hasUnsavedEdits()) // the form is saved already
                 return;
         }
         save();
     };
-    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), saveRecord}, UnsavedChanges::BeforeSaving);
+    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), saveUnlessOnlyFormEdited}, UnsavedChanges::BeforeSaving);
 }
 
 void StayScreen::reloadAfterFailedSave(const Fault &fault)
@@ -274,7 +276,7 @@ void StayScreen::setSaveButtonDisabled(bool isDisabled)
     // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
     // press.
     if (isDisabled && saveBtn->hasFocus())
-        stepContainer->restoreStepFocus(Qt::PopupFocusReason);
+        stepContainer->restoreStepFocus(keepTextSelection);
     saveBtn->setEnabled(!isDisabled);
 }
 
@@ -283,7 +285,7 @@ void StayScreen::showTitle()
     auto text = stay->roomAndGuestName();
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
-    const bool hasOwnBalance = !stay->isNew() && !stay->isSharer();
+    const bool hasOwnBalance = !stay->isNew() && !stay->isSharer(); // the main guest pays for the room
     if (hasOwnBalance && balance.hasValue()) {
         const auto caption = Language::text("balance_colon");
         const bool includesSpace = caption.endsWith(u'：'); // the wide colon of Chinese texts
@@ -294,7 +296,8 @@ void StayScreen::showTitle()
     const auto usualStatus = stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE;
     if (!stay->isNew() && base.sta != usualStatus)
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
-    if (stay->valueMap.contains("mainGuest"))
+    const bool isMainGuestNameKnown = stay->valueMap.contains("mainGuest"); // set by fetchMainGuestName()
+    if (isMainGuestNameKnown)
         text += "    " + MivoUtil::sharerNoticeNamingMainGuest(*stay);
     title->setText(text);
 }
@@ -380,7 +383,7 @@ void StayScreen::openTrayItem(TrayData item)
     auto record = toRecord<FMasterDto>(item.data);
     record.selectedStepName = item.currentStep;
     const bool hasUnsavedEdits = isInTray && !item.isSaved;
-    std::optional<FMasterDto> baseVersion;
+    std::optional<FMasterDto> baseVersion; // the server's version that the user has edited
     if (hasUnsavedEdits && item.loaded.isValid())
         baseVersion = toRecord<FMasterDto>(item.loaded);
     needsReload = !hasUnsavedEdits && !record.isNew();
@@ -441,7 +444,7 @@ void StayScreen::opened()
         refresh();
     });
     setSaveButtonDisabled(false); // a reply that has arrived while the screen was closed doesn't enable it
-    const bool hasScreenFocus = isAncestorOf(window()->focusWidget());
+    const bool hasScreenFocus = isAncestorOf(window()->focusWidget()); // the user may already be typing in a field
     if (!hasScreenFocus)
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
     const auto focusPosition = std::exchange(focusPositionToRestore, {});
@@ -466,7 +469,7 @@ void StayScreen::restoreFocus(const FocusPosition &position)
         return;
     if (auto *focusedField = window()->focusWidget())
         focusedField->clearFocus(); // closes the field's drop-down list
-    position.field->setFocus(Qt::PopupFocusReason);
+    position.field->setFocus(keepTextSelection);
     position.textSelection.restore(position.field);
 }
 
@@ -506,7 +509,7 @@ void StayScreen::enableSteps()
     for (qsizetype i = 0; i < allSteps.size(); ++i)
         stepContainer->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
     for (const auto &page : std::as_const(pages))
-        if (!page.step)
+        if (!page.step) // the page only has a summary
             page.summaryPanel->setEnabled(!stay->isNew());
 }
 
@@ -522,7 +525,7 @@ void StayScreen::saveUnfinishedRecordToTray()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
-    const bool wasInTray = stay->isTray; // then the form isn't empty, even if it has no newer edits
+    const bool wasInTray = stay->isTray; // then a new form isn't empty, even without edits since it was reopened
     const bool isEmptyNewForm = stay->isNew() && !hasChanges && !wasInTray;
     if (StayDesk::isReadOnly(*stay) || isEmptyNewForm)
         return;
@@ -664,8 +667,9 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
 {
     const bool hasOpenForm = UnsavedChanges::find(this);
     if (hasOpenForm) {
-        const auto continueWithDeposits = [this, proceed] { confirmLeave(proceed); };
-        return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), continueWithDeposits});
+        // The form is saved or discarded by then, so the next call only asks about deposits.
+        const auto askAboutDeposits = [this, proceed] { confirmLeave(proceed); };
+        return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), askAboutDeposits});
     }
     for (const auto &page : std::as_const(pages)) {
         const auto warning = page.step ? page.step->enteredDepositNotTakenWarning() : QString();

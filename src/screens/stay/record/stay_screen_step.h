@@ -24,7 +24,7 @@ public:
     virtual void getPageValues() {}
 
     // Returns the index that the shown guest has in `record`, which may be another version of the shown record. For a
-    // reservation, this is the index of the shown block of rooms.
+    // reservation, this is the index of the shown block, which consists of rooms with the same type, dates and price.
     virtual int shownGuestOrBlockIndex(const FMasterDto &) const { return 0; }
     virtual void showGuestOrBlockAtIndex(int) {}
 

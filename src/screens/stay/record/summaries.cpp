@@ -64,8 +64,8 @@ StayTextGetter createDateTextGetter(QDateTime MasterBase::*date, const QString &
     return [=](const FMasterDto &stay) { return DateUtils::format(stay.masterBase.*date, mask); };
 }
 
-// Returns a function that reads a field of the main guest (0) or of a co-guest. Its text is empty if the stay has fewer
-// guests.
+// Returns a function that reads a field of the main guest (0) or of a co-guest. It returns an empty text if the stay
+// has fewer guests.
 StayTextGetter createTextGetterForGuest(int guestIndex, QString MasterGuest::*field)
 {
     return [=](const FMasterDto &stay) {
@@ -80,7 +80,8 @@ QString stayTypeOrGroupText(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const bool isInGroup = base.grpAccnt.orZero() > 0;
-    const bool isOvernightStayInGroup = isInGroup && !stay.isDayuse(); // a day use is always shown as such
+    // A day use, which is a stay for a few hours, is always shown as such.
+    const bool isOvernightStayInGroup = isInGroup && !stay.isDayuse();
     return isOvernightStayInGroup ? Language::text("group") : FrontDesk::stayTypeText(QVariant::fromValue(base));
 }
 
@@ -101,7 +102,7 @@ StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length)
     const auto dateMask = isBrief ? DateUtils::dayAndTimeMask : DateUtils::dateAndTimeMask;
     return new StayFieldSummary(
         stay,
-        {{"guest_type_colon", stayTypeOrGroupText},
+        {{"guest_type_colon", stayTypeOrGroupText}, // such as "Day use" or "Group"
          {"room_type_colon",
           [](const FMasterDto &stay) {
               const auto nameInCodeTable = MivoUtil::translateToLocalLanguage("room_type", stay.masterBase.rmtype);
@@ -322,20 +323,20 @@ QPushButton *StepReciveMoney::createPreAuthButton()
 
 void StepReciveMoney::connectToStay()
 {
-    const auto refetchBalances = [this] {
+    const auto fetchBalancesOfSameStay = [this] {
         const bool isSameStay = shownStayId.hasValue() && shownStayId == stay->masterBase.id;
         if (isSameStay) // for another stay, setPageValues() fetches the balances
             fetchAndShowBalances();
     };
-    connect(&stay, &ShownStay::folioChanged, this, refetchBalances);
+    connect(&stay, &ShownStay::folioChanged, this, fetchBalancesOfSameStay);
     connect(&stay, &ShownStay::depositTaken, this, [this](Money amount, bool isHeld) {
         const bool areTotalsLoaded = singleAccount.has_value();
         if (!areTotalsLoaded)
             return;
-        singleAccount->addPayment(amount, isHeld);
+        singleAccount->addPayment(amount, isHeld); // until the server sends the new totals
         showAndStoreStayBalance();
     });
-    connect(&stay, &ShownStay::recordReplaced, this, refetchBalances);
+    connect(&stay, &ShownStay::recordReplaced, this, fetchBalancesOfSameStay);
 }
 
 void StepReciveMoney::opened()
@@ -359,7 +360,8 @@ void StepReciveMoney::setPageValues()
     for (auto *widget : std::as_const(stayBalanceWidgets))
         widget->setHidden(stay->isSharer());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
-    if (shownStayId == id)
+    const bool isSameStay = shownStayId == id;
+    if (isSameStay)
         return;
     shownStayId = id;
     // Removes the totals of the previous stay.

@@ -43,7 +43,7 @@ StayFieldSummary *createRoomSummary(ShownStay &stay, SummaryLength length = Summ
 StepSummaryPanel *createGuestSummary(ShownStay &stay);
 StepSummaryPanel *createRateSummary(ShownStay &stay, SummaryLength length = SummaryLength::Full);
 StepSummaryPanel *createActionsStepSummary(ShownStay &stay);
-// Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
+// Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages (such as breakfast) and coupons.
 QList<SummaryLineDefinition> noticeSummaryLineDefinitions();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
 QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions();

@@ -94,8 +94,8 @@ static QString describeReservation(const QVariant &stay)
     const auto rmno = value(stay, "rmno").toString();
     const QString roomOrType = rmno.isEmpty() ? FrontDesk::roomTypeText(stay) : rmno;
     const Money rate(value(stay, "realRate").toDouble());
-    const auto price = rate > 0 ? rate.toString() : QString();
-    const QStringList parts{roomOrType, value(stay, "name").toString(), FrontDesk::stayPeriodText(stay), price};
+    const auto knownPrice = rate > 0 ? rate.toString() : QString();
+    const QStringList parts{roomOrType, value(stay, "name").toString(), FrontDesk::stayPeriodText(stay), knownPrice};
     return parts.join(u' ');
 }
 
@@ -106,11 +106,13 @@ static QHash<qint64, Num> walkInTrayIdsByReservation;
 void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
 {
     auto &tray = TrayManager::getInstance();
+    // The user may have opened the stay itself, or the reservation that it belongs to.
     for (const auto &id : {arrived.masterBase.id, arrived.masterBase.rsvId}) {
         const auto trayId = walkInTrayIdsByReservation.value(id.toId());
         if (!trayId.hasValue()) // the guest has no such form
             continue;
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(trayId));
+        // The same comparison has found the reservation.
         const QVariantList arrivedGuest{QVariant::fromValue(arrived.masterGuest)};
         const bool isSameGuest = !FrontDesk::findReservationsForWalkIn(walkIn, arrivedGuest).isEmpty();
         const bool isNeededForCoGuests = !walkIn.masterLiveList.isEmpty();
@@ -129,8 +131,10 @@ static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVari
     // The notice says that the walk-in's ID number belongs to another stay, which is this one.
     MasterIdNoLiving::removeDuplicateIdNoNotice(value(reservation, "idNo").toString());
     const QString defaultStep;
-    openStay(id, StayScreenChoice::Automatic, defaultStep,
-             [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNoticesOfUnreservedCompanions(walkIn, stay); });
+    const auto showMissingCompanions = [walkIn](const FMasterDto &stay) {
+        UnregisteredGuests::showNoticesOfUnreservedCompanions(walkIn, stay);
+    };
+    openStay(id, StayScreenChoice::Automatic, defaultStep, showMissingCompanions);
     const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
     const auto walkInTrayId = walkIn.serialVersionUID;
     if (isReserved) // otherwise, no check-in follows that could remove the form
@@ -147,7 +151,7 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
     QStringList lines;
     for (const auto &stay : std::as_const(stays))
         lines << describeReservation(stay);
-    constexpr auto openReservation = TheAlert::OK, checkInWalkIn = TheAlert::YES;
+    constexpr auto openReservation = TheAlert::OK, checkInWalkIn = TheAlert::YES; // their texts are set below
     const auto handleAnswer = [=, firstReservation = stays[0]](TheAlert::Button pressed) {
         if (pressed == checkInWalkIn)
             proceed();

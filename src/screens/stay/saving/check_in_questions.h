@@ -15,7 +15,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
 // Asks for confirmation if the reservation starts on a later day (`arrival`). Call before a check-in.
 void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> &proceed);
 // Asks for confirmation if the dates or the price differ from what the guest was told (`quoted`), because the form was
-// filled in on an earlier day. Call before a walk-in is checked in.
+// filled in on an earlier day. Call before the check-in of a walk-in, a guest without a reservation.
 void confirmChangedPriceOrDates(const MasterBase &quoted, const MasterBase &current, const Callback<> &proceed);
 // If the guest of a walk-in seems to have a reservation, asks whether to open that instead. Otherwise, the hotel would
 // still expect the guest after the check-in, and the price might be wrong. Also asks if the guest was already checked

@@ -21,8 +21,8 @@
 static bool hasOtherGuestOrRoom(const FMasterDto &current, const CheckIns::SeenStay &seen)
 {
     const auto &guest = current.masterGuest;
-    const bool isSameGuest = seen.guest.isEmpty() || seen.guest == StaticConst::NoName ||
-                             GuestMatching::isSameName(seen.guest, guest.name) ||
+    const bool wasUnnamed = seen.guest.isEmpty() || seen.guest == StaticConst::NoName;
+    const bool isSameGuest = wasUnnamed || GuestMatching::isSameName(seen.guest, guest.name) ||
                              GuestMatching::isPartialNameOf(seen.guest, guest.name) ||
                              GuestMatching::isPartialNameOf(seen.guest, guest.name2);
     return current.masterBase.rmno != seen.rmno || !isSameGuest;
@@ -201,7 +201,7 @@ void ReservedStaysCheckIn::sendCheckIn() const
 {
     if (!notReservedMessages.isEmpty()) // the other stays are checked in
         TheAlert::show(notReservedMessages.join(u'\n'));
-    // The server also notifies this program of its own changes, sometimes before the reply.
+    // The server's notifications also include the changes of this program, and sometimes arrive before the reply.
     auto &staysWithIgnoredNotifications = StaticVar::updatedByMe;
     for (const auto &id : ids)
         staysWithIgnoredNotifications.insert(id.toLongLong());
@@ -326,7 +326,7 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
         {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     const auto handleReply = [=](const FMasterDto &remainingStay) {
         StayChangeFollowUp::reportCheckOutToPolice(guest);
-        followUp->discardStoredFollowUp();
+        followUp->discardStoredFollowUp(); // its only task is done
         done(remainingStay);
     };
     const auto handleFault = [=](const Fault &fault) {

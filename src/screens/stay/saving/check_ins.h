@@ -18,8 +18,9 @@ struct SeenStay
 // reserved day, or if the stays or rooms can't be checked.
 void checkInReservedStays(Num reservation, const QList<SeenStay> &stays,
                           const Callback<std::optional<FMasterDto>> &done, const Callback<Fault> &failed);
-// Checks in walk-ins, each into a separate room. `done` receives the stays that were checked in. The user sees a
-// message about the others. If a later attempt to check them in succeeds, `done` is called again, with all stays.
+// Checks in walk-ins, which are guests without a reservation, each into a separate room. `done` receives the stays that
+// were checked in. The user sees a message about the others. If a later attempt to check them in succeeds, `done` is
+// called again, with all stays.
 void checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done);
 // Removes a guest from the room. `done` receives the stay of the remaining guests.
 void deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done);

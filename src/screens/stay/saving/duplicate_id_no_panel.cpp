@@ -66,7 +66,7 @@ struct DuplicateIdNoPanel : CalloutPanel
     Callback<bool> answerCallback;
 };
 
-// In the server's query, `a` is the stay and `b` is the guest.
+// In the server's list "list_master_cur_f", `a` is the stay and `b` is the guest.
 QString addIdNoCondition(const QString &condition, const QString &idNo)
 {
     return condition + bindSqlValues(u" AND b.id_no = ?", {idNo.trimmed()});
@@ -74,7 +74,6 @@ QString addIdNoCondition(const QString &condition, const QString &idNo)
 
 } // namespace
 
-// Finds other stays with the same ID number.
 namespace MasterIdNoLiving {
 
 void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &idNo,
@@ -124,13 +123,13 @@ void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer)
 {
     if (idNo.trimmed().isEmpty())
         return answer(false);
-    const LookupScope background(UserManager::sessionContext());
-    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", addIdNoCondition("a.sta = 'I'", idNo),
+    constexpr auto inHouseCondition = "a.sta = 'I'";
+    const LookupScope backgroundCallScope(UserManager::sessionContext());
+    FCommonFacadeService::listBySyslistMeta("list_master_cur_f", addIdNoCondition(inHouseCondition, idNo),
                                             {answer, [answer](const QVariantList &stays) { answer(!stays.isEmpty()); }},
                                             {answer, [answer](const Fault &) { answer(false); }});
 }
 
-// Warns the user if the guest has left an earlier stay without paying.
 void checkStaByIdNo(const QString &idNo)
 {
     const bool warnsAboutUnpaidStays = isOptionOn("walkin", "isShowStaInS");
@@ -141,7 +140,7 @@ void checkStaByIdNo(const QString &idNo)
         if (!unpaidStays.isEmpty())
             showDuplicateIdNoNotice(unpaidStaysTitle, idNo, unpaidStays);
     };
-    const auto unpaidStaysCondition = addIdNoCondition("a.sta = 'S'", idNo);
+    const auto unpaidStaysCondition = addIdNoCondition("a.sta = 'S'", idNo); // departed, but not paid
     FCommonFacadeService::listBySyslistMeta("list_master_cur_f", unpaidStaysCondition,
                                             {UserManager::sessionContext(), showNotice});
 }

@@ -86,7 +86,7 @@ void findInStayList(StayLists::List list, const MasterQueryDto &query, const FMa
             const QVariantMap guest{{"name", value(row, "username")}};
             const bool hasMatchingName = !FrontDesk::findReservationsForWalkIn(walkIn, {guest}).isEmpty();
             if (hasMatchingName)
-                ids << value(row, "accnt").toDouble();
+                ids << value(row, "accnt").toDouble(); // the id of the stay
         }
         found(ids);
     };
@@ -145,9 +145,9 @@ void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantL
 
     MasterQueryDto dueQuery, inHouseQuery;
     dueQuery.sta = StaySta::RESERVED;
-    dueQuery.arrEnd = DateUtils::serverTime().date().endOfDay();
+    dueQuery.arrEnd = DateUtils::serverTime().date().endOfDay(); // latest arrival
     inHouseQuery.sta = StaySta::IN_HOUSE;
-    inHouseQuery.arr = DateUtils::bizDate.value();
+    inHouseQuery.arr = DateUtils::bizDate.value(); // earliest arrival
     findInStayList(StayLists::Reservations, dueQuery, walkIn, found.owner(), handleFoundStays);
     findInStayList(StayLists::InHouseAndDeparted, inHouseQuery, walkIn, found.owner(), handleFoundStays);
     for (const auto &text : searchTexts)

@@ -24,9 +24,9 @@ void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &calls, CallOrder 
                 sendNextStayCall(calls, order);
             return;
         }
-        const auto title = Language::infoAlert();
+        const auto noticeTitle = Language::infoAlert();
         if (!calls->errors.isEmpty())
-            TheAlert::show(calls->errors.join(u'\n'), title);
+            TheAlert::show(calls->errors.join(u'\n'), noticeTitle);
         calls->done();
     };
     const auto handleFault = [=](const Fault &fault) {

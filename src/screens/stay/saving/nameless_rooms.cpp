@@ -17,7 +17,8 @@ void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
         return;
     const PendingTask task(missingGuestNameTaskCategory, stay.masterBase.id.toString());
     task.save(stay.masterBase.id.toDouble());
-    task.claim(); // so that another running copy of the program doesn't show the notice
+    // Until the program ends, no other running copy of it shows the notice.
+    task.claim();
     // A normal logout needs no notice after the next login.
     QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [task] { task.markDone(); });
 }

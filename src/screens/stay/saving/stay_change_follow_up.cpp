@@ -10,7 +10,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
-static const char *const followUpTaskCategory = "owed"; // the stored tasks that still have to be done
+static const char *const followUpTaskCategory = "owed"; // a category of the stored tasks
 
 StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &storedTask)
     : change(change)
@@ -81,7 +81,7 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
             self->followUpOrCheckLater(id, current);
     };
     const auto handleFault = [id, self](const Fault &) { self->checkChangeOutcomeLater(id); };
-    const LookupScope background(login);
+    const LookupScope backgroundCallScope(login);
     StayDesk::load(id.toDouble(), {login, handleStay}, {login, handleFault});
 }
 
@@ -112,7 +112,7 @@ static void remindOfMissingGuestName(const FMasterDto &stay, const QDateTime &ch
 void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
 {
     auto before = change.stayBeforeChange;
-    if (current)
+    if (current) // empty if the stay doesn't exist any more
         removeUnrelatedDifferences(before, *current);
     const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
     const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;

@@ -45,7 +45,7 @@ const FieldCaptions editableRoomFields{{"arr", "arriving_colon"},
                                        {"dscReason", "preferential_reason"},
                                        {"packages", "packrate_colon"}};
 
-// `name` consists of the record's id and the field's name.
+// `name` consists of the record's id and the field's name, for example "4711 masterBase rmno".
 struct FieldValue
 {
     QByteArray name;
@@ -142,7 +142,8 @@ bool hasInvalidPeriod(const FMasterDto &stay)
     const auto &base = stay.masterBase;
     const bool needsNight = base.sta == StaySta::RESERVED && !stay.isDayuse();
     const auto isInvalid = [needsNight](const QDateTime &arrival, const QDateTime &departure) {
-        return departure < arrival || (needsNight && departure.date() == arrival.date());
+        const bool hasNoNight = departure.date() == arrival.date();
+        return departure < arrival || (needsNight && hasNoNight);
     };
     const auto isBlockInvalid = [&](const RsvSrc &block) { return isInvalid(block.rsvArrDate, block.rsvDepDate); };
     return isInvalid(base.arr, base.dep) || std::ranges::any_of(stay.rsvSrcList, isBlockInvalid);
@@ -229,7 +230,7 @@ static void confirmOrFail(const QString &question, const std::shared_ptr<Confirm
     hideNotSavedToast(); // of an earlier attempt
     if (question.isEmpty() || confirmedQuestions->texts.contains(question))
         return proceed();
-    const auto answered = [=](TheAlert::Button pressed) {
+    const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES) {
             confirmedQuestions->texts.append(question);
             return proceed();
@@ -238,7 +239,7 @@ static void confirmOrFail(const QString &question, const std::shared_ptr<Confirm
         // Tells the user that the stay isn't saved, because they may have closed the question without reading it.
         showNotSavedToast();
     };
-    TheAlert::ask(question, TheAlert::YES | TheAlert::CANCEL, {UserManager::sessionContext(), answered},
+    TheAlert::ask(question, TheAlert::YES | TheAlert::CANCEL, {UserManager::sessionContext(), handleAnswer},
                   {.defaultButtonFlag = TheAlert::CANCEL});
 }
 

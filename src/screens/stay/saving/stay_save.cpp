@@ -86,7 +86,7 @@ FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
             continue;
         guest->masterBase.isSend = 'T';
         constexpr bool isReported = true;
-        MasterUtil::savePoliceReportedFlag(guest->masterBase.id, isReported);
+        MasterUtil::savePoliceReportedFlag(guest->masterBase.id, isReported); // on the server
     }
     return answer;
 }
@@ -126,7 +126,7 @@ void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<Sta
     FMasterDto answer;
     {
         // Further requests run in the background, because the user may already be entering the next guest.
-        const LookupScope background(UserManager::sessionContext());
+        const LookupScope backgroundCallScope(UserManager::sessionContext());
         answer = markGuestsReportedToPolice(received);
         Q_EMIT saved(answer);
         FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);

@@ -35,7 +35,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
     const auto &rateKind = RateKind::forCategoryCode(base.ratecodeCategory);
     const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag));
     const auto todo = StayDesk::findFollowUpTasks(before, after, rateCategoryFlag, DateUtils::serverTime().date());
-    const LookupScope background(UserManager::sessionContext());
+    const LookupScope backgroundCallScope(UserManager::sessionContext());
     // Guests are reported in two independent ways: by the hotel's server, and by the local police system.
     if (!isGuestDataFromPolice)
         for (const auto &report : todo.serverPoliceReports)
@@ -49,19 +49,23 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
         FMasterFacadeService::updateAbstractMasterBase.forHotel({base.hotelGroupId, base.hotelId})(base, alwaysF);
     }
     showFollowUpNotices(before, after, todo);
-    UnregisteredGuests::removeNoticesOfCheckedInGuests(after);
-    if (todo.hasCheckedIn) {
-        discardWalkInFormOfArrivedGuest(after);
-        for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
-            MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
-        MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo); // warns of earlier stays that aren't paid
-        if (isOptionOn("walkin", "print_master_auto")) {
-            const bool isAutomatic = true;
-            printRegistrationForm(after, isAutomatic);
-        }
-        if (!isPartOfBatch)
-            offerDoorCard(after);
+    UnregisteredGuests::updateNoticesAfterCheckIn(after);
+    if (todo.hasCheckedIn)
+        finishCheckIn(after);
+}
+
+void StaySaveFollowUp::finishCheckIn(const FMasterDto &after) const
+{
+    discardWalkInFormOfArrivedGuest(after);
+    for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
+        MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
+    MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo); // warns of earlier stays that aren't paid
+    if (isOptionOn("walkin", "print_master_auto")) {
+        const bool isAutomatic = true;
+        printRegistrationForm(after, isAutomatic);
     }
+    if (!isPartOfBatch)
+        offerDoorCard(after);
 }
 
 void StaySaveFollowUp::reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &guests) const
@@ -88,7 +92,7 @@ static void linkPhotoAndSendReport(Num stayId, Num photoId, const std::function<
 {
     auto *login = UserManager::sessionContext();
     const auto handleFault = [sendReport](const Fault &fault) { sendReportWithoutPhoto(sendReport, faultText(fault)); };
-    const LookupScope background(login);
+    const LookupScope backgroundCallScope(login);
     MasterGuestFacadeService::updateMasterGuestPicPhoto(stayId.toString(), photoId.toString(), {login, sendReport},
                                                         {login, handleFault});
 }

@@ -31,6 +31,8 @@ struct StaySaveFollowUp
     }
 
 private:
+    // Removes notices that no longer apply, and offers the registration form and the door card.
+    void finishCheckIn(const FMasterDto &after) const;
     void sendReportToServerPoliceQueue(const StayDesk::FollowUpTasks::GuestReport &report) const;
     void reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &guests) const;
     void saveDocumentImage(const FMasterDto &after) const;

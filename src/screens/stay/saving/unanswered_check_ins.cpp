@@ -30,10 +30,9 @@ static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
     return serverStay && serverStay->masterBase.sta != StaySta::RESERVED;
 }
-static bool isSentRequestExpired(const PendingRequest &sent)
+static bool isOlderThanYesterday(const PendingRequest &sent)
 {
-    constexpr int daysToKeepRequest = 1;
-    return sent.sentAt.daysTo(QDateTime::currentDateTime()) > daysToKeepRequest;
+    return sent.sentAt.daysTo(QDateTime::currentDateTime()) > 1;
 }
 
 // Whether the outcome of the request is still unknown. False if it was sent again after `sent` was loaded.
@@ -145,7 +144,7 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
         stayBeforeCheckIn.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
     }
     FaceMatch::linkFaceScanToStay(stay, serverStay.masterBase.id);
-    constexpr auto policeListIdsKey = "pglIdStr";
+    constexpr auto policeListIdsKey = "pglIdStr"; // only set if the guests were selected in the police's list
     const bool isGuestDataFromPolice = stay.valueMap.contains(policeListIdsKey);
     const StaySaveFollowUp followUp{.omitsNightPriceWarning = true, .isGuestDataFromPolice = isGuestDataFromPolice};
     followUp.run(stayBeforeCheckIn, serverStay);
@@ -223,7 +222,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
         // Check-ins that were sent since this login are already being checked.
         const bool wasSentBeforeLogin = sent.sentAt < UserManager::getLoginTimeClient();
         const bool isUnansweredCheckIn = isCheckInRequest(sent) && !sent.isDone;
-        const bool isObsolete = isSentRequestExpired(sent) && sent.isProcessed();
+        const bool isObsolete = isOlderThanYesterday(sent) && sent.isProcessed();
         if (isUnansweredCheckIn && wasSentBeforeLogin)
             checkCheckInOutcome(sent);
         else if (isObsolete)

@@ -17,7 +17,7 @@ struct CompanionWithoutStay
 QHash<QString, CompanionWithoutStay> companionsWithoutStayByNotice;
 
 // The name identifies the notice, so that a newer one about the same person replaces it.
-QString noticeNameForGuest(const QString &idNoOrName) { return "unread" + idNoOrName; }
+QString noticeNameForGuest(const QString &idNoOrName) { return "withoutStay" + idNoOrName; }
 
 bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 {
@@ -31,6 +31,7 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
 
 void showCompanionWithoutStayNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
+    // Without a room, the person can't be added to the stay yet. The text then tells the user to assign a room first.
     const bool hasReservationRoom = !rmno.isEmpty();
     // Both texts end with the name of the function that reads the person's document.
     const auto text = hasReservationRoom
@@ -54,16 +55,17 @@ void UnregisteredGuests::showGuestWithoutStayNotice(const ScannedGuest &document
     MasterIdNoLiving::fetchIsGuestInHouse(document.idNo, {UserManager::sessionContext(), showUnlessInHouse});
 }
 
-void UnregisteredGuests::showNoticesOfUnreservedCompanions(const FMasterDto &walkIn, const FMasterDto &reserved)
+// The user has begun to check in guests without a reservation, and has then found a reservation for one of them.
+void UnregisteredGuests::showNoticesOfUnreservedCompanions(const FMasterDto &walkIn, const FMasterDto &reservation)
 {
-    const auto reservedGuests = QList<FMasterDto>{reserved} + reserved.masterLiveList;
+    const auto reservedGuests = QList<FMasterDto>{reservation} + reservation.masterLiveList;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
         const auto &person = guest.masterGuest;
         if (isGuestInList(reservedGuests, person))
             continue;
         const auto notice = noticeNameForGuest(person.idNo.isEmpty() ? person.name : person.idNo);
-        companionsWithoutStayByNotice[notice] = {person, reserved.masterBase.id};
-        showCompanionWithoutStayNotice(notice, person, reserved.masterBase.rmno);
+        companionsWithoutStayByNotice[notice] = {person, reservation.masterBase.id};
+        showCompanionWithoutStayNotice(notice, person, reservation.masterBase.rmno);
     }
 }
 
@@ -72,7 +74,7 @@ void UnregisteredGuests::removeNoticeOfGuestWithoutStay(const QString &idNo)
     NoticeBar::removeNotice(noticeNameForGuest(idNo));
 }
 
-void UnregisteredGuests::removeNoticesOfCheckedInGuests(const FMasterDto &stay)
+void UnregisteredGuests::updateNoticesAfterCheckIn(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     if (base.sta != StaySta::IN_HOUSE)
@@ -92,6 +94,7 @@ void UnregisteredGuests::removeNoticesOfCheckedInGuests(const FMasterDto &stay)
         const bool hasComeWithGuests = companion.relatedStayId == base.id || companion.relatedStayId == base.rsvId;
         if (hasComeWithGuests) {
             companion.relatedStayId = base.id;
+            // Replaces the notice by one that names the room.
             showCompanionWithoutStayNotice(notice, companion.person, base.rmno);
         }
     }
