@@ -20,9 +20,10 @@
 
 namespace {
 
-constexpr auto readOnlyLock = "readOnly"; // locks the fields that the user can never edit
-constexpr int codeColumn = 1, descriptionColumn = 2;
+constexpr auto readOnlyLock = "readOnly";            // locks the fields that the user can never edit
+constexpr int codeColumn = 1, descriptionColumn = 2; // in the list of bill lines
 
+// `format` is a mask of DateUtils, such as "YYYY-MM-DD".
 GridColumn createEditableDateColumn(const char *name, const char *title, int width, const char *format)
 {
     GridColumn column{name, title, width, GridColumn::Text, format};

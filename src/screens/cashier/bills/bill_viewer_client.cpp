@@ -46,6 +46,7 @@ BillViewerClient::BillViewerClient()
     connect(&ESignatureUtil::getInstance(), &ESignatureUtil::signatureStored, view, &ReportView::reload);
 }
 
+// Shows the bill for which this screen was opened.
 void BillViewerClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
@@ -104,7 +105,7 @@ void BillViewerClient::printDisplayedBill()
 void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
 {
     const auto handlePrinted = [printed](bool isPrinted) {
-        if (!isPrinted)
+        if (!isPrinted) // mostly because the printer can't be reached
             TheAlert::show(Language::text("print_faild", Language::text("printer_missing")));
         printed(isPrinted);
     };
@@ -152,7 +153,7 @@ void BillViewerClient::confirmLeave(const Callback<> &leave)
 void BillViewerClient::startGuestSignature()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
-    // Unlike the function for the pad below, this one also returns options that the hotel has disabled.
+    // For the second screen, the option also counts if the hotel has disabled it. For the pad, it doesn't.
     const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T";
     const bool hasTablet = !tablet.isEmpty() && tablet != u"F";
     const bool hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
@@ -189,7 +190,8 @@ void BillViewerClient::startSignatureOnSecondScreen(BillView billToSign)
             [this, billToSign] { promptUserToAcceptGuestSignature(billToSign); });
     connect(signatureWindow, &SignatureWnd::signatureRequestFailed, this,
             [](const QString &error) { TheAlert::show(error); });
-    signatureWindow->open(window()->screen());
+    auto *receptionScreen = window()->screen();
+    signatureWindow->open(receptionScreen); // opens on the other screen, if there is one
 }
 
 // Asks the user to confirm the guest's signature on `signedBill`. This screen may already show another bill.

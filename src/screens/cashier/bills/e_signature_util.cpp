@@ -121,7 +121,7 @@ void ESignatureUtil::startSigning(const BillOrReportRequest &newBill,
     signingCallbackContext = std::make_unique<QObject>();
     const auto handleReply = [this](const DeviceReply &reply) { handleSignatureReply(reply); };
     const auto handleError = [this](const QString &error) { endSigningWithError(error, Language::infoAlert()); };
-    delete padChannel;
+    delete padChannel; // so that no reply about the previous bill arrives
     padChannel = new DeviceChannel(IntSocketUtil::WACOM, this, handleReply, handleError);
     showBillOnPad(unsignedFileName, SignaturePadOperation::CaptureSignature);
 }

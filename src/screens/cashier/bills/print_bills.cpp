@@ -43,6 +43,7 @@ QVariantMap defaultPrintOptions(const QVariantList &bills)
 // Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.
 QVariantMap lastOrDefaultPrintOptions(const BillPrintRequest &request, const QVariantList &bills)
 {
+    // Stored as "209|1|C": the bill code, the number of copies and the language.
     const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastPrintOptionsKey(request)).split(u'|');
     if (lastChoice.size() != 3) // nothing was printed yet
         return defaultPrintOptions(bills);

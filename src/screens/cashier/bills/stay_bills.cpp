@@ -186,6 +186,7 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     const int copies = requestedCopies.value_or(defaultDepositReceiptCount());
     if (copies == 0)
         return;
+    // The option selects one of the two receipts: "RM" the first one, any other value the second one.
     const bool usesDepositReceipt = optionValue("system", "sys_deposit_type") == u"RM";
     const auto *receiptCode = usesDepositReceipt ? depositReceiptCode : advancePaymentReceiptCode;
     fetchBillHeaderAndPrint(stay, line, [=](const QVariantMap &billHeader) {
@@ -233,7 +234,7 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
         const bool isSettlementWholeBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
         auto choices = accountChoices;
-        if (checkOutStatus == CheckOutStatus::CheckedOutTogether)
+        if (checkOutStatus == CheckOutStatus::CheckedOutTogether) // a settlement is probably the guests' common bill
             choices = settlements + accountChoices;
         else if (!isSettlementWholeBill) // otherwise, the same bill would be offered twice
             choices += settlements;

@@ -11,9 +11,11 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic = false);
 // Prints the registration form of a guest whose stay is already stored. The form contains the server's current data,
 // with the changes that the user has made since `loaded`.
 void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded);
-// Prints `requestedCopies` receipts. By default, the number comes from the options of the hotel.
+// Prints `requestedCopies` receipts for a payment. `line` is the payment's id in the folio, the list of the guest's
+// charges and payments. By default, the number of receipts comes from the options of the hotel.
 void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies = {});
-// Determines which bills the user can select, and in which order.
+// Determines which bills the user can select, and in which order. A settlement has closed some or all charges of a
+// stay, together with the payments for them, and has a bill of its own.
 enum class CheckOutStatus {
     InHouse,           // settlements come last, such as one for half of a couple's bill
     CheckedOutAlone,   // a single settlement isn't offered, because it is the bill of the whole stay

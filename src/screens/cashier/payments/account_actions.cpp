@@ -415,7 +415,9 @@ QString linkedAccountsForRoomCharges(const QString &listsOfAccounts) { return li
 void postRoomCharge(const ShownFolio &view, const AccountDto &request, const CompletionHandler &done)
 {
     const auto days = request.fixedCharge->amount; // one of PreviewRoomCharge::Days, not money
-    if (days != Money(PreviewRoomCharge::HalfDay) && days != Money(PreviewRoomCharge::WholeDay)) {
+    const bool isHalfOrWholeDay =
+        days == Money(PreviewRoomCharge::HalfDay) || days == Money(PreviewRoomCharge::WholeDay);
+    if (!isHalfOrWholeDay) {
         TheAlert::show(Language::text("room_charge_wrong"));
         return;
     }
@@ -576,6 +578,8 @@ bool areLinkedRoomsShown(const ShownFolio &view) { return !view.onlyThisRoom; }
 
 const QList<Action<ShownFolio>> &allFolioActions()
 {
+    // When the user starts an action, the program checks `permission` and `refusalReason`, runs `prepare`, asks the
+    // `question`, and then calls `execute`.
     static const QList<Action<ShownFolio>> table{
         {.caption = "settle_room",
          .shortcut = 'O',
@@ -714,8 +718,8 @@ const QList<Action<ShownFolio>> &allFolioActions()
              [](const ShownFolio &view) {
                  const auto lines = view.selectedSettledLines();
                  const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
-                 return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
-                        std::ranges::all_of(lines, isInSameSettlement);
+                 const bool hasSettlement = view.hasSettlements || !lines.isEmpty();
+                 return view.isOpen() && hasSettlement && std::ranges::all_of(lines, isInSameSettlement);
              },
          .permission = "act!cancelcheckout",
          .execute = reverseSettlement,

@@ -107,13 +107,14 @@ static bool chargesGuestOfStay(const CardPayment &payment)
     return isPayment || payment.isNewHold();
 }
 
-// Calls `proceed` only if the guest hasn't checked out. A colleague may have checked the guest out meanwhile, and then
-// the card must not be charged.
-static void ensureGuestHasNotLeft(const CardPayment &payment, const Callback<> &proceed,
-                                  const Callback<QString> &failed)
+// Calls `proceed` only if the guest hasn't checked out or still has open charges. A colleague may have checked the
+// guest out meanwhile, and then the card must not be charged.
+static void ensureGuestCanStillPay(const CardPayment &payment, const Callback<> &proceed,
+                                   const Callback<QString> &failed)
 {
     if (!chargesGuestOfStay(payment))
         return proceed();
+    // Callbacks that begin with `failed` or `proceed` belong to the same owner as these.
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
         const bool hasChargesAfterCheckOut = !openLines.isEmpty();
@@ -147,7 +148,7 @@ static void payWithEntryMethod(const CardPayment &payment, const CardPaymentEntr
         return pay();
     auto *cardPayments = CardPayments::instance();
     const auto reportError = [failed](const QString &error) { failed(createErrorBeforePayment(error)); };
-    ensureGuestHasNotLeft(payment, {cardPayments, pay}, {cardPayments, reportError});
+    ensureGuestCanStillPay(payment, {cardPayments, pay}, {cardPayments, reportError});
 }
 
 static void promptEntryModeAndPay(const CardPayment &payment, const Callback<CardPayment> &done,
@@ -271,8 +272,8 @@ static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPos
     const bool isSalePayment = payment.isSale && payment.line->pay > Money(0);
     if (!isSalePayment)
         return "card_settled";
-    const bool isSalePosted = payment.line->closeId > 0; // posting a sale also settles it
-    return isSalePosted ? "card_settled" : "card_unsold";
+    const bool isSalePosted = payment.line->closeId > 0;  // posting a sale also settles it
+    return isSalePosted ? "card_settled" : "card_unsold"; // the second one says that only the payment was posted
 }
 
 static QString cardNoticeId(const CardPayment &payment) { return "card " + payment.st->creditNo; }
@@ -288,11 +289,12 @@ static void showResolvedCardPayment(const CardPayment &payment, bool isPosted)
 {
     auto *cardPayments = CardPayments::instance();
     NoticeBar::removeNotice(CardEntry::failedDepositNoticeId(payment.accnt())); // the new notice replaces it
+    // After that, the user isn't warned about a second payment of the same amount.
     const Callback<> markAsSeen{cardPayments, [=] { cardPayments->markPaymentAsSeen(payment); }};
     const QString noError;
     showCardPaymentNotice(payment, resolvedPaymentTextKey(payment, isPosted), noError, {{"okLabel", markAsSeen}});
     const QList<Num> noLinesToSelect;
-    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, noLinesToSelect);
+    EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, noLinesToSelect); // reloads the open folio
 }
 
 // The server also rejects payments while the cashier's books are closed. The payment then only has to wait.

@@ -11,10 +11,11 @@ namespace CardHolds {
 
 // Whether the amount is held by a phone payment instead of on a card. Such amounts can't be released here.
 bool isPhonePaymentHold(const Accredit &hold);
-// Releases one held amount. `payer` is shown in notices, such as "703 Yang Jianguo". If the card terminal refuses the
-// release, shows the error and calls neither callback.
+// Releases one held amount. `payer` is shown in notices, such as "703 Yang Jianguo". If the user cancels, or if the
+// card terminal refuses the release and shows an error, neither callback is called.
 void releaseHold(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
-// Releases the amounts held for these accounts, after a confirmation by the user.
+// Releases the amounts held for these accounts, after a confirmation by the user. `view` is the guests' folio, which
+// contains their names.
 void confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});
 // Reminds the user of amounts that are still held for departing guests.
 void showOpenHoldNotices(const ShownFolio &view, const QList<Num> &accounts);

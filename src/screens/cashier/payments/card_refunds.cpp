@@ -24,18 +24,21 @@ Callback<CardPaymentError> createCardErrorAlertHandler()
     return {CardPayments::instance(), showError};
 }
 
-void refundCardPaymentsOneByOne(QVariantList transactions, Num closeId, const Callback<> &done)
+void refundCardPaymentsOneByOne(QVariantList transactions, Num settlementNumber, const Callback<> &done)
 {
     if (transactions.isEmpty())
         return done();
-    const auto refund = CardPayment::makeReversalOfTransaction(transactions.takeFirst(), closeId);
-    const auto refundNextCard = [=](const CardPayment &) { refundCardPaymentsOneByOne(transactions, closeId, done); };
+    const auto refund = CardPayment::makeReversalOfTransaction(transactions.takeFirst(), settlementNumber);
+    const auto refundNextCard = [=](const CardPayment &) {
+        refundCardPaymentsOneByOne(transactions, settlementNumber, done);
+    };
     CardEntry::makePayment(refund, {CardPayments::instance(), refundNextCard}, createCardErrorAlertHandler());
 }
 
-void confirmAndRefundTransactions(const RequiredCardReversals &cardReversal, Num closeId, const Callback<> &done)
+void confirmAndRefundTransactions(const RequiredCardReversals &cardReversal, Num settlementNumber,
+                                  const Callback<> &done)
 {
-    const auto refund = [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, closeId, done); };
+    const auto refund = [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, settlementNumber, done); };
     const auto question = cardReversal.confirmationText();
     if (question.isEmpty()) // no payment has to be refunded at the terminal
         refund();
@@ -43,16 +46,19 @@ void confirmAndRefundTransactions(const RequiredCardReversals &cardReversal, Num
         TheAlert::confirm(question, {UserManager::sessionContext(), refund});
 }
 
-void refundTransactionsIfPossible(const RequiredCardReversals &cardReversal, Num closeId, const Callback<> &done)
+void refundTransactionsIfPossible(const RequiredCardReversals &cardReversal, Num settlementNumber,
+                                  const Callback<> &done)
 {
     if (cardReversal.hasIrreversiblePayment) {
         TheAlert::show(Language::text("cant_done_code"));
         return;
     }
     if (!cardReversal.needsManualReversal)
-        return confirmAndRefundTransactions(cardReversal, closeId, done);
+        return confirmAndRefundTransactions(cardReversal, settlementNumber, done);
     // The message says that the user has to refund some payments by hand.
-    const auto refundOthers = [=](TheAlert::Button) { confirmAndRefundTransactions(cardReversal, closeId, done); };
+    const auto refundOthers = [=](TheAlert::Button) {
+        confirmAndRefundTransactions(cardReversal, settlementNumber, done);
+    };
     QWidget *const noParent = nullptr;
     TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, noParent,
                    {UserManager::sessionContext(), refundOthers});
@@ -60,13 +66,16 @@ void refundTransactionsIfPossible(const RequiredCardReversals &cardReversal, Num
 
 } // namespace
 
-void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &done)
+void refundCardPaymentsOfSettlement(const QString &settlementNumber, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
-        refundTransactionsIfPossible(RequiredCardReversals::fromTransactions(transactions), closeId.toDouble(), done);
+        refundTransactionsIfPossible(RequiredCardReversals::fromTransactions(transactions), settlementNumber.toDouble(),
+                                     done);
     };
-    const auto fetchPayments = [=] { FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds}); };
+    const auto fetchPayments = [=] {
+        FyFacadeService::listAcountPayByCloseId(settlementNumber, {login, startRefunds});
+    };
     // While an earlier refund is pending, the server still lists its payment, which would be refunded twice.
     const Num accountOfRefunds; // unset, because refunds of a settlement are stored without an account
     CardEntry::ensureNoCardPaymentPending({accountOfRefunds}, {login, fetchPayments});

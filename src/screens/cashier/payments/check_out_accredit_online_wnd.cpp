@@ -92,7 +92,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const CardPaymentRequest &b
     setText(useCreditFinishFirst, "card_held_first");
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
-    dg->setRowNameFields("cardNo amount");
+    dg->setRowNameFields("cardNo amount"); // names the held amount in the question before it is charged
     connect(dg, &Grid::rowActivated, this, &CheckOutAccreditOnlineWnd::confirmAndCaptureHold);
     oneKeyBtn->setDefault(true);
     setDefaultButton(oneKeyBtn);

@@ -18,10 +18,10 @@ public:
     {
         static constexpr QLatin1String MemberCard{"M"}; // value of `accntType`
 
-        Account line;           // the whole amount as one payment
-        QString roomAndGuest{}; // for notices, such as "703 Yang Jianguo"
-        QString accntType = Accredit::StayAccount;
-        QList<Num> holdAccounts{}; // other accounts whose held amounts can be used
+        Account line;                              // the whole amount as one payment
+        QString roomAndGuest{};                    // for notices, such as "703 Yang Jianguo"
+        QString accntType = Accredit::StayAccount; // or MemberCard
+        QList<Num> holdAccounts{};                 // other accounts whose held amounts can be used
         bool usesHoldsFirst = true;
         bool isForArticleSale = false; // then the caller posts the payments, together with the sale
         QString lineIdsToSettle{};     // "10001,10002"

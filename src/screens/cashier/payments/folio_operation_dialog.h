@@ -18,7 +18,14 @@ class FolioOperationDialog : public AbstractWnd
     Q_OBJECT
 
 public:
-    enum Kind { PostCharge, PostArticle, PostAdjustment, Reverse, Split, Transfer };
+    enum Kind {
+        PostCharge,
+        PostArticle,    // charges an article, such as a drink
+        PostAdjustment, // posts a correction, such as -50
+        Reverse,
+        Split,   // divides a folio line into two
+        Transfer // moves folio lines to another guest's account
+    };
 
     FolioOperationDialog(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
                          const Callback<QList<Num>> &done);

@@ -134,7 +134,7 @@ QVariantList sortBySale(const QVariantList &lines)
         auto line = toMap(unsortedLine);
         const auto closeId = line["closeId"].toString();
         auto &linesOfSale = linesBySettlementNumber[settlementNumber(closeId).toLongLong()];
-        line["id"] = closeId + u'/' + QString::number(linesOfSale.size()); // unique, such as "B77/0"
+        line["id"] = closeId + u'/' + QString::number(linesOfSale.size()); // such as "B77/0"; the list needs unique ids
         linesOfSale.append(line);
     }
     QVariantList sortedLines;
@@ -194,10 +194,10 @@ PayClient::PayClient()
     connect(closedSaleList, &ListView::displayedRowsChanged, this, &PayClient::showSelectedSale);
     const auto *actionForEnterAndDoubleClick = "sale_undo";
     actions->bindToSelection(closedSaleList, actionForEnterAndDoubleClick);
-    const auto highlightSelectedSale = [this](const QVariant &row, const QColor &plain) {
+    const auto highlightSelectedSale = [this](const QVariant &row, const QColor &defaultColour) {
         const auto &selected = enteredOrSelectedSale.closeId;
         const bool isSelected = !selected.isEmpty() && value(row, "closeId") == selected;
-        return isSelected ? Theme::colour(Theme::Hover) : plain;
+        return isSelected ? Theme::colour(Theme::Hover) : defaultColour;
     };
     closedSaleList->grid->setRowColourFunction(highlightSelectedSale);
     auto *sales = new OCContainer;
@@ -325,7 +325,7 @@ void PayClient::createOutletInputRow()
     outletInputRow = new QWidget;
     createAlignedForm({"sale_project", businessPro}).attachTo(outletInputRow);
     auto policy = outletInputRow->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
+    policy.setRetainSizeWhenHidden(true); // so that the total beside it doesn't move
     outletInputRow->setSizePolicy(policy);
 }
 
@@ -339,8 +339,8 @@ void PayClient::createArticleInputRow()
     auto *removeButton = new QPushButton(icon("delete"), noText);
     setTip(addButton, "sale_add_line");
     setTip(removeButton, "delete_label");
-    removeButton->setFocusPolicy(Qt::ClickFocus);
-    article->holdsFocusUntilLoaded = true; // the quantity is useless without an article
+    removeButton->setFocusPolicy(Qt::ClickFocus); // Tab skips it
+    article->holdsFocusUntilLoaded = true;        // the quantity is useless without an article
     connect(addButton, &QPushButton::clicked, this, &PayClient::addArticle);
     connect(removeButton, &QPushButton::clicked, this, &PayClient::removeSelectedArticle);
     bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
@@ -552,7 +552,7 @@ void PayClient::addArticle()
         rejectField(article, "sale_twice");
         return;
     }
-    const bool isQuantityMissing = quantity->value() == 0 || std::isnan(quantity->value());
+    const bool isQuantityMissing = quantity->value() == 0 || std::isnan(quantity->value()); // NaN for "-"
     if (isQuantityMissing) {
         rejectField(quantity, "folio_quantity_missing");
         return;
@@ -584,6 +584,7 @@ void PayClient::applyArticleGridEdit()
 {
     enteredOrSelectedSale.articles = dg->rows<SoldArticle>();
     showEnteredOrSelectedSale();
+    // The user can then enter the next article.
     moveFocusAfterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
 }
 
@@ -597,7 +598,7 @@ void PayClient::showEnteredOrSelectedSale()
     if (isEnteringSale && !hasPayments)
         editTriggers = QAbstractItemView::DoubleClicked | QAbstractItemView::AnyKeyPressed;
     dg->setEditTriggers(editTriggers);
-    dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus);
+    dg->setFocusPolicy(sale.articles.isEmpty() ? Qt::ClickFocus : Qt::StrongFocus); // Tab skips the empty list
     if (dg->rows<SoldArticle>() != sale.articles) // keeps the cell that is being edited
         dg->setRows(sale.articles);
     closedSaleList->grid->viewport()->update(); // highlights the selected sale
@@ -640,13 +641,15 @@ void PayClient::showSelectedSale()
 
 void PayClient::updateVoucherNumberForPayWay()
 {
-    const auto way = payment->paymentCode();
-    if (!isEnteringSale || shownPaymentMethodCode == way.code)
+    const auto paymentCode = payment->paymentCode();
+    if (!isEnteringSale || shownPaymentMethodCode == paymentCode.code)
         return;
-    shownPaymentMethodCode = way.code;
-    if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
+    shownPaymentMethodCode = paymentCode.code;
+    const bool isPointValueMissing =
+        paymentKindOf(paymentCode) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty();
+    if (isPointValueMissing)
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
-    enteredOrSelectedSale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(way);
+    enteredOrSelectedSale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(paymentCode);
     latestVoucherNumberRequest.discardPending();
     fields->lock(generatedVoucherNumberLock, enteredOrSelectedSale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
@@ -712,16 +715,16 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
     const auto duplicateQuestion =
         CardPayments::instance()->takeDuplicatePaymentWarning(ArticleSale::salesAccount(), signedAmount);
     if (duplicateQuestion.isEmpty())
-        startPayment();
+        ensureNoPendingSaleAndCollectPayment();
     else
-        TheAlert::confirmDefaultNo(duplicateQuestion, {this, &PayClient::startPayment});
+        TheAlert::confirmDefaultNo(duplicateQuestion, {this, &PayClient::ensureNoPendingSaleAndCollectPayment});
 }
 
-void PayClient::startPayment()
+void PayClient::ensureNoPendingSaleAndCollectPayment()
 {
     if (paymentKindOf(payment->paymentCode()) != PaymentKind::CardTerminal)
         return collectPayment();
-    // An earlier sale of the same amount got no reply, so this may be the same sale.
+    // Called if an earlier sale of the same amount got no reply, because this may be the same sale.
     const auto showPendingSaleError = [this](const Fault &fault) {
         closedSaleList->reload(); // the earlier sale may be in the list now
         if (fault.isUserInformed) // they have just sent the earlier sale again, and it is posted now
@@ -767,9 +770,9 @@ void PayClient::postSale(PostingPurpose purpose)
 void PayClient::assignVoucherNumbersAndPost(PostingPurpose purpose)
 {
     const auto assignNumbersAndPost = [=, this](const std::optional<SysExtraId> &sequence) {
-        for (auto &payment : enteredOrSelectedSale.payments)
-            if (sequence && needsAutoVoucherNumber(payment))
-                payment.line->taNo = SystemFacadeService::formatNextNumber(*sequence);
+        for (auto &salePayment : enteredOrSelectedSale.payments)
+            if (sequence && needsAutoVoucherNumber(salePayment))
+                salePayment.line->taNo = SystemFacadeService::formatNextNumber(*sequence);
         sendSalePostingRequest(purpose);
     };
     const auto postWithDisplayedNumber = [=, this](const Fault &) { sendSalePostingRequest(purpose); };
@@ -793,7 +796,8 @@ void PayClient::handleSalePosted(const QString &settlement)
     showEnteredOrSelectedSale();
     reloadClosedSales();
     if (fields->value("copies").toInt() > 0) {
-        // The print dialog opens by itself here, so the keys that are meant for the next sale don't go to it.
+        // The print dialog, which asks for the number of copies, opens by itself here. So the keys that are meant for
+        // the next sale don't go to it.
         const UserActionScope noUserAction{UserActionId()};
         printSaleReceipt(settlement);
     }

@@ -33,7 +33,7 @@ private:
     void createOutletInputRow();
     void createArticleInputRow();
     void setEnteringSale(bool on);
-    void tryStartNewSale();
+    void tryStartNewSale(); // a current sale may have to be completed first
     void startNewSale();
     void refundAndDiscardEnteredSale();
     void refundCardsAndDiscardSale();
@@ -49,7 +49,7 @@ private:
     void updateVoucherNumberForPayWay();
     bool completeAndValidateSale();
     void collectPaymentOrPostFullyPaidSale();
-    void startPayment();
+    void ensureNoPendingSaleAndCollectPayment();
     void collectPayment();
     enum PostingPurpose {
         CompleteSale,
@@ -81,7 +81,7 @@ private:
     PaymentForm *payment;
     QLabel *sumEditDg, *paidLabel; // the total, and what was paid
     QPushButton *okBtn, *cancelBtn;
-    ListView *closedSaleList;
+    ListView *closedSaleList; // the earlier sales, which are paid and posted
     ActionList *actions;
     ActionBar *actionBar;
 };

@@ -165,7 +165,7 @@ QString PaymentForm::payWayError() const
     if (selected.code.isEmpty())
         return "select_pay_type";
     return LanguageUtil::localizedName(selected.descript, selected.descriptEn) +
-           Language::text("de_revi_method_no_set");
+           Language::text("de_revi_method_no_set"); // "Cheque has no payment code."
 }
 
 QString PaymentForm::memberCardError() const
@@ -234,7 +234,7 @@ void PaymentForm::fetchCashierBooksStatus()
                              {this, [this](const QString &) { areCashierBooksClosed = true; }});
 }
 
-void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &way)
+void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &payWay)
 {
     purpose = newPurpose;
     paymentStartedAt = {};
@@ -242,11 +242,11 @@ void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QSt
     fields->show(QVariantMap{{"copies", initialReceiptCount()}});
     setDueAndEnteredAmount(amount);
     codeTransactionInput->setSuggestedRecords(availablePayWays());
-    const bool isRefundToPhone = isRefund && ScanPayUtils::isScanPay(way);
-    const bool canUseRequestedWay = !way.isEmpty() && !isRefundToPhone; // phone payments have no refunds
-    codeTransactionInput->setText(canUseRequestedWay ? way : defaultPayWay());
-    const bool isWayAvailable = !paymentCode().code.isEmpty();
-    if (!isWayAvailable)
+    const bool isRefundToPhone = isRefund && ScanPayUtils::isScanPay(payWay);
+    const bool canUseRequestedWay = !payWay.isEmpty() && !isRefundToPhone; // phone payments have no refunds
+    codeTransactionInput->setText(canUseRequestedWay ? payWay : defaultPayWay());
+    const bool isSelectedWayAvailable = !paymentCode().code.isEmpty();
+    if (!isSelectedWayAvailable)
         codeTransactionInput->setText({});
     updateFieldsForPaymentMethod();
 }
@@ -282,7 +282,8 @@ static LocalDBUtil::PaymentFilter payWayFilterForPurpose(PaymentForm::Purpose pu
                 .excludesCheckoutOnlyPayments = isAtCheckIn,
                 .scope = StaticConst::APP_SCOPE_FRONT};
     case PaymentForm::Hold:
-        return {.includesMemberPayments = isAtCheckIn,
+        return {.includesPreAuthorisations = true,
+                .includesMemberPayments = isAtCheckIn,
                 .includesOrdinaryPayments = false,
                 .scope = StaticConst::APP_SCOPE_FRONT};
     case PaymentForm::Settlement:
@@ -309,7 +310,7 @@ QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
     auto ways = LocalDBUtil::suggestPayWays(searchText, payWayFilterForPurpose(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
         if (ScanPayUtils::isScanPay(way.code))
-            return isRefund; // refunds aren't possible in this way
+            return isRefund; // phone payments have no refunds
         const bool isCategory = !way.children.isEmpty();
         if (isCategory)
             return false;
@@ -377,7 +378,6 @@ void PaymentForm::focusUnreadAmount()
     TypeAhead::requireReading(this);
 }
 
-// submitPayment() validates the fields again, because they may have changed while the user answered a question.
 bool PaymentForm::validate() const
 {
     const bool isValid = fields->isValid();
@@ -602,27 +602,32 @@ static Fault createLatePaymentFault(const QString &error, Num latePaymentId, boo
     return fault;
 }
 
+// Whether the current user, and not a colleague, has posted this amount to the account.
+static bool isPostedByCurrentUser(const Account &line, Num accnt, Money amount)
+{
+    return line.accnt == accnt && line.pay == amount && line.createUser == UserManager::getUserCode();
+}
+
 bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName)
 {
     const auto payment = enteredPayment();
     mayStillSucceed = false;
     lateCardPaymentFolioLine = {};
-    if (!validate())
+    if (!validate()) // the fields may have changed while the user answered a question
         return false;
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
-    const auto isSubmittedPayment = [=, accnt = stay.masterBase.id, sum = lastSentAmount()](const Account &posted) {
-        const bool isOwnPayment = posted.createUser == UserManager::getUserCode(); // not a colleague's
-        return isByCard && posted.accnt == accnt && posted.pay == sum && isOwnPayment;
-    };
+    const auto accnt = stay.masterBase.id;
+    const auto submittedAmount = lastSubmittedAmountWithSign();
     // Since the submit, a late card payment may have been posted: this one, or an earlier one of the guest.
     const auto reportFailure = [=, this](const QString &error) {
         const auto &latePayment = lateCardPaymentFolioLine;
         const bool hasLatePayment = latePayment.id.hasValue();
         if (!hasLatePayment)
             return answers.onFailed(error);
-        const auto fault = createLatePaymentFault(error, latePayment.id, isSubmittedPayment(latePayment));
+        const bool isSubmittedPayment = isByCard && isPostedByCurrentUser(latePayment, accnt, submittedAmount);
+        const auto fault = createLatePaymentFault(error, latePayment.id, isSubmittedPayment);
         handleUnresolvedEarlierPayment(fault, answers, guestName);
     };
     const auto handleFailure = [=, this](const QString &error) {
@@ -660,9 +665,7 @@ void PaymentForm::submitHold(const FMasterDto &stay, const Deposits::EnteredPaym
     sendPayment(saveHold, {{this, reportHeld}, answers.onFailed}, guestName);
 }
 
-void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
-                                     const ResultCallbacks &answers, const Callback<QString> &earlierPaymentPending,
-                                     const QString &guestName)
+Account PaymentForm::createFolioLine(const FMasterDto &stay, const Deposits::EnteredPayment &payment) const
 {
     auto line = Deposits::toFolioLine(stay, payment);
     if (purpose == Receivable)
@@ -671,6 +674,14 @@ void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::Ent
         line.pay = -line.pay;
     if (paymentKind() == PaymentKind::Points)
         line.quantity = line.pay.toDouble(); // the number of points
+    return line;
+}
+
+void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
+                                     const ResultCallbacks &answers, const Callback<QString> &earlierPaymentPending,
+                                     const QString &guestName)
+{
+    const auto line = createFolioLine(stay, payment);
     const auto scannedCode = fields->text("phoneCode");
     phoneCode->clear(); // the guest's code is valid for one payment only
     const auto reportPostedLine = [answers](Num lineId) { answers.onPaid({lineId}); };
@@ -719,7 +730,7 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
 QString PaymentForm::insufficientCardBalanceText() const
 {
     const auto available = memberCardInput->member().cardInfoDto.cardBase.availableAmount();
-    const bool isInsufficient = paymentKind() == PaymentKind::StoredValue && available < lastSentAmount();
+    const bool isInsufficient = paymentKind() == PaymentKind::StoredValue && available < lastSubmittedAmountWithSign();
     if (!isInsufficient)
         return {};
     return QStringLiteral(" · ") + Language::text("card_availBalance") + u' ' + available.toString();
@@ -773,15 +784,8 @@ void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const Res
         answers.onFailed(earlier.isUserInformed ? earlier.faultString : errorAlreadyShown);
 }
 
-bool PaymentForm::collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                                     const Callback<QString> &failed)
+Account PaymentForm::createSalePaymentLine(Num account, Deposits::EnteredPayment payment) const
 {
-    auto payment = enteredPayment();
-    if (!validate())
-        return false;
-    paymentStartedAt = payment.entryStartedAt;
-    lastSubmittedAmount = payment.amount;
-    payment.remark = remark;
     if (!payment.cardNo.isEmpty()) // a sale stores the card number in the remark
         payment.remark += Language::text("cardNo") + payment.cardNo;
     payment.cardNo.clear();
@@ -792,17 +796,31 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     // Unlike a deposit, the payment of a sale isn't linked with a bank and its account.
     line.acceptBank = "";
     line.cardNo = QString();
-    const bool isPaidAtTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     if (isMemberPayment())
         addMemberCardToPayment(line, paymentKind(), memberCardInput->member().cardInfoDto.cardBase);
+    return line;
+}
+
+bool PaymentForm::collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
+                                     const Callback<QString> &failed)
+{
+    auto payment = enteredPayment();
+    if (!validate())
+        return false;
+    paymentStartedAt = payment.entryStartedAt;
+    lastSubmittedAmount = payment.amount;
+    payment.remark = remark;
+    const auto line = createSalePaymentLine(account, payment);
+    const bool isPaidAtTerminal = paymentKind() == PaymentKind::CardTerminal && line.pay != Money(0);
     CardPayment unpostedPayment;
     unpostedPayment.line = line;
-    const auto hasCalledBack = std::make_shared<bool>(false); // the callbacks may run after this function
+    // Shared, because the lambdas that set it may run after this function.
+    const auto hasCalledBack = std::make_shared<bool>(false);
     const auto pay = [=, this] {
         if (isPaidAtTerminal)
             return payOrRefundByCard(line, {}, paid, failed);
-        // The member may not know the card's password. So the caller stops waiting before the question, and the payment
-        // only arrives if the password is right.
+        // Without an error, `failed` only makes the caller stop waiting. A member may have to enter the card's password
+        // before `paid` is called, and may not know it.
         *hasCalledBack = true;
         const QString noError;
         failed(noError);

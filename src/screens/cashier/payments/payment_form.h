@@ -33,8 +33,9 @@ public:
     };
     struct ResultCallbacks
     {
-        Callback<QList<Num>> onPaid; // gets the posted folio lines; a held amount has none
-        Callback<QString> onFailed;  // the text is empty if the user has already seen the error
+        // Gets the ids of the payment's folio lines, its entries in the guest's account. A held amount has none.
+        Callback<QList<Num>> onPaid;
+        Callback<QString> onFailed; // the text is empty if the user has already seen the error
     };
 
     // `SingleLine` and `WithVoucher` are for deposits at the check-in. `SingleLine` uses a single line if possible, and
@@ -49,8 +50,9 @@ public:
     void setHoldOrDepositMode(Purpose holdOrDeposit);
     bool inAuth() const { return purpose == Hold; } // whether an amount is held on a card instead of paid
 
-    // Clears the fields for another payment. A negative amount is a refund.
-    void resetForNewPayment(Purpose newPurpose, Money amount = 0, const QString &way = {});
+    // Clears the fields for another payment. A negative amount is a refund. Without `payWay`, selects the default
+    // payment method, mostly cash.
+    void resetForNewPayment(Purpose newPurpose, Money amount = 0, const QString &payWay = {});
     Money amount() const;
     // Changes the amount and keeps the payment method.
     void setDueAndEnteredAmount(Money amount);
@@ -102,10 +104,12 @@ public:
     // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
     // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
     QString insufficientCardBalanceText() const;
+    // Returns the code under which the payment is posted. It depends on the selected payment method and on the stage of
+    // the stay. Empty if no method is selected, or if the hotel has no code for it.
     CodeTransaction paymentCode() const;
-    // Returns the amount sent last, for messages. Negative for a refund.
-    Money lastSentAmount() const { return isRefund ? -lastSubmittedAmount : lastSubmittedAmount; }
-    // Whether the form still contains the payment that was sent last, and it is unknown whether this payment has
+    // Returns the amount of the last submitted payment, for messages. Negative for a refund.
+    Money lastSubmittedAmountWithSign() const { return isRefund ? -lastSubmittedAmount : lastSubmittedAmount; }
+    // Whether the form still contains the payment that was submitted last, and it is unknown whether this payment has
     // succeeded.
     bool isOutcomeUnknown() const
     {
@@ -134,6 +138,8 @@ private:
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
     bool reducesDueAmount() const { return purpose == Settlement || purpose == Receivable; }
+    // Whether the payment gets one of the codes for payments before the arrival. The layout `WithVoucher` always uses
+    // them for deposits.
     bool isPaidBeforeArrival() const { return purpose == Deposit && (hasVoucherFields || isBeforeArrival); }
     QString defaultPayWay() const;
     bool isUnusualAmount(const FMasterDto &stay) const;
@@ -144,6 +150,8 @@ private:
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showNextVoucherNumber();
     Deposits::EnteredPayment enteredPayment() const;
+    Account createFolioLine(const FMasterDto &stay, const Deposits::EnteredPayment &payment) const;
+    Account createSalePaymentLine(Num account, Deposits::EnteredPayment payment) const;
     void submitHold(const FMasterDto &stay, const Deposits::EnteredPayment &payment, const ResultCallbacks &answers,
                     const Callback<QString> &terminalFailed, const QString &guestName);
     void submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
@@ -170,7 +178,7 @@ private:
     bool mayStillSucceed = false;                 // the reply to the last payment is missing
     bool isBlockedByEarlierPayment = false;       // not sent yet, because the outcome of an earlier payment is unknown
     Account lateCardPaymentFolioLine;             // a card payment that was posted since the form was submitted
-    bool areCashierBooksClosed = false;
+    bool areCashierBooksClosed = false;           // the user has no open shift, so the server refuses their payments
     QDateTime paymentStartedAt; // tells a retry from a new payment of the same amount; unset before a new payment
     SingleChoiceButtonBar *payGroup = nullptr; // selects a deposit or a held amount
     SuggestDataInput *codeTransactionInput;    // the payment method

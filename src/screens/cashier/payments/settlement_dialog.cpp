@@ -101,7 +101,7 @@ SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> 
     connect(CardPayments::instance(), &CardPayments::pendingPaymentResolved, this,
             &SettlementDialog::handleLatePayment);
     setText(okBtn, "settle_take");
-    okBtn->setEnabled(false);
+    okBtn->setEnabled(false); // until the server has returned the balance, like the payment fields
     payment->setEnabled(false);
     showNote(Language::text("settle_asking"));
     fetchBalance();
@@ -191,8 +191,7 @@ FMasterDto SettlementDialog::payer() const
     return bill.stay; // no room is selected
 }
 
-// Fetches the balance from the server, because a colleague may have posted charges or payments meanwhile.
-// `payIfUnchanged` is only set right before a payment, and called if the balance is still the same.
+// Also called before a payment, because a colleague may have posted charges or payments meanwhile.
 void SettlementDialog::fetchBalance(const std::function<void()> &payIfUnchanged)
 {
     okBtn->setEnabled(false);
@@ -214,6 +213,7 @@ void SettlementDialog::fetchBalance(const std::function<void()> &payIfUnchanged)
 void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines,
                                                  const std::function<void()> &payIfUnchanged)
 {
+    // Payments that were posted for these lines, although their reply got lost.
     const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, openLines);
     if (!lostPayments.isEmpty()) {
         lineIdsToSettle += lostPayments;
@@ -223,7 +223,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
     if (std::ranges::all_of(lineIdsToSettle, isOpen))
         return fetchTotals(payIfUnchanged);
     const auto showLinesAreSettled = [this] {
-        isOutcomeUnknown = true; // so that the folio is loaded again when the window closes
+        mayBillBeSettled = true; // so that the folio is loaded again when the window closes
         showBalanceError(Language::text("settle_lines_gone"));
     };
     if (!isSettleReplyLost)
@@ -242,7 +242,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
 
 void SettlementDialog::fetchTotals(const std::function<void()> &payIfUnchanged)
 {
-    const auto handleSums = [=, this](const QString &sums) { showBalanceOrSettle(sums, payIfUnchanged); };
+    const auto handleSums = [=, this](const QString &sums) { continueWithTotals(sums, payIfUnchanged); };
     AccountSubFacadeService::getChargeAndPay(createSettlementParameters().toAccountDto(),
                                              {this, latestBalanceRequest(handleSums)},
                                              createBalanceFaultHandler(payIfUnchanged));
@@ -289,7 +289,7 @@ void SettlementDialog::showTotals(Money charged, Money received)
 }
 
 // `sums` contains the charges and the payments, such as "480.00,200.00".
-void SettlementDialog::showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged)
+void SettlementDialog::continueWithTotals(const QString &sums, const std::function<void()> &payIfUnchanged)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble();
     const Money received = sums.section(u',', 1, 1).toDouble();
@@ -413,7 +413,7 @@ void SettlementDialog::submitPaymentOrSettle()
     payment->holdAccounts = selectedGuestAccounts();
     payment->lineIdsToSettle = lineIdsToSettle;
     const auto payConfirmedBalance = [this, confirmedBalance = balance] {
-        // A late payment may have changed the balance meanwhile.
+        // A late payment may have changed the balance meanwhile. The user then has to confirm the new one.
         if (balance != confirmedBalance)
             return;
         payment->focusAmountOrPhoneCode(); // otherwise, Cancel gets the focus when the next line disables the button
@@ -447,7 +447,7 @@ void SettlementDialog::submitPayment()
 
 void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
 {
-    lastPaidAmount = payment->lastSentAmount();
+    lastPaidAmount = payment->lastSubmittedAmountWithSign();
     paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
     balance = {}; // so that the fields are cleared for the next payment
     setPaymentInProgress(false);
@@ -487,6 +487,7 @@ void SettlementDialog::setPaymentInProgress(bool isInProgress)
         widget->setEnabled(!isInProgress);
 }
 
+// Only setPaymentInProgress() disables this button.
 bool SettlementDialog::isPaymentInProgress() const { return !cancelBtn->isEnabled(); }
 
 void SettlementDialog::handleCloseRequest()
@@ -498,7 +499,7 @@ void SettlementDialog::handleCloseRequest()
     const bool mayNewChargesBePosted = settlesWholeBill();
     const bool mayFailedPaymentBePosted = hasPaymentFailed;
     const QList<Num> unknownLines;
-    if (isOutcomeUnknown) // the guests may have been checked out
+    if (mayBillBeSettled) // the guests may have been checked out
         onSettled(departingAccounts());
     else if (mayNewChargesBePosted || mayFailedPaymentBePosted)
         onEachPayment(unknownLines); // refreshes the folio
@@ -549,7 +550,7 @@ void SettlementDialog::settleOrCheckOut()
 void SettlementDialog::handleSettlementFault(const Fault &fault)
 {
     isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
-    isOutcomeUnknown |= isSettleReplyLost;
+    mayBillBeSettled |= isSettleReplyLost;
     // If the session was lost, the lock window already tells the user.
     allowPaymentAfterFailure(fault.kind == Fault::NoSession ? QString() : faultText(fault));
 }
@@ -573,7 +574,7 @@ void SettlementDialog::closeAfterSettlement(Num settlement)
     onSettled(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
-    const bool isAutomatic = true;
+    const bool isAutomatic = true; // prints without a dialog
     if (printsBill)
         printSettlementBill(payingStay, settlement, isAutomatic);
 }

@@ -26,15 +26,15 @@ public:
         QList<ShownFolio::RoomAccount> rooms;
         QList<AccountTransRmDto> selectedLines{}; // settles only these lines, without a check-out
         bool canSelectRooms = false;
-        QString defaultPayWay{};
+        QString defaultPayWay{}; // code of the preselected payment method; if empty, the usual one
         bool isCheckOut() const;
     };
     // `paid` is called after each payment, with the lines to select in the folio. `settled` receives the accounts that
     // check out. It is also called if the server's reply was lost, so that the outcome is unknown.
     SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settled, const Callback<QList<Num>> &paid);
 
-    // Asks the user the questions that the server returns for a check-out of these rooms. If `notice` is set, it is
-    // displayed too, and Enter doesn't confirm the dialog.
+    // Asks the user the questions that the server returns for a check-out of these rooms. `rooms` contains one account
+    // for each room. If `notice` is set, it is displayed too, and Enter doesn't confirm the dialog.
     static void confirmCheckOut(const ShownFolio &view, const QList<Num> &rooms, const CompletionHandler &proceed,
                                 const QString &notice = {});
 
@@ -47,15 +47,19 @@ private:
     QList<Num> selectedGuestAccounts() const;
     QList<Num> departingAccounts() const;
     bool settlesWholeBill() const { return lineIdsToSettle.isEmpty(); }
+    // Fetches the balance and shows it. If the last payment has covered the rest, settles the bill. `payIfUnchanged` is
+    // only passed right before a payment. It is called if the balance is still the same as on the screen.
     void fetchBalance(const std::function<void()> &payIfUnchanged = {});
+    // The steps of fetchBalance().
     void fetchTotalsIfLinesAreOpen(const QList<Account> &openLines, const std::function<void()> &payIfUnchanged);
     void fetchTotals(const std::function<void()> &payIfUnchanged);
     Callback<Fault> createBalanceFaultHandler(const std::function<void()> &payIfUnchanged);
     void showBalanceError(const QString &error);
     void showTotals(Money charged, Money received);
-    void showBalanceOrSettle(const QString &sums, const std::function<void()> &payIfUnchanged);
+    void continueWithTotals(const QString &sums, const std::function<void()> &payIfUnchanged);
     QString amountDueNote(Money due, bool hasChangedBeforePayment) const;
     void updatePaymentFields(Money due, bool hasChangedBeforePayment);
+
     void submitPaymentOrSettle();
     void confirmCheckOutOfSelectedRooms();
     void submitPayment();
@@ -86,11 +90,15 @@ private:
     PaymentForm *payment;
     QCheckBox *printBillCheckBox;
     QPushButton *okBtn, *cancelBtn;
-    std::optional<Money> balance;          // unset until the server has returned it
-    Money lastPaidAmount;                  // unset if settling has failed afterwards
+    std::optional<Money> balance; // unset until the server has returned it
+    // If the last payment has covered the rest, the bill is settled automatically. If that fails, the amount is unset,
+    // so that the user decides about the next attempt.
+    Money lastPaidAmount;
     QMap<Num, Money> paidAmountsByAccount; // payments made in this window
     bool hasPaymentFailed = false;         // at least once since the window was opened
-    bool isOutcomeUnknown = false;         // the bill may have been settled, by this window or a colleague
-    bool isSettleReplyLost = false;        // the reply to the last request to settle the bill was lost
+    bool mayBillBeSettled = false;         // by this window or by a colleague; the caller then reloads the folio
+    // The last request to settle the bill got no reply. If the lines are found to be settled, this request may have
+    // done it, and not a colleague.
+    bool isSettleReplyLost = false;
     StaleReplyFilter latestBalanceRequest;
 };

@@ -146,8 +146,8 @@ void AdvanceReceipt::sendPayment()
     if (!isValid)
         return;
     paymentForm->focusAmountOrPhoneCode();
-    pendingPaymentText =
-        Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of", paymentForm->lastSentAmount().toString());
+    pendingPaymentText = Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of",
+                                        paymentForm->lastSubmittedAmountWithSign().toString());
     Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
@@ -176,8 +176,8 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
         paymentForm->focusAmountOrPhoneCode();
         focusAfterAction(focusWidget()); // a second Enter must not open the next step
     }
-    Q_EMIT stay.statusMessageRequested(
-        Language::text(isHeld ? "preauth_taken" : "deposit_taken", paymentForm->lastSentAmount().toString()));
-    Q_EMIT stay.depositTaken(paymentForm->lastSentAmount(), isHeld);
+    Q_EMIT stay.statusMessageRequested(Language::text(isHeld ? "preauth_taken" : "deposit_taken",
+                                                      paymentForm->lastSubmittedAmountWithSign().toString()));
+    Q_EMIT stay.depositTaken(paymentForm->lastSubmittedAmountWithSign(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }
