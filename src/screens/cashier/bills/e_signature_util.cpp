@@ -166,6 +166,11 @@ void ESignatureUtil::handleSignatureReply(const DeviceReply &reply)
     QFile::remove(signaturePadSharedFolder() + '/' + unsignedFileName);
     if (signatureImage.isEmpty())
         return endSigningWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
+    storeSignatureImage(signatureImage);
+}
+
+void ESignatureUtil::storeSignatureImage(const QByteArray &signatureImage)
+{
     isStoringSignature = true;
     const auto bill = billToSign;
     const auto placeholder = signaturePlaceholderParameters;

@@ -33,6 +33,7 @@ private:
     void startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newPlaceholder);
     void showBillOnPad(const QString &fileName, const QString &operation); // one of SignaturePadOperation
     void handleSignatureReply(const DeviceReply &reply);
+    void storeSignatureImage(const QByteArray &signatureImage);
     void finishSigning();
     void endSigningWithError(const QString &text, const QString &title);
     void storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &placeholder);

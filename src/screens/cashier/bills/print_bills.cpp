@@ -75,7 +75,7 @@ void printInAppOrByGateway(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
     if (bill.immediatelyPrint)
-        BillUtil::openViewer(bill);
+        BillUtil::openViewer(bill); // which then prints it
     else
         BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
 }

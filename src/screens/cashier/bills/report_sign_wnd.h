@@ -15,7 +15,7 @@ public:
 
     bool isEmpty() const { return strokes.isEmpty(); }
     void clear();
-    // Returns the signature as an image with a transparent background.
+    // Returns the signature as an image with a transparent background and without empty margins.
     QByteArray png() const;
 
 Q_SIGNALS:

@@ -38,12 +38,13 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     , bill(bill)
     , signwnd(new ReportSignWnd(billNameWithGuest(bill.name, bill.parameters), this))
 {
-    setWindowTitle("signatureWnd");
+    setWindowTitle("signatureWnd"); // not visible, because the window has no frame
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto *closeBtn = createPushButton("close_label", this, [this] {
         const bool isSigned = false;
-        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, isSigned); // stops waiting for the tablet
+        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED,
+                                    isSigned); // the viewer may still wait for the tablet
         close();
     });
     reportView = new ReportView({closeBtn}, ReportView::PagingOnly);

@@ -32,5 +32,5 @@ private:
     const BillView bill;
     ReportView *reportView;
     ReportSignWnd *signwnd;
-    bool isFirstLoad = true;
+    bool isFirstLoad = true; // the bill is loaded again after each signature
 };

@@ -58,19 +58,19 @@ void refreshOpenFolio(const QList<Num> &linesToSelect = {})
 // Reloads the open screens that show a stay or a reservation, after a check-out or its reversal.
 void refreshStayScreens()
 {
-    const QString currentStep; // empty, so that the screens stay in their current step
+    const QString noOtherStep; // the screens stay in their current step
     for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
-        EventLocator::dispatchEvent(event, currentStep);
+        EventLocator::dispatchEvent(event, noOtherStep);
 }
 
 // Asks whether the guest has returned the borrowed items. If so, marks them as returned. The check-out goes on in any
 // case.
-void askToReturnRentals(const Rental &openRentals, bool includesLinkedRooms, const CompletionHandler &proceed,
+void askToReturnRentals(const Rental &openRentalCriteria, bool includesLinkedRooms, const CompletionHandler &proceed,
                         const Callback<Fault> &proceedDespiteFault)
 {
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, proceedDespiteFault);
+            RentalFacadeService::returnRentals(includesLinkedRooms, openRentalCriteria, proceed, proceedDespiteFault);
         else
             proceed();
     };
@@ -83,16 +83,16 @@ void askToReturnRentals(const Rental &openRentals, bool includesLinkedRooms, con
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
 void askIfRentalsWereReturned(const ShownFolio &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
-    const auto openRentals = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
+    const auto openRentalCriteria = Rental::unreturnedItemsCriteria(view.stay.masterBase.id);
     const Callback<Fault> proceedDespiteFault{sessionContext(), [proceed](const Fault &) { proceed(); }};
     const auto askIfAnyAreOpen = [=](Num count) {
         const bool hasOpenRentals = count.orZero() >= 1;
         if (hasOpenRentals)
-            askToReturnRentals(openRentals, includesLinkedRooms, proceed, proceedDespiteFault);
+            askToReturnRentals(openRentalCriteria, includesLinkedRooms, proceed, proceedDespiteFault);
         else
             proceed();
     };
-    RentalFacadeService::countRental(includesLinkedRooms, openRentals, {sessionContext(), askIfAnyAreOpen},
+    RentalFacadeService::countRental(includesLinkedRooms, openRentalCriteria, {sessionContext(), askIfAnyAreOpen},
                                      proceedDespiteFault);
 }
 
@@ -152,7 +152,7 @@ void ensureNoPendingChangesOfSelectedLines(const ShownFolio &view, const Complet
 
 void updateNoticesAfterCheckOut(const ShownFolio &view, const QList<Num> &guests)
 {
-    OutdatedCards::dismissNoticesOfGuests(guests);
+    OutdatedCards::dismissNoticesOfGuests(guests); // about their door cards
     CardHolds::showOpenHoldNotices(view, guests);
 }
 
@@ -430,6 +430,7 @@ void previewOrPostRoomCharge(const ShownFolio &view, const QString &linkedAccoun
                              const CompletionHandler &done)
 {
     const auto &stay = view.stay.masterBase;
+    // The charge for a shared room goes to the main guest.
     const auto accountOfMainGuest = stay.masterId.orZero() > 0 ? stay.masterId : stay.id;
     const bool isOneRoom = linkedAccounts.isEmpty();
     AccountDto request;
@@ -542,9 +543,9 @@ void showMarketplaceGuaranteeOfStay(const ShownFolio &view) { openMarketplaceGua
 
 void openDailyRatesDialog(const ShownFolio &view, const CompletionHandler &done)
 {
-    const auto *right = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
-    const int firstBlock = 0; // with several blocks, the action is disabled
-    DailyRates::open(blockAsStay(view.stay, firstBlock), UserManager::hasRights(right), done);
+    const auto *permission = view.stay.isWholeReservation() ? "resrv!ratechange" : "recept!chgrate";
+    const int firstBlock = 0; // a block is a line of a reservation; with several, the action is disabled
+    DailyRates::open(blockAsStay(view.stay, firstBlock), UserManager::hasRights(permission), done);
 }
 
 // Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In

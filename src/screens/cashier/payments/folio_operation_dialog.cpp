@@ -248,7 +248,7 @@ FolioOperationDialog::FolioOperationDialog(Kind kind, const FMasterDto &stay, co
     for (auto *field : {code, article})
         field->holdsFocusUntilLoaded = true; // until then, the field still has the previous code
     if (kind == PostAdjustment)
-        setPlaceholder(amount, "adjust_example");
+        setPlaceholder(amount, "adjust_example"); // "-50 takes 50 off"
     createFields();
     auto *linesLabel = new QLabel;
     if (!lines.isEmpty())

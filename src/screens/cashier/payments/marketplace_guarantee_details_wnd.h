@@ -2,5 +2,5 @@
 
 struct FMasterDto;
 
-// Shows the online marketplace's credit guarantee for a stay. The user can extend or cancel it.
+// Shows the guarantee of an online marketplace to pay for a stay. The user can extend or cancel it.
 void openMarketplaceGuaranteeDetails(const FMasterDto &stay);

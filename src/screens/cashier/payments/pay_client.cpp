@@ -653,8 +653,12 @@ void PayClient::updateVoucherNumberForPayWay()
     latestVoucherNumberRequest.discardPending();
     fields->lock(generatedVoucherNumberLock, enteredOrSelectedSale.hasGeneratedVoucherNumber);
     fields->set("taNo", QString());
-    if (!enteredOrSelectedSale.hasGeneratedVoucherNumber)
-        return;
+    if (enteredOrSelectedSale.hasGeneratedVoucherNumber)
+        showNextVoucherNumber();
+}
+
+void PayClient::showNextVoucherNumber()
+{
     const auto showNextNumber = [this](const std::optional<SysExtraId> &sequence) {
         if (sequence && isEnteringSale)
             fields->set("taNo", SystemFacadeService::formatNextNumber(*sequence));

@@ -47,6 +47,7 @@ private:
     void reloadClosedSales();
     void showSelectedSale();
     void updateVoucherNumberForPayWay();
+    void showNextVoucherNumber();
     bool completeAndValidateSale();
     void collectPaymentOrPostFullyPaidSale();
     void ensureNoPendingSaleAndCollectPayment();

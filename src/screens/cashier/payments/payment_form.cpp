@@ -537,6 +537,13 @@ void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed
         proceed();
 }
 
+static void showFailedDepositNotice(Num account, const QString &guestName, Money amount, const QString &error)
+{
+    const auto text = Language::text("deposit_failed", guestName, amount, error);
+    const QList<NoticeBar::Answer> noAnswers;
+    NoticeBar::showNotice(CardEntry::failedDepositNoticeId(account), text, noAnswers, NoticeBar::MoneyOrBusinessDay);
+}
+
 void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bool, QList<Num>> &done)
 {
     constexpr bool hasSucceeded = true, hasFailed = false; // values for `done`
@@ -544,14 +551,9 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     if (!isDepositEntered)
         return done(hasSucceeded, {});
     const auto id = stay.masterBase.id;
-    // The user may already be entering the next guest.
+    // Messages name the guest, because the user may already be entering the next one.
     const auto guestName = stay.roomAndGuestName();
     const auto sum = amount();
-    const auto showFailureNotice = [=](const QString &error) {
-        const auto text = Language::text("deposit_failed", guestName, sum, error);
-        const QList<NoticeBar::Answer> noAnswers;
-        NoticeBar::showNotice(CardEntry::failedDepositNoticeId(id), text, noAnswers, NoticeBar::MoneyOrBusinessDay);
-    };
     std::optional<int> copies; // unset: the hotel's options decide
     if (hasVoucherFields)
         copies = fields->value("copies").toInt();
@@ -566,13 +568,13 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
         mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum); // the card may still be charged
         done(hasFailed, {});
         if (!error.isEmpty())
-            showFailureNotice(error);
+            showFailedDepositNotice(id, guestName, sum, error);
     };
     const bool areFieldsValid = submitPayment(stay, {{this, handlePaid}, {this, handleFailure}}, guestName);
     if (areFieldsValid)
         return;
     done(hasFailed, {});
-    showFailureNotice(Language::text("police_deposit_failed")); // "Check its payment code"
+    showFailedDepositNotice(id, guestName, sum, Language::text("police_deposit_failed")); // "Check its payment code"
 }
 
 QVariant PaymentForm::failedPaymentFieldValues() const
