@@ -81,8 +81,8 @@ public:
     void focusUnreadAmount();
     void rejectAmount(const QString &reason);
     // Submits the payment, and returns whether the fields are valid. If they are, one of `answers` is called later. For
-    // a receivable account, `stay` contains its number. With `guestName`, questions don't take the focus, because the
-    // user may already be entering the next guest.
+    // a receivable account, `stay` contains its number. With `guestName`, errors are shown in the notice bar instead of
+    // a message box, because the user may already be entering the next guest.
     bool submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName = {});
     // Returns whether the fields are valid, and otherwise shows the errors.
     bool validate() const;
