@@ -295,9 +295,9 @@ void SettlementDialog::continueWithTotals(const QString &sums, const std::functi
     const Money received = sums.section(u',', 1, 1).toDouble();
     const auto due = charged - received;
     const bool isBeforePayment = bool(payIfUnchanged);
-    if (isBeforePayment && balance == due)
+    const bool hasChangedBeforePayment = isBeforePayment && balance != due;
+    if (isBeforePayment && !hasChangedBeforePayment)
         return payIfUnchanged();
-    const bool hasChangedBeforePayment = isBeforePayment; // otherwise, the payment has started above
     showTotals(charged, received);
     const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
     if (hasChangedBeforePayment || isFirstBalanceSincePayment)
@@ -308,7 +308,7 @@ void SettlementDialog::continueWithTotals(const QString &sums, const std::functi
     const bool isAmountDue = due != Money(0);
     if (!isAmountDue && lastPaidAmount.hasValue()) // the last payment has covered the rest
         return settleOrCheckOut();
-    TypeAhead::requireReading(this);
+    TypeAhead::requireReading(this); // ignores keys that were pressed before the user could see the amount
     if (isAmountDue)
         payment->focusAmountOrPhoneCode();
     else
