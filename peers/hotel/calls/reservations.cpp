@@ -4,6 +4,8 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/stay/stay_query.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views) and sql_codes.cpp (codes such as IN_HOUSE).
 //
 // If a call throws CallRejected, all its changes are undone. So reservations are saved first, and checked afterwards.

@@ -5,6 +5,8 @@
 #include "hotel/rate/rate.h"
 #include "hotel/room/room.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views), sql_codes.cpp (codes such as IN_HOUSE) and
 // hotel_database.cpp (functions such as find_in_set()).
 //

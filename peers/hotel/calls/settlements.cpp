@@ -3,6 +3,9 @@
 #include "hotel/folio/folio_operation_parameters.h"
 #include "hotel/folio/folio_summary.h"
 
+// The practice hotel simulates the hotel's server for tests. This file contains its methods for settling folios and
+// checking out guests.
+//
 // The folio of a guest is the list of charges and payments, whose lines are in the table `account`. A settlement closes
 // lines whose sum is zero. A line is open while its `close_flag` is empty.
 //

@@ -7,8 +7,12 @@
 
 #include <QRegularExpression>
 
+// The practice hotel simulates the hotel's server for tests. The functions that other files use are explained in
+// stays.h and practice_hotel.h.
+//
 // For the SQL, see hotel_database.h (tables), opening/views.sql (views), sql_codes.cpp (codes such as IN_HOUSE) and
-// hotel_database.cpp (functions such as plain()).
+// hotel_database.cpp (functions such as plain()). `business_day` and `today` have a single row, so they are joined
+// without a condition.
 //
 // In returnRows(), runSql() and similar functions, ?1 is the first argument of the call. Most calls begin with the ids
 // of the hotel group and the hotel.
@@ -94,6 +98,7 @@ void reselectMainGuest(Call &call, double id)
         (sharesRate ? ", ratecode, ratecode_category, mktact_code, nego_rate, real_rate" : "");
     runStatement("update master_base set (" + sharedColumns + ") = (select " + sharedColumns +
                  " from master_base where id = ?1) where id = ?2");
+    // The new main guest gets the coming nights of the old one, or newly calculated ones if they don't share the rate.
     const QString futureNights(" and rsv_date >= (select biz_date from business_day)");
     call.database.run("delete from rsv_rate where rsv_src_id = ?" + futureNights, {newMain});
     if (sharesRate)
@@ -281,7 +286,7 @@ void checkInReservedStay(Call &call, double id)
     // The reservation may already have messages for the guest. Moves them to the guest's stay.
     call.database.run("update message_locator set accnt = ? where accnt = ? and sta = PENDING",
                       {id, findSingleRoomReservation(call, id)});
-    const auto runStatement = [&](const char *statement) { call.database.run(QString::fromLatin1(statement), {id}); };
+    const auto runStatement = [&](const QString &statement) { call.database.run(statement, {id}); };
     // Separates the room's guests who have already left from those who are arriving now.
     runStatement(
         "update master_base set master_id = departed.id "
@@ -404,6 +409,7 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
                       "    (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
                       "where rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))",
                       {id});
+    // The guests who share the room have the same prices.
     call.database.run("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in (IN_HOUSE, RESERVED)",
                       {id});
     addLongStayDiscount(call, id);
@@ -438,9 +444,7 @@ void updateDisplayedPrices(HotelDatabase &database)
 void updateReservationDates(Call &call, double id)
 {
     const auto reservation = call.database.queryValue("select rsv_id from master_base where id = ?", {id});
-    const auto runStatement = [&](const char *statement) {
-        call.database.run(QString::fromLatin1(statement), {reservation});
-    };
+    const auto runStatement = [&](const QString &statement) { call.database.run(statement, {reservation}); };
     // Once all rooms of a block have their own stays, the block gets the first arrival and the last departure of these
     // stays.
     runStatement("update rsv_src set rsv_arr_date = stays.arr, rsv_dep_date = stays.dep, "
@@ -460,18 +464,17 @@ void updateReservationDates(Call &call, double id)
     const QString isHeldUntilNextDay(
         "cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day')");
     const QString daysMoved("(julianday(date(period.arr)) - julianday(date(master_base.arr)))");
-    call.database.run("with room as ("
-                      "    select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
-                      "    union all select arr, dep "
-                      "    from master_base "
-                      "    where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED)) "
-                      "update master_base set arr = date(period.arr) || substr(master_base.arr, 11), dep = period.dep, "
-                      "    cutoff_date = iif(" +
-                          isHeldUntilNextDay + ", datetime(cutoff_date, " + daysMoved +
-                          " || ' days'), cutoff_date) "
-                          "from (select min(arr) as arr, max(dep) as dep from room) period "
-                          "where id = ?1 and rsv_id = id and period.arr is not null",
-                      {reservation});
+    runStatement("with room as ("
+                 "    select rsv_arr_date as arr, rsv_dep_date as dep from rsv_src where accnt = ?1 and rmnum > 0 "
+                 "    union all select arr, dep "
+                 "    from master_base "
+                 "    where rsv_id = ?1 and id <> ?1 and sta not in (CANCELLED, NO_SHOW, DELETED)) "
+                 "update master_base set arr = date(period.arr) || substr(master_base.arr, 11), dep = period.dep, "
+                 "    cutoff_date = iif(" +
+                 isHeldUntilNextDay + ", datetime(cutoff_date, " + daysMoved +
+                 " || ' days'), cutoff_date) "
+                 "from (select min(arr) as arr, max(dep) as dep from room) period "
+                 "where id = ?1 and rsv_id = id and period.arr is not null");
     // A reservation of a single room has the times of that room.
     runStatement(
         "update master_base set arr = date(master_base.arr) || substr(room.arr, 11), cutoff_date = room.cutoff_date "

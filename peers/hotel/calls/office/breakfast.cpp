@@ -2,6 +2,9 @@
 
 #include "hotel/housekeeping/breakfast.h"
 
+// The practice hotel simulates the hotel's server for tests. This file contains its methods for breakfasts, and for the
+// requests that guests make by self-service.
+//
 // In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
 
 namespace {
@@ -58,14 +61,13 @@ Container listSelfServiceRequests(Call &call, Ignored, Ignored, const QString &s
 QVariantList listTodaysMeals(Call &call, const TextOrNull &accnt, const TextOrNull &room, const QString &sta)
 {
     return call.database.queryRowsWithFieldNames(
-        "select c.*, " + call.localized("p.descript", "p.descript_en") +
+        "select meal.*, " + call.localized("package.descript", "package.descript_en") +
             " as descript "
-            "from pos_bf_cost c "
-            "join business_day d "
-            "left join code_package p on p.code = c.code "
-            "where date(c.biz_date) = date(d.biz_date) and coalesce(?1, '') in ('', c.accnt) and "
-            "    coalesce(?2, '') in ('', c.rmno) and c.sta = ?3 "
-            "order by c.id desc",
+            "from pos_bf_cost meal "
+            "left join code_package package on package.code = meal.code "
+            "where date(meal.biz_date) = (select date(biz_date) from business_day) and "
+            "    coalesce(?1, '') in ('', meal.accnt) and coalesce(?2, '') in ('', meal.rmno) and meal.sta = ?3 "
+            "order by meal.id desc",
         {accnt, room, sta});
 }
 

@@ -2,6 +2,8 @@
 
 #include "hotel/sales/budget.h"
 
+// The practice hotel simulates the hotel's server for tests.
+
 namespace {
 
 // Returns the items of the daily report (rep_jour) and those that the hotel has added (custom). An empty `inputType`

@@ -2,6 +2,8 @@
 
 #include "hotel/member/card_account.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // In SQL statements, names such as CAPTURED stand for codes: see sql_codes.h.
 
 namespace {

@@ -5,6 +5,9 @@
 #include "hotel/room/room.h"
 #include "hotel/room/room_inventory.h"
 
+// The practice hotel simulates the hotel's server for tests. This file contains its methods for code tables, such as
+// the floors, and for rooms.
+//
 // In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
 
 namespace {

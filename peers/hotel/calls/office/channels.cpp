@@ -7,6 +7,8 @@
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_query.h"
 
+// The practice hotel simulates the hotel's server for tests.
+
 namespace {
 
 // Returns how many rooms a sales channel, such as a booking website, may sell for a night. If several rules apply, the

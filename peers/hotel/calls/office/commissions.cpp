@@ -3,6 +3,8 @@
 #include "base/rows.h"
 #include "hotel/commission/commission_rules.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // Travel agents and other companies get a commission for the nights that they have sold.
 
 namespace {

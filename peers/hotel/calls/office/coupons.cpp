@@ -2,10 +2,13 @@
 
 #include "hotel/member/coupon.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // In SQL statements, names such as ACTIVE stand for codes: see sql_codes.h.
 
 namespace {
 
+// Creates `count` coupons of a type. `buyer` contains the fields of the coupon that name the card and its owner.
 void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &buyer)
 {
     const auto types =
@@ -56,6 +59,7 @@ void useCoupons(Call &call, Ignored, Ignored, const QStringList &coupons, Ignore
             {hotelId, number});
 }
 
+// Returns the coupons that couldn't be released. There are none in the practice hotel.
 QVariantList undoCouponUses(Call &call, Ignored, Ignored, const QVariantList &ids)
 {
     for (const auto &id : ids)

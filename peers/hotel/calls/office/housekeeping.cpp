@@ -7,6 +7,9 @@
 #include "hotel/room/room.h"
 #include "local/codes/code_tables.h"
 
+// The practice hotel simulates the hotel's server for tests. This file contains its methods for housekeeping: lost
+// items, cleaned rooms, rental items and stocks of articles.
+
 namespace {
 
 // Saves an item that was found (`swreg`) or reported as lost (`swrep`). A found item counts as returned as soon as the

@@ -5,6 +5,8 @@
 #include "hotel/sales/activity_quota.h"
 #include "local/codes/code_tables.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // A market activity is a promotion. Its quota rules limit how many rooms can be sold in it.
 
 namespace {

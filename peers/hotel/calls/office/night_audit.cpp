@@ -5,10 +5,13 @@
 #include "hotel/folio/bursar.h"
 #include "hotel/report/report.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // The night audit closes the business day: it charges the night to each room, marks guests who haven't arrived as
 // no-shows, and opens the next day.
 //
-// In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h.
+// In SQL statements, names such as IN_HOUSE stand for codes: see sql_codes.h. `business_day` has a single row, so it is
+// joined without a condition.
 
 namespace {
 

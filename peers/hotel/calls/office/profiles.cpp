@@ -3,6 +3,8 @@
 #include "hotel/company/company.h"
 #include "hotel/guest/guest_profile.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // In SQL statements, names such as DELETED_PROFILE stand for codes: see sql_codes.h.
 
 namespace {

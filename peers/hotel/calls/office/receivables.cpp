@@ -5,6 +5,8 @@
 #include "hotel/receivable/receivable_account.h"
 #include "hotel/receivable/receivable_entry.h"
 
+// The practice hotel simulates the hotel's server for tests.
+//
 // A company that pays later has a receivable account. Its charges come from the folios of guests. When the company has
 // paid, the payment is matched with the charges that it covers.
 

@@ -12,6 +12,8 @@
 
 #include <set>
 
+// The practice hotel simulates the hotel's server for tests.
+
 namespace {
 
 struct ReportColumn : PageLayout::Column

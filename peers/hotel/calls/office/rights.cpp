@@ -1,5 +1,7 @@
 #include "practice_hotel.h"
 
+// The practice hotel simulates the hotel's server for tests.
+
 namespace {
 
 // Lets a user perform one action with a supervisor's permission. The supervisor must have the right, and type the

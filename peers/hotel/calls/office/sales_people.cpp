@@ -2,6 +2,8 @@
 
 #include "hotel/sales/sales_man.h"
 
+// The practice hotel simulates the hotel's server for tests.
+
 namespace {
 
 std::optional<SalesManDto> findSalesPerson(Call &call, const QString &code, Ignored, double hotel)

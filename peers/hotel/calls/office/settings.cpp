@@ -3,6 +3,8 @@
 #include "hotel/bill/bill.h"
 #include "hotel/texts/language_service.h"
 
+// The practice hotel simulates the hotel's server for tests.
+
 // Saves a record of the settings screen that is neither a code nor an option.
 static void saveRow(Call &call, const char *table, const QVariant &record)
 {

@@ -3,6 +3,8 @@
 
 #include "hotel/staff/user.h"
 
+// The practice hotel simulates the hotel's server for tests.
+
 namespace {
 
 constexpr QLatin1String rightToAdd{"auth!user!add"}, rightToEdit{"auth!user!edit"}, rightToDelete{"auth!user!del"};
