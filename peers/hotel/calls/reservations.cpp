@@ -51,7 +51,7 @@ void updateGuestFromReservation(Call &call, const MasterBase &room, const FMaste
     const bool hasReservationDocument = guest.idNo == changedReservation.masterGuest.idNo;
     const bool hasArrived = room.sta == StaySta::IN_HOUSE;
     const bool isGuestOfReservation =
-        hasArrived ? isMainGuestOfOnlyRoom && hasReservationDocument : isMainGuestOfOnlyRoom || hasReservationName;
+        hasArrived ? (isMainGuestOfOnlyRoom && hasReservationDocument) : (isMainGuestOfOnlyRoom || hasReservationName);
     if (!isGuestOfReservation)
         return;
     auto changedGuest = guest;
@@ -219,7 +219,7 @@ double createStayForBlockRoom(Call &call, const ResrvListDto &row)
     // Without ids, saveStay() creates a new stay.
     base.id = base.masterId = stay.masterGuest.id = stay.masterStalog.id = stay.masterSub.id = 0;
     copyBlockToStay(*block, base);
-    if (base.rsvClass == StayClass::GROUP) {
+    if (base.rsvClass == StayClass::GROUP) { // only the reservation has this class, its rooms refer to it
         base.rsvClass = StayClass::ORDINARY;
         base.grpAccnt = block->accnt;
     }

@@ -568,7 +568,8 @@ QString createFrontDeskOrder(int listNumber, const QString &order)
                                   listNumber == StayLists::serverListNumber(StayLists::History);
         return hasPastYears ? "arr desc" : "arr";
     }
-    const auto column = field == "a.charge-a.pay" ? "charge - pay" : fieldToColumnName(field.toLatin1());
+    const bool isBalance = field == "a.charge-a.pay";
+    const auto column = isBalance ? "charge - pay" : fieldToColumnName(field.toLatin1());
     return column + " collate nocase " + direction;
 }
 
@@ -626,11 +627,13 @@ Container listReserve1(Call &call, Ignored, Ignored, const QVariant &query, int 
     answer.firstResult = page;
     answer.maxResults = pageSize;
     const bool isPaged = pageSize > 0;
+    const int limit = isPaged ? pageSize : -1; // -1 returns all rows
+    const int offset = isPaged ? (qMax(1, page) - 1) * pageSize : 0;
     answer.results =
         call.database.queryRowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
                                                   .arg(fromClause, createFrontDeskOrder(listNumber, order))
-                                                  .arg(isPaged ? pageSize : -1)
-                                                  .arg(isPaged ? (qMax(1, page) - 1) * pageSize : 0),
+                                                  .arg(limit)
+                                                  .arg(offset),
                                               values);
     if (listNumber == StayLists::serverListNumber(StayLists::Groups))
         answer.results = separateGroupsFromBlocks(answer.results);
@@ -664,6 +667,7 @@ std::optional<FMasterDto> findMasterBaseInHotel(Call &call, Ignored, Ignored, co
     return id.isValid() ? loadStay(call.database, id.toDouble()) : std::nullopt;
 }
 
+// Checks in a guest without a reservation.
 std::optional<FMasterDto> saveWalkIn(Call &call, Ignored, Ignored, FMasterDto stay)
 {
     auto &base = stay.masterBase;
