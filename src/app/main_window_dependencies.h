@@ -26,7 +26,7 @@ struct MainWindowDependencies
     {
         QString description, url; // of the latest version; empty until it was fetched
     };
-    std::function<QWidget *()> createQuickSearch;
+    std::function<QWidget *()> createQuickSearch;    // the search field in the top bar
     OpenPanelNextToButton openUnfinishedRecords;     // the tray
     OpenPanelNextToButton openEndingDayUses;         // guests who stay by the hour and have to leave soon
     OpenPanelNextToButton openUserPhoneActionsPanel; // links the user's phone, or logs them in to the mobile app

@@ -59,7 +59,8 @@ void checkRequestOutcomeLater(const PendingRequest &lostRequest);
 
 void handleRequestOutcome(const PendingRequest &lostRequest, bool isKnownToBeProcessed)
 {
-    auto storedRequest = PendingRequest::find(lostRequest.subject); // exists if the request is still pending
+    // Exists if the request is still pending, and then says how long it may still arrive on the server.
+    auto storedRequest = PendingRequest::find(lostRequest.subject);
     if (!lostRequest.isStillPending())
         return;
     if (isKnownToBeProcessed) {

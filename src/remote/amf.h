@@ -158,8 +158,8 @@ private:
     const QString &readText();
 
     const uchar *begin, *cursor, *end;
-    std::vector<std::pair<double, QDateTime>> convertedDateCache;
-    qint64 memoryLeft; // bytes that may still be allocated
+    std::vector<std::pair<double, QDateTime>> convertedDateCache; // milliseconds, and the date for them
+    qint64 memoryLeft;                                            // bytes that may still be allocated
     int nestingDepth = 0;
     int skippedObjectDepth = 0;            // greater than 0 while an object is parsed only to skip it
     quint32 skippedSelfReferenceCount = 0; // references from an object to itself, directly or through others

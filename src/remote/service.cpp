@@ -141,6 +141,7 @@ bool tryQueueUntilSessionRestored(const std::shared_ptr<PendingCall> &pending)
     return true;
 }
 
+// Reports the fault. If the session was lost and the call only reads data, queues it instead.
 void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
 {
     if (pending->call.options & FireAndForget)
@@ -154,6 +155,7 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     const bool isHandledByAction =
         !pending->hasFailureCallback && pending->action.failureCallback && !pending->isReadOnly();
     const bool showAlert = !pending->hasFailureCallback && !isHandledByAction;
+    // If the session was lost, the handler of this signal calls handleSessionLost(), so that the call can be queued.
     runCatchingErrors([&] { Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert); });
     const bool isQueuedAgain = fault.isSessionLost() && tryQueueUntilSessionRestored(pending);
     if (isQueuedAgain)
@@ -220,6 +222,7 @@ void handleConnectionCheck(const std::shared_ptr<PendingCall> &pending, int atte
         checkConnectionWhileWaiting(pending, attempt + 1);
 }
 
+// Sends the call, for the first time or again.
 void postCall(const std::shared_ptr<PendingCall> &pending)
 {
     const auto passOnResponse = [id = pending->message.messageId](const Http::Response &response) {

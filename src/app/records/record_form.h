@@ -104,7 +104,7 @@ public:
     void show(const T &newRecord) { show(newRecord, View); }
     void edit(const T &recordToEdit)
     {
-        if (!focusWidgetAfterEditing)
+        if (!focusWidgetAfterEditing) // the form has no list
             focusWidgetAfterEditing = QApplication::focusWidget();
         show(recordToEdit, Edit);
         fields->focusFirstField();
@@ -180,6 +180,7 @@ private:
             table.recordStore.find(table.recordStore.recordFromRow(row), found);
     }
 
+    // Called before `form` is constructed, because the base class needs the actions. Only their functions use `form`.
     static QList<Action<T>> createActions(RecordForm *form, const Table &table)
     {
         QList<Action<T>> actions;

@@ -64,8 +64,8 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
     });
     EventLocator::listen(EventTypes::SYNC_SUCCESS /* after each login */, this, [this] {
         EmergencyPlanUtil::getInstance().start(); // downloads lists for the case that the server fails
-        NotificationUtil::getInstance().start();
-        constexpr int timeForFirstScreen = 2000; // in milliseconds
+        NotificationUtil::getInstance().start();  // asks the server regularly for new messages
+        constexpr int timeForFirstScreen = 2000;  // in milliseconds
         QTimer::singleShot(timeForFirstScreen, UserManager::sessionContext(),
                            [this] { reminders.showLoginReminders(); });
         EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE); // updates the menu for the hotel's options

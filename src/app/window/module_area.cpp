@@ -241,6 +241,7 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
     if (currentScreen == openedScreen)
         setCurrentWidget(openedScreen);
     Q_EMIT navigationAvailabilityChanged();
+    // Called after the current event, in case that nothing else has set the focus by then.
     QMetaObject::invokeMethod(
         openedScreen,
         [this, openedScreen, list = entry.listToFocusOnReturn] { focusListOrFirstField(openedScreen, list); },

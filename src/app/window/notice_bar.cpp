@@ -69,7 +69,7 @@ void NoticeBar::showNotices(const QList<Notice> &orderedNotices)
     };
     const auto isForWaitingGuest = [](const Notice &notice) { return notice.priority == WaitingGuest; };
     const bool areAllInBar = std::ranges::count_if(barNotices, isReplaced) >= orderedNotices.size();
-    auto position = barNotices.begin();
+    auto position = barNotices.begin(); // for a waiting guest
     if (areAllInBar)
         position = std::ranges::find_if(barNotices, isReplaced); // they keep their place
     else if (!isForWaitingGuest(orderedNotices.first()))

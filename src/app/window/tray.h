@@ -10,12 +10,12 @@ struct FMasterDto;
 struct TrayData : Record
 {
     Q_GADGET
-    FIELD(Num, id)          // see trayItemId()
-    FIELD(QVariant, data)   // the record with the user's edits
-    FIELD(QVariant, loaded) // the record as it was loaded, before the user edited it
-    FIELD(QString, currentStep)
-    FIELD(int, shownPart, 0) // the selected guest or block, if there are several
-    FIELD(QString, label)
+    FIELD(Num, id)              // see trayItemId()
+    FIELD(QVariant, data)       // the record with the user's edits
+    FIELD(QVariant, loaded)     // the record as it was loaded, before the user edited it
+    FIELD(QString, currentStep) // the page of the screen that was open last
+    FIELD(int, shownPart, 0)    // the selected guest or block, if there are several
+    FIELD(QString, label)       // describes the record in the list
     FIELD(QString, screen)      // the screen in which the user has edited the record
     FIELD(bool, isResrv, false) // a reservation, not a guest in the house
     FIELD(bool, isSaved, true)  // the server has all of the user's changes
