@@ -151,6 +151,7 @@ void resendLostRequest(const PendingRequest &lostRequest, const QString &account
         }
     };
     auto *session = UserManager::sessionContext();
+    // There is a handler. Otherwise, the notice doesn't offer to send the request again.
     LostRequestHandler::find(lostRequest)->resend(*storedRequest, {session, handleSuccess}, {session, handleFailure});
 }
 

@@ -21,10 +21,10 @@ struct Cookies : QNetworkCookieJar
 
 Cookies *cookies()
 {
-    static QPointer<Cookies> cookies;
-    if (!cookies)
-        cookies = new Cookies(qApp);
-    return cookies;
+    static QPointer<Cookies> jar;
+    if (!jar)
+        jar = new Cookies(qApp);
+    return jar;
 }
 
 // Called when the program exits. The network managers must be deleted before the QCoreApplication, because their

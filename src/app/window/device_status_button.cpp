@@ -5,8 +5,8 @@
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 
-DeviceStatusButton::DeviceStatusButton(const char *icon, const char *textKey)
-    : icon(icon)
+DeviceStatusButton::DeviceStatusButton(const char *iconName, const char *textKey)
+    : iconName(iconName)
 {
     setStyleClass(this, "quiet");
     setFocusPolicy(Qt::TabFocus); // a click doesn't take the focus from the field in which the user is typing
@@ -44,7 +44,7 @@ bool DeviceStatusButton::send(const DeviceCommand &command, std::function<void()
 
 void DeviceStatusButton::setConnectionError(const QString &error)
 {
-    setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
+    setIcon(::icon(iconName, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
     const bool hasUserClicked = std::exchange(isErrorHintPending, false);
     if (hasUserClicked && !error.isEmpty())

@@ -11,7 +11,7 @@ class DeviceStatusButton : public QPushButton
     Q_OBJECT
 
 public:
-    DeviceStatusButton(const char *icon, const char *textKey);
+    DeviceStatusButton(const char *iconName, const char *textKey);
 
 protected:
     // Connects to the device until the owner is destroyed. If the connection fails, all pending commands are dropped,
@@ -25,7 +25,7 @@ protected:
     void setConnectionError(const QString &error = {});
 
 private:
-    const char *const icon;
+    const char *const iconName;
     bool isErrorHintPending = false; // the user has clicked, and gets the next error as a hint
     QPointer<DeviceChannel> deviceChannel;
 };

@@ -10,24 +10,24 @@
 #include <QPushButton>
 
 ErrorMsgWnd::ErrorMsgWnd()
-    : faultString(new QLabel)
+    : textLabel(new QLabel)
     , detailButton(new QPushButton)
-    , faultDetail(new QPlainTextEdit)
+    , detailField(new QPlainTextEdit)
 {
-    faultString->setWordWrap(true);
-    faultString->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    faultDetail->setReadOnly(true);
-    faultDetail->setFixedHeight(Theme::size(120));
+    textLabel->setWordWrap(true);
+    textLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    detailField->setReadOnly(true);
+    detailField->setFixedHeight(Theme::size(120));
     setText(detailButton, "fault_show_detail");
     setStyleClass(detailButton, "link");
     detailButton->setCheckable(true);
     connect(detailButton, &QPushButton::toggled, this, [this](bool show) {
-        faultDetail->setVisible(show);
+        detailField->setVisible(show);
         adjustSize();
         recenter();
     });
     setFixedWidth(Theme::size(400));
-    Column{faultString, Row{detailButton, stretch}, faultDetail}.attachTo(content());
+    Column{textLabel, Row{detailButton, stretch}, detailField}.attachTo(content());
     showTitleBar(true);
     showCloseButton(true);
 }
@@ -51,19 +51,19 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
         window = new ErrorMsgWnd;
     window->setTitleText(title);
     if (const auto *textKey = textKeyForUnreachableServer(detail)) {
-        window->faultString->setText(Language::text(textKey));
-        window->faultDetail->setPlainText(text + '\n' + detail);
+        window->textLabel->setText(Language::text(textKey));
+        window->detailField->setPlainText(text + '\n' + detail);
     } else {
-        window->faultString->setText(text.isEmpty() ? Language::text("fault_title") : text);
-        window->faultDetail->setPlainText(detail);
+        window->textLabel->setText(text.isEmpty() ? Language::text("fault_title") : text);
+        window->detailField->setPlainText(detail);
     }
     // Hotels can hide technical details from users without the right "sys!code".
     const bool isDetailHidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
                                 !UserManager::hasRights("sys!code");
-    const bool repeatsMainText = window->faultDetail->toPlainText() == window->faultString->text();
+    const bool repeatsMainText = window->detailField->toPlainText() == window->textLabel->text();
     const bool showsDetail = !isDetailHidden && !repeatsMainText;
     window->detailButton->setVisible(showsDetail);
     window->detailButton->setChecked(showsDetail);
-    window->faultDetail->setVisible(showsDetail); // setChecked() only does this if the state has changed
+    window->detailField->setVisible(showsDetail); // setChecked() only does this if the state has changed
     window->open();
 }

@@ -13,7 +13,7 @@ class ErrorMsgWnd : public AbstractWnd
     Q_OBJECT
 
 public:
-    static void show(const QString &title, const QString &faultString, const QString &faultDetail);
+    static void show(const QString &title, const QString &text, const QString &detail);
 
 protected:
     // Gives the focus to the button that closes the dialog, so that Enter doesn't show or hide the details.
@@ -22,7 +22,7 @@ protected:
 private:
     ErrorMsgWnd();
 
-    QLabel *faultString;
+    QLabel *textLabel;
     QPushButton *detailButton;
-    QPlainTextEdit *faultDetail;
+    QPlainTextEdit *detailField;
 };

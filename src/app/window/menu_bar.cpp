@@ -17,8 +17,8 @@ constexpr int maxMenuButtonWidth = 200;
 } // namespace
 
 MivoMenuBar::MivoMenuBar()
-    : callout(new CalloutPanel("more", this))
-    , moreMenuLayout(new QGridLayout(callout->content()))
+    : moreMenuPanel(new CalloutPanel("more", this))
+    , moreMenuLayout(new QGridLayout(moreMenuPanel->content()))
     , moreMenuButton(createOpenScreenButton("more", icon("more", Theme::Accent)))
 {
     Row barLayout{noMargin};
@@ -37,20 +37,20 @@ MivoMenuBar::MivoMenuBar()
         if (isInBar)
             addToBar(button);
         else
-            button->setParent(callout->content());
+            button->setParent(moreMenuPanel->content());
         commandButtons.append({&command, button});
         connect(button, &QPushButton::clicked, this, [this, &command] {
             if (command.run())
-                callout->dismiss(); // if the button is in it
+                moreMenuPanel->dismiss(); // if the button is in it
         });
     }
     addToBar(moreMenuButton);
     barLayout->addStretch(1);
     barLayout.attachTo(this);
 
-    callout->arrowStyle = "top";
-    callout->showTopCloseButton(true);
-    connect(moreMenuButton, &QPushButton::clicked, this, [this] { callout->open(moreMenuButton); });
+    moreMenuPanel->arrowStyle = "top";
+    moreMenuPanel->showTopCloseButton(true);
+    connect(moreMenuButton, &QPushButton::clicked, this, [this] { moreMenuPanel->open(moreMenuButton); });
     // Sent when the hotel's options have been downloaded.
     EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { hideUnavailableCommands(); });
 }

@@ -20,7 +20,7 @@ public:
 private:
     void hideUnavailableCommands();
 
-    CalloutPanel *callout;
+    CalloutPanel *moreMenuPanel;
     QGridLayout *moreMenuLayout;
     QPushButton *moreMenuButton;
     QList<QPair<const Command *, QPushButton *>> commandButtons;

@@ -19,19 +19,19 @@ constexpr int maxAnswers = 3;
 
 NoticeBar::NoticeBar(QWidget *parent)
     : QFrame(parent)
-    , text(new QLabel)
+    , textLabel(new QLabel)
     , hiddenNoticesLabel(new QLabel)
 {
     noticeBar = this;
     preventToastsFromCovering(this);
     setStyleClass(this, "notice");
     setStyleClass(hiddenNoticesLabel, "muted");
-    text->setWordWrap(true);
+    textLabel->setWordWrap(true);
     auto *bellIcon = new QLabel;
     bellIcon->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
     auto *focusShortcutLabel = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
     setStyleClass(focusShortcutLabel, "muted");
-    Row row{bellIcon, {text, 1}, hiddenNoticesLabel, focusShortcutLabel};
+    Row row{bellIcon, {textLabel, 1}, hiddenNoticesLabel, focusShortcutLabel};
     for (int i = 0; i < maxAnswers; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::NoFocus); // doesn't take the focus from the field in which the user is typing
@@ -128,9 +128,9 @@ void NoticeBar::updateContent()
     if (notices.isEmpty())
         return hide();
     const auto &notice = notices.first();
-    if (text->text() != notice.text)
+    if (textLabel->text() != notice.text)
         textShownSince.start();
-    text->setText(notice.text);
+    textLabel->setText(notice.text);
     hiddenNoticesLabel->setVisible(notices.size() > 1);
     hiddenNoticesLabel->setText(hiddenNoticesText());
     for (int i = 0; i < buttons.size(); ++i) {
@@ -194,7 +194,7 @@ void NoticeBar::handleAnswer(int index)
     // If the text has changed less than 0.4 seconds ago, the click was meant for the previous notice.
     const bool hasJustChanged = textShownSince.isValid() && textShownSince.elapsed() < 400;
     // While the mouse is over another button, the bar may still show a previous notice.
-    const bool isTextCurrent = !notices.isEmpty() && notices.first().text == text->text();
+    const bool isTextCurrent = !notices.isEmpty() && notices.first().text == textLabel->text();
     if (!isTextCurrent || hasJustChanged)
         return;
     if (isAncestorOf(QApplication::focusWidget()))

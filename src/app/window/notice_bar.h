@@ -67,6 +67,6 @@ private:
     QElapsedTimer outsideButtonHoveredSince; // see isUserAboutToClickOutside()
     QTimer delayedUpdateTimer;
     QPointer<QWidget> previousFocus;
-    QLabel *text, *hiddenNoticesLabel;
+    QLabel *textLabel, *hiddenNoticesLabel;
     QList<QPushButton *> buttons;
 };

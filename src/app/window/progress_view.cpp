@@ -33,7 +33,7 @@ public:
         views.removeOne(view);
         views.append(view);
         autoOkTimer.stop();
-        if (view->ok) {
+        if (view->onOk) {
             secondsUntilAutoOk = autoOkSeconds;
             autoOkTimer.start();
         }
@@ -54,22 +54,22 @@ public:
             return;
         }
         const auto *view = views.last();
-        title->setText(view->title);
-        title->setVisible(!view->title.isEmpty());
-        text->setText(view->text);
-        const bool hasButtons = view->ok || view->cancel;
-        const bool hasBothButtons = view->ok && view->cancel;
-        setStyleClass(text, hasBothButtons ? "question" : "");
+        titleLabel->setText(view->title);
+        titleLabel->setVisible(!view->title.isEmpty());
+        textLabel->setText(view->text);
+        const bool hasButtons = view->onOk || view->onCancel;
+        const bool hasBothButtons = view->onOk && view->onCancel;
+        setStyleClass(textLabel, hasBothButtons ? "question" : "");
         setMinimumHeight(Theme::size(hasBothButtons ? 190 : 150));
         bar->setVisible(!hasButtons);
         constexpr int unknownTotal = 0; // the bar then only shows that the task is running
         bar->setRange(0, view->endless ? unknownTotal : 1000);
         bar->setValue(view->permille);
-        ok->setVisible(bool(view->ok));
-        cancel->setVisible(bool(view->cancel));
-        ok->setText(autoOkTimer.isActive()
-                        ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(secondsUntilAutoOk)
-                        : Language::text("okLabel"));
+        okButton->setVisible(bool(view->onOk));
+        cancelButton->setVisible(bool(view->onCancel));
+        okButton->setText(autoOkTimer.isActive()
+                              ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(secondsUntilAutoOk)
+                              : Language::text("okLabel"));
         QWidget *const noAnchor = nullptr; // opens in the middle of the window
         if (isOpen())
             adjustSize();
@@ -82,52 +82,52 @@ protected:
     // The user needn't read the progress before they go on typing.
     bool isExpectedByUser() const override
     {
-        const bool onlyShowsProgress = !views.last()->ok;
+        const bool onlyShowsProgress = !views.last()->onOk;
         return onlyShowsProgress || Popup::isExpectedByUser();
     }
     void handleCloseRequest() override
     {
-        if (cancel->isVisible())
-            cancel->click();
+        if (cancelButton->isVisible())
+            cancelButton->click();
     }
 
 private:
     ProgressBox()
-        : title(new QLabel)
-        , text(new QLabel)
+        : titleLabel(new QLabel)
+        , textLabel(new QLabel)
         , bar(new QProgressBar)
-        , ok(new QPushButton)
-        , cancel(createPushButton("cancelLabel", this, [this] { handleCancel(); }))
+        , okButton(new QPushButton)
+        , cancelButton(createPushButton("cancelLabel", this, [this] { handleCancel(); }))
     {
         allowClicksToBypassQueue(this); // the user can cancel the task although the program is busy
         setStyleClass(this, "card");
-        setStyleClass(title, "title");
-        text->setWordWrap(true);
+        setStyleClass(titleLabel, "title");
+        textLabel->setWordWrap(true);
         bar->setTextVisible(false);
         setFixedWidth(Theme::size(550));
-        setDefaultButton(ok);
+        setDefaultButton(okButton);
         autoOkTimer.setInterval(1000);
         connect(&autoOkTimer, &QTimer::timeout, this, [this] {
             if (--secondsUntilAutoOk > 0)
                 updateContent();
             else
-                ok->click();
+                okButton->click();
         });
-        connect(ok, &QPushButton::clicked, this, [this] { handleOk(); });
-        Column{title, {text, 1}, bar, Row{{ok, 1}, {cancel, 1}}}.attachTo(this);
+        connect(okButton, &QPushButton::clicked, this, [this] { handleOk(); });
+        Column{titleLabel, {textLabel, 1}, bar, Row{{okButton, 1}, {cancelButton, 1}}}.attachTo(this);
     }
 
     void handleOk()
     {
         stopAutoOk();
         if (!views.isEmpty())
-            views.last()->ok();
+            views.last()->onOk();
     }
     void handleCancel()
     {
         stopAutoOk();
         if (!views.isEmpty())
-            views.last()->cancel();
+            views.last()->onCancel();
     }
     void stopAutoOk()
     {
@@ -138,9 +138,9 @@ private:
     QList<ProgressView *> views;
     QTimer autoOkTimer;
     int secondsUntilAutoOk = 0;
-    QLabel *title, *text;
+    QLabel *titleLabel, *textLabel;
     QProgressBar *bar;
-    QPushButton *ok, *cancel;
+    QPushButton *okButton, *cancelButton;
 };
 
 ProgressView::ProgressView(QObject *owner)
@@ -161,16 +161,16 @@ void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelP
     endless = isEndless;
     takesFocus = true;
     permille = 0;
-    ok = std::move(okPressed);
-    cancel = std::move(cancelPressed);
+    onOk = std::move(okPressed);
+    onCancel = std::move(cancelPressed);
     ProgressBox::instance().add(this);
 }
 
 void ProgressView::showWithoutFocus(Callback<> cancelPressed)
 {
     takesFocus = false;
-    ok = {};
-    cancel = std::move(cancelPressed);
+    onOk = {};
+    onCancel = std::move(cancelPressed);
     ProgressBox::instance().add(this);
 }
 

@@ -30,5 +30,5 @@ private:
     QString text, title;
     bool endless = true, takesFocus = true;
     int permille = 0; // the length of the progress bar
-    Callback<> ok, cancel;
+    Callback<> onOk, onCancel;
 };
