@@ -177,7 +177,7 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int block)
     ratecodeCache = {};
     const QTime noon(12, 0);
     overnightDepartureTime = isSoldByHour() ? noon : pricedFields().dep.time();
-    resetPrice();
+    initializePriceOfShownRecord();
 }
 
 void Pricing::copyPayerFromOtherBlock(const Pricing &other)
@@ -209,7 +209,8 @@ void Pricing::handleEditedRateFields()
 {
     copyRateCodesToReservation();
     auto &base = stay().masterBase;
-    if (&rateKind() != lastRateKind) {
+    const bool hasRateKindChanged = &rateKind() != lastRateKind;
+    if (hasRateKindChanged) {
         resetForNewRateKind();
         const bool isCardForRateKnown = rateKind().requiredPartner == RateKind::Member && !base.memberNo.isEmpty();
         if (isCardForRateKnown)
@@ -251,7 +252,7 @@ void Pricing::resetForNewRateKind()
     ++rateKindVersion;
     keepsAgreedPrice = false;
     auto &base = stay().masterBase;
-    const auto currentFields = pricedFields();
+    const auto currentFields = pricedFields(); // references to the fields of the record
     currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
         autoFill.revertFieldsFilledBy(by);
@@ -393,18 +394,22 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
                             optionValue(classDefaults->ratecodeOptionCatalog, classDefaults->ratecodeOption));
     if (usesGuestType() && !isBlock() && stay().isNew())
         MivoUtil::setStayClassDefaults(stay());
-    // A guest who has already shown a member card gets the rate for members.
-    const auto memberCategory = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
-    const bool isNewStayOfMember =
-        !isBlock() && stay().isNew() && rsvClass == StayClass::ORDINARY && !base.memberNo.isEmpty();
-    const bool followsCategory = formRateSelectionCriterion != SelectRatecode; // the rate code depends on the category
-    if (memberCategory && isNewStayOfMember && followsCategory) {
-        currentFields.ratecodeCategory = memberCategory->code;
-        if (usesGuestType())
-            selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Member);
-    }
+    selectMemberRateIfCardKnown(rsvClass);
     handleEditedRateFields();
     Q_EMIT rateFieldsRecalculated();
+}
+
+void Pricing::selectMemberRateIfCardKnown(const QString &rsvClass)
+{
+    const auto memberCategory = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
+    const bool isNewStayOfMember =
+        !isBlock() && stay().isNew() && rsvClass == StayClass::ORDINARY && !stay().masterBase.memberNo.isEmpty();
+    const bool followsCategory = formRateSelectionCriterion != SelectRatecode; // the rate code depends on the category
+    if (!memberCategory || !isNewStayOfMember || !followsCategory)
+        return;
+    pricedFields().ratecodeCategory = memberCategory->code;
+    if (usesGuestType())
+        selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Member);
 }
 
 // Sets the dates after the class of the stay has changed. If it changes from nights to hours, the hours begin now, or

@@ -162,6 +162,8 @@ private:
 
     // The rate
     void setDatesForStayClass(bool byHour, int nights);
+    // After the class of a new stay has changed: a guest who has already shown a member card gets the rate for members.
+    void selectMemberRateIfCardKnown(const QString &rsvClass);
     void setRateCategory(const QString &category);
     void copyRateCodesToReservation();
     void resetForNewRateKind();
@@ -217,7 +219,7 @@ private:
     AppliedCard card;
 
     // The price
-    void resetPrice();
+    void initializePriceOfShownRecord(); // also fetches the price if it isn't known
     PriceQuery savedPriceQuery() const;
     void fetchAndApplyPrice();
     // Whether the reply to `query` is still needed. Before it arrives, the user may select something else, or the rate
@@ -228,6 +230,8 @@ private:
     void applyPriceOffer(const PriceOffer &offer);
     void applyPrice(Money price);
     void clearUnneededPriceReason();
+    // Sets `rateChanged` and `oldRate`, which tell the server whether the user has changed the price.
+    void updatePriceChangeFields();
     void handlePricePermission(Money enteredPrice, bool isAllowed, const Callback<> &allowed);
 
     PriceQuery lastPriceQuery; // query for the current price

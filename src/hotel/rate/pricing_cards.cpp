@@ -260,7 +260,7 @@ void Pricing::removeMember()
     base.setMemberCard("");
     if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forType(GuestTypeDefinition::Individual);
-    if (isLongStayOrDayUse())
+    if (isLongStayOrDayUse()) // their rates are the same for all guests
         return Q_EMIT rateFieldsRecalculated();
     const auto termsBeforeCard = std::exchange(replacedTerms.beforeCard, {});
     if (termsBeforeCard) {

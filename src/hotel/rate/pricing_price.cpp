@@ -18,7 +18,7 @@ PriceQuery Pricing::savedPriceQuery() const
     return createQuery(block, block.rsvArrDate.date(), false);
 }
 
-void Pricing::resetPrice()
+void Pricing::initializePriceOfShownRecord()
 {
     lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
@@ -48,6 +48,7 @@ void Pricing::resetPrice()
         hourlyOffer = cachedOffer->offer;
     const auto savedQuery = savedPriceQuery();
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(savedQuery, lastPriceQuery));
+    // Protects an agreed price from the reply to the price query below.
     keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(savedQuery, lastPriceQuery);
     if (isPriceUnknown || !currentFields.realRate.hasValue())
         fetchAndApplyPrice();
@@ -58,8 +59,9 @@ void Pricing::fetchAndApplyPrice()
     const auto wanted = lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
-        // Without a rate code there is no price, and the previous one must not be shown.
-        if (usesGuestType() && (isBlock() || isNew()))
+        // Forms without a guest type and saved stays keep the previous price until both are selected.
+        const bool removesPrice = usesGuestType() && (isBlock() || isNew());
+        if (removesPrice)
             applyPrice(0);
         return;
     }
@@ -73,7 +75,7 @@ void Pricing::fetchAndApplyPrice()
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT rateFieldsRecalculated();
         });
-    if (hasBlockAssignedRooms())
+    if (hasBlockAssignedRooms()) // the price is fixed
         return;
     const BackgroundCallScope backgroundScope(
         createFailureHandler([this, wanted] { handlePriceQueryFailure(wanted); }));
@@ -125,9 +127,11 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
     auto days = pricedFields().stayPeriod();
     const int hours = days.hoursRoundedUp();
     const int minimumHours = int(std::ceil(offer.includedHours));
+    // If the offer includes 3 hours, 1 hour becomes 3. 5 hours are kept if the user has entered them, but become 3 if
+    // they were filled in for a previous offer.
     const bool isEnteredByUser = hours != defaultHourCount;
-    const bool isLongerThanOffer = isEnteredByUser && hours > offer.includedHours;
-    if (hours == minimumHours || isLongerThanOffer)
+    const bool hasUserEnteredMoreHours = isEnteredByUser && hours > offer.includedHours;
+    if (hours == minimumHours || hasUserEnteredMoreHours)
         return;
     defaultHourCount = minimumHours;
     days.setHours(offer.includedHours);
@@ -162,7 +166,7 @@ void Pricing::clearUnneededPriceReason()
 // Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
-    const auto currentFields = pricedFields();
+    const auto currentFields = pricedFields(); // references to the fields of the record
     const bool isEnteredByUser = currentFields.realRate != lastAcceptedPrice;
     if (!isEnteredByUser && !keepsAgreedPrice)
         currentFields.realRate = price;
@@ -189,6 +193,16 @@ void Pricing::retryPriceQuery()
         fetchAndApplyPrice();
 }
 
+void Pricing::updatePriceChangeFields()
+{
+    if (!usesGuestType()) // only these forms report changed prices to the server
+        return;
+    const auto currentFields = pricedFields();
+    currentFields.rateChanged = requiresPriceReason();
+    if (currentFields.rateChanged)
+        currentFields.oldRate = currentFields.negoRate.toDouble();
+}
+
 void Pricing::checkPricePermission(const Callback<> &allowed)
 {
     if (!pendingReplies.isEmpty()) {
@@ -196,12 +210,8 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
             pendingReplies.runAfterLast({this, [this, allowed] { checkPricePermission(allowed); }});
         return;
     }
+    updatePriceChangeFields();
     const auto currentFields = pricedFields();
-    if (usesGuestType()) { // only these forms report changed prices to the server
-        currentFields.rateChanged = requiresPriceReason();
-        if (currentFields.rateChanged)
-            currentFields.oldRate = currentFields.negoRate.toDouble();
-    }
     const auto enteredPrice = currentFields.realRate;
     const bool needsNoPermission = rateKind().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice;
     const bool isMissing = !enteredPrice.hasValue(); // the form itself reports this
@@ -216,6 +226,7 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
         if (pricedFields().realRate == enteredPrice)
             handlePricePermission(enteredPrice, isAllowed, allowed);
     };
+    // The prices of stays are checked without a date.
     const auto firstDay = isBlock() ? currentFields.arr.date().startOfDay() : QDateTime();
     UserRatePrivilegeFacadeService::discounted(currentFields.paidRmtype(), currentFields.ratecode, firstDay,
                                                enteredPrice, {this, pendingReplies.ignoreAfterReset(handlePermission)});

@@ -6,6 +6,7 @@
 
 const RateKind &RateKind::forCategoryFlag(const QString &flag)
 {
+    // Each flag is a single character.
     constexpr auto letter = [](QLatin1String rateFlag) { return rateFlag.front().toLatin1(); };
     static constexpr RateKind kinds[] = {
         // flag, suffix of options, partner, caption of the partner, its profile type, unit, other searchable types
@@ -19,7 +20,7 @@ const RateKind &RateKind::forCategoryFlag(const QString &flag)
         {.categoryFlag = letter(RateFlag::FREE), .optionNameSuffix = 'o', .priceUnit = Free},
         {.categoryFlag = letter(RateFlag::DAY_USE), .optionNameSuffix = 't', .priceUnit = PerHour},
     };
-    const auto &rackRate = kinds[0];
+    const auto &rackRate = kinds[0]; // for unknown flags
     const auto *found = std::find_if(std::begin(kinds), std::end(kinds),
                                      [&](const RateKind &kind) { return flag == QLatin1Char(kind.categoryFlag); });
     return found == std::end(kinds) ? rackRate : *found;

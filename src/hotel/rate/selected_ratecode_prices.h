@@ -12,7 +12,7 @@ class SelectedRatecodePrices : public QObject
     Q_OBJECT
 
 public:
-    // Keeps the room type.
+    // Keeps the room type, and the prices that were fetched for the previous rate code.
     void selectRatecode(const QString &ratecode);
     // Also fetches the prices from today to `lastDay`.
     void selectRatecodeAndRoomType(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);

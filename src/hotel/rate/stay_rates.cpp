@@ -85,7 +85,7 @@ std::optional<CodeRatecodeDetail> mostExpensiveNightToApprove(Money newRate, Mon
 
 QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today)
 {
-    auto nextNight = std::max(today, days.arr.date()); // the next night that should have a row
+    auto nextNight = std::max(today, days.arr.date()); // the first night without a row so far
     for (const auto &night : nights) {
         const auto day = value(night, "rsvDate").toDateTime().date();
         const bool hasNoPrice = Money(value(night, "realRate").toDouble()) == Money(0);

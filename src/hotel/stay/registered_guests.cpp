@@ -255,7 +255,7 @@ ResrvListDto RegisteredGuests::createRoomAssignmentForCheckIn(const QVariant &re
     room.type = "detail"; // a single room, not a block
     room.sta = StaySta::RESERVED;
     room.isselect = true;
-    room.id = hasNumber ? fieldId("id") : Num(0); // a room without a number has no stay yet
+    room.id = hasNumber ? fieldId("id") : Num(0); // id of the stay; a room without a number has none yet
     room.rsvId = fieldId("rsvId");
     room.masterRsvSrcId = fieldId("rsvSrcId").toString();
     room.rmtype = guest.rmtype;

@@ -336,12 +336,12 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
            !areListsEqual(stay.rsvSrcList, loaded.rsvSrcList, hasSameBlockData);
 }
 
-void StayDesk::fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done,
-                                 const Callback<Fault> &failed)
+void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
     const auto passStay = [done](const FMasterDto &merged, const FMasterDto &) { done(merged); };
-    const auto &loaded = stay;                                 // the stay has no edits
-    fetchAndMergeStay(stay, loaded, {done, passStay}, failed); // with the same owner as `done`
+    const auto &loaded = stay; // the stay has no edits
+    // In {done, passStay}, the new callback gets the same owner as `done`.
+    fetchAndMergeStay(stay, loaded, {done, passStay}, failed);
 }
 
 void StayDesk::fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded,
@@ -642,7 +642,7 @@ static void addTasksForGuests(StayDesk::FollowUpTasks &todo, const FMasterDto &l
 }
 
 StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved,
-                                                    const QString &categoryFlag, QDate today)
+                                                    const QString &rateCategoryFlag, QDate today)
 {
     FollowUpTasks todo;
     const bool hadNoGuest = loaded.isNew() || isNamelessGuest(loaded);
@@ -652,7 +652,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
                         !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
     // Nights of groups and free stays may have no price.
     todo.needsNightPriceCheck =
-        !categoryFlag.isEmpty() && categoryFlag != RateFlag::GROUP && categoryFlag != RateFlag::FREE;
+        !rateCategoryFlag.isEmpty() && rateCategoryFlag != RateFlag::GROUP && rateCategoryFlag != RateFlag::FREE;
     const auto birth = saved.masterGuest.birth.date();
     todo.isBirthday =
         todo.hasCheckedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();

@@ -67,7 +67,7 @@ bool wasCheckInSent(const FMasterDto &stay);
 
 // Fetches the server's current version of a stay without edits. Fails if a colleague has closed the stay, or given its
 // room to another guest.
-void fetchAndMergeStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
+void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
 // Merges the user's edits into the server's current stay. Calls `done` with the result, and with the current stay.
 void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
                        const Callback<Fault> &failed);
@@ -85,7 +85,8 @@ void saveGuestsWithoutCheckIn(const QString &block, const FMasterDto &stay, cons
 // Adjusts the dates of a reservation after some of its rooms were cancelled or restored individually.
 void updateReservationDatesFromRooms(Num reservation, const Callback<> &done, const Callback<Fault> &failed);
 
-// Checks in a new guest and the sharers of the room. All of them are already registered with the police.
+// Checks in a new guest and the sharers of the room, who are all registered with the police already. The server also
+// marks their police records as checked in.
 void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 // Checks in several rooms with one request. If the reply gets lost and the user repeats the check-in of a room, this
 // room isn't checked in twice. Calls `saved` for each room, with the stay from `rooms` and its new id.
@@ -104,9 +105,9 @@ std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
                              const Callback<Fault> &failed);
-// Call before a new stay is saved. After a lost reply, its guest may already be checked in. If the program has found
-// this out, calls `found` with the server's stay, and with the form's data as changes to it. Otherwise, calls `found`
-// with nothing and with `edited`.
+// Call before a new stay is saved. After a lost reply, its guest may already be checked in. `found` has two arguments:
+// 1. The server's stay if the guest is checked in, otherwise nothing.
+// 2. The stay to save: the data from `edited`, with the ids of the server's stay if there is one.
 void fetchAlreadyCheckedInStay(const FMasterDto &edited, const Callback<std::optional<FMasterDto>, FMasterDto> &found,
                                const Callback<Fault> &failed);
 // Fetches the saved version of the record in a form, or nothing if there is none. A new reservation has one if an
@@ -154,8 +155,9 @@ struct FollowUpTasks
     bool needsNightPriceCheck = false; // the user must be warned if a night has no price
     bool isBirthday = false;
 };
-// Returns the tasks after a stay was saved. `categoryFlag` is the flag of its rate category.
-FollowUpTasks findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
+// Returns the tasks after a stay was saved. `rateCategoryFlag` is one of RateFlag. It tells for whom the rate is, such
+// as groups; empty if it doesn't matter.
+FollowUpTasks findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved, const QString &rateCategoryFlag,
                                 QDate today);
 
 } // namespace StayDesk

@@ -10,7 +10,7 @@ namespace StayLists {
 
 std::optional<List> listForShortcutNumber(int number)
 {
-    constexpr int numberForKeyF2 = 6, numberForKeyF3 = 7;
+    constexpr int numberForKeyF2 = 6, numberForKeyF3 = 7; // sent by the main window's shortcuts
     static const QHash<int, List> lists{
         {FrontDesk::DueToArrive, ArrivesToday},   {FrontDesk::DueToLeave, LeavesToday},
         {FrontDesk::Arrived, InHouseAndDeparted}, {FrontDesk::Departed, InHouseAndDeparted},
@@ -22,6 +22,7 @@ std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 {
     if (list == DepartedWithOpenAccount || list == Reservations || list == History)
         return {};
+    // All other lists select the first one of the home screen.
     return list == LeavesToday ? FrontDesk::DueToLeave : FrontDesk::DueToArrive;
 }
 
@@ -151,6 +152,7 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
         const auto sta = fieldText(row, "sta");
         const bool isDayUse = fieldText(row, "rsvClass") == StayClass::DAY_USE;
         const bool isExpectedOrInHouse = sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED;
+        // The form changes dates of departure, but day uses end after some hours.
         if (isDayUse || FrontDesk::isWholeReservationRow(row) || !isExpectedOrInHouse)
             continue;
         auto stay = toRecord<BatchModifyDto>(row);
@@ -166,10 +168,10 @@ QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;
-    const bool holdsMoney = base.credit > 0 || base.charge != base.pay;
+    const bool hasOpenAmount = base.credit > 0 || base.charge != base.pay;
     const bool haveGuestsArrived = std::any_of(
         stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::IN_HOUSE; });
-    return reservation.isWholeReservation() && holdsMoney && haveGuestsArrived ? stays : QList<FMasterDto>();
+    return reservation.isWholeReservation() && hasOpenAmount && haveGuestsArrived ? stays : QList<FMasterDto>();
 }
 
 } // namespace StayLists

@@ -516,12 +516,12 @@ const QString alwaysF("F"); // last argument of saveReserve() and updateReserve(
 // Makes sure that new blocks are created only once. Changes to existing blocks may be repeated.
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendUpdate = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         FMasterFacadeService::updateReserve(stay, alwaysF, requestDone,
                                             makeFaultHandlerWithConflictCheck(stay, requestFailed));
     };
     if (unsavedBlocks(stay).isEmpty())
-        return send(saved, failed);
+        return sendUpdate(saved, failed);
     const auto subject = blocksSubjectPrefix + stay.masterBase.id.toString();
     auto request = makePendingStayRequest(subject, stay, stay.roomAndGuestName());
     request.key += ' ' + stay.serialVersionUID.toString(); // identifies the form in which the blocks were entered
@@ -536,7 +536,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         updateReservation(stayWithBlockIds, updated, updateFailed);
     };
     const SendOnce<FMasterDto> saveOnce{.request = request,
-                                        .send = send,
+                                        .send = sendUpdate,
                                         .findResultOnServer = fetchReservationIfBlocksCreated,
                                         .updateRecordOfEarlierAttempt = updateCreatedBlocks};
     saveOnce(saved, failed);

@@ -75,8 +75,8 @@ void ChangeRoomTile::opened()
 void ChangeRoomTile::doOk()
 {
     const auto fetchCurrentStay = [this] {
-        StayDesk::fetchAndMergeStay(stay.loadedRecord(), {this, &ChangeRoomTile::confirmOverwritingNewRoom},
-                                    createFaultMessageCallback(this));
+        StayDesk::fetchCurrentStay(stay.loadedRecord(), {this, &ChangeRoomTile::confirmOverwritingNewRoom},
+                                   createFaultMessageCallback(this));
     };
     FieldTable::submit({fields}, {this, fetchCurrentStay});
 }

@@ -297,7 +297,7 @@ void removeStayFromGroup(ShownStay &shownStay, const CompletionHandler &done)
         const auto handleRemoved = [&shownStay, done] { reloadStayAndShowRates(shownStay, done); };
         FMasterFacadeService::outGroup(current, {&shownStay, handleRemoved});
     };
-    StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
+    StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
 }
 
 // Lists the groups that are reserved or in the house.
@@ -329,7 +329,7 @@ void joinGroup(ShownStay &shownStay, Num group, const CompletionHandler &done)
     const auto addToGroup = [&shownStay, group, handleJoined](const FMasterDto &current) {
         FMasterFacadeService::inGroup(group, current, {&shownStay, handleJoined});
     };
-    StayDesk::fetchAndMergeStay(shownStay.loadedRecord(), {&shownStay, addToGroup}, done.failureCallback());
+    StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, addToGroup}, done.failureCallback());
 }
 
 Tile *createJoinGroupForm(ShownStay &shownStay)

@@ -49,7 +49,7 @@ static void saveStayFields(ShownStay &stay, const FormEdits &input, const Comple
             [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &handleCurrent) {
                 // handleCurrent() expects a std::optional.
                 const auto passStay = [handleCurrent](const FMasterDto &stay) { handleCurrent(stay); };
-                StayDesk::fetchAndMergeStay(loaded, {handleCurrent, passStay}, done.failureCallback());
+                StayDesk::fetchCurrentStay(loaded, {handleCurrent, passStay}, done.failureCallback());
             },
         .update = [](const FMasterDto &merged, const FMasterDto &current,
                      const auto &saved) { mergeAndSaveEdits(merged, current, saved, saved.failureCallback()); }};
