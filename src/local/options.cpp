@@ -47,6 +47,7 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
     return findCodeRowsByCondition<SysOption>("catalog = ?", {catalog});
 }
 
+// "WithYun" means only the options for this program.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog)
 {
     const QString isForThisProgram = "licCode = 'MIVO'";

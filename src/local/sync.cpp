@@ -49,7 +49,7 @@ void replaceRows(Database &database, const RecordType &type, QVariantList &rows,
             continue;
         }
         replaceInvalidListOrder(type, row);
-        database.insert(type, row.data(), Database::Replace);
+        database.insert(type, row.data(), Database::Replace); // if an id occurs twice, the last row counts
     }
     if (skippedCount)
         qWarning().noquote() << skippedCount << "rows left out of" << type.name;

@@ -268,14 +268,15 @@ bool isEmailAddress(const QString &text)
     return text.contains(Regex(QStringLiteral("^[a-zA-Z0-9._%+-]+@[a-zA-Z0-9.-]+\\.[a-zA-Z]{2,}$")));
 }
 
-// Scheme, host, port and path are all optional, so "/menu" is valid, too.
+// Scheme, host, port and path are all optional, so "/menu" is valid, too. A host without "www" is accepted
+// as a path.
 bool isURL(const QString &text)
 {
     return !text.isEmpty() && text.contains(Regex(QStringLiteral("^((ht|f)tps?://)?(ww([\\w-]+\\.)+\\w{2,5})?"
                                                                  "(:\\d{1,5})?[a-zA-Z0-9/_?.,&]*$")));
 }
 
-// Accepts a Chinese mobile number, or an international one that begins with "(+852)+".
+// Accepts a Chinese mobile number, even after a prefix such as "+86", or a number that begins with "(+852)+".
 bool isMobileNO(const QString &text)
 {
     return text.contains(Regex(QStringLiteral("1[3-9]\\d{9}$|^\\(\\+*\\d{3}\\)\\+")));
@@ -312,7 +313,7 @@ namespace RegStatic {
 const Regex MAIL_REG(QStringLiteral("^[\\w.-]+@([a-zA-Z0-9-]+\\.)+[a-zA-Z0-9]{2,}$"));
 const Regex MOBILE_PHONE_REG(QStringLiteral("^1[0-9]{10}$"));
 const Regex ID_REG(QStringLiteral("^\\d{15}$|^\\d{17}[\\dXx]$"));
-const Regex CH_EN_NAME_REG(QStringLiteral("^[a-zA-Z\\s]{1,20}$|[一-龥]"));
+const Regex CH_EN_NAME_REG(QStringLiteral("^[a-zA-Z\\s]{1,20}$|[一-龥]")); // one Chinese character is enough
 const Regex CHINESE_REG(QStringLiteral("[一-龥]{1,5}"));
 const Regex ALL_CHARACTER(QStringLiteral("^[a-zA-Z]+$"));
 const Regex R_N_CHARACTER(QStringLiteral("\\r\\n"));

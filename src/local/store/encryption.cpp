@@ -32,7 +32,7 @@ QByteArray readOrCreateKey()
     const auto key = randomBytes(keySize);
     QDir().mkpath(storageFolder());
     if (!file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
-        return {};
+        return {}; // the folder can't be written, or another instance has just created the key
     if (file.write(key) == key.size() && file.flush())
         return key;
     QFile::remove(path); // the disk is full; deletes the incomplete key, so that a new one can be created later
