@@ -20,7 +20,7 @@ struct Command
             , data(std::move(data))
         {}
         QLatin1String screen;
-        QVariant data;
+        QVariant data; // what the screen should show: see HistroyClient::dealWithData()
     };
 
     MenuPosition containingMenu;

@@ -153,7 +153,8 @@ Packet parsePacket(QByteArrayView bytes, const QVariant &expectedMessage)
             marker = envelope.readNumber<quint8>();
     }
     const bool isVersionKnown = version == 0 || version == 3;
-    if (envelope.isDamaged || !isVersionKnown || messageCount != 1 || marker != Amf3) {
+    const bool hasOneAmf3Message = messageCount == 1 && marker == Amf3;
+    if (envelope.isDamaged || !isVersionKnown || !hasOneAmf3Message) {
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }

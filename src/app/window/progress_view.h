@@ -5,7 +5,7 @@
 #include <QObject>
 
 // Shows a box with the progress of a task over the window. There is only one box for all ProgressViews. It displays the
-// one whose show() was called last, and closes when all of them are hidden.
+// one whose show() was called last, and closes when all of them are hidden or destroyed.
 class ProgressView : public QObject
 {
     Q_OBJECT

@@ -135,9 +135,11 @@ void Reminders::stop()
 QList<AlarmClock> Reminders::filterDueAlarms(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
                                              double upcomingMinutes)
 {
+    const auto earliest = DateUtils::addMinutes(now, -overdueMinutes);
+    const auto latest = DateUtils::addMinutes(now, upcomingMinutes);
     alarms.removeIf([&](const AlarmClock &alarm) {
-        return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -overdueMinutes) ||
-               alarm.times > DateUtils::addMinutes(now, upcomingMinutes);
+        const bool isOutsidePeriod = alarm.times < earliest || alarm.times > latest;
+        return !alarm.times.isValid() || isOutsidePeriod;
     });
     std::ranges::stable_sort(alarms, {}, &AlarmClock::times);
     return alarms;

@@ -7,7 +7,7 @@
 #include <QProperty>
 
 // Shows reminders in the notice bar, for example about due alarms, an overdue night audit, a new business day or
-// incorrect reports.
+// incorrect reports. An alarm is set by the front desk, for example for a guest's wake-up call.
 class Reminders : public QObject
 {
     Q_OBJECT

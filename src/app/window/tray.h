@@ -43,7 +43,7 @@ public:
     // Also contains changes that another instance of the program on this workstation has made to the tray.
     const QList<TrayData> &trayStack();
     bool hasUnsavedItems();
-    // Adds an item, or replaces the one with the same id.
+    // Adds an item, or replaces the one with the same id. In the names of these functions, "tray" also means an item.
     void addTray(const TrayData &item);
     // Updates an existing item, for example when data from the server arrives later. Doesn't move the item or emit
     // itemsChanged().
