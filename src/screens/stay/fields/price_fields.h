@@ -9,7 +9,8 @@ class ResrvSuggestNumbericTextInput;
 class SuggestDataInput;
 
 // Form fields for the price of a night: the rate code, the price with a drop-down list of all nights, the reason for
-// a price that differs from the rate code's, and the packages.
+// a price that differs from the rate code's, and the packages (services that are sold with the room, such as
+// breakfast).
 class PriceFields : public QObject
 {
     Q_OBJECT

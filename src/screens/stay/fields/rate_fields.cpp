@@ -169,6 +169,7 @@ void RateFields::createSalesFields()
          {"", "web_order_no", vyRsvNo}});
 }
 
+// A market activity is a promotion, which can change the price of single nights.
 SuggestDataInput *RateFields::createMarketActivityInput()
 {
     const auto fetchMarketActivities = [this](const SuggestedRecordsCallback &answer) {

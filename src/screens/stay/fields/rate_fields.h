@@ -16,7 +16,8 @@ public:
     // `changePricePermission` is the permission that a user needs to change prices.
     RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *changePricePermission);
 
-    // Call after another record was loaded, or another block selected.
+    // Call after another record was loaded, or another block selected. A block is a number of rooms of one type in a
+    // reservation, with their own rate.
     void setPageValues();
     // Writes the descriptions of the selected codes into the stay. The codes themselves are written as soon as
     // they are edited.

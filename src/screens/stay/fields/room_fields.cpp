@@ -28,7 +28,7 @@
 
 namespace {
 
-// The buttons for the class of the stay.
+// The buttons for the class of the stay. A day use is a stay by the hour.
 enum StayClassButton { Overnight, DayUse, Long };
 constexpr QLatin1String stayClassCodeByButton[] = {StayClass::ORDINARY, StayClass::DAY_USE, StayClass::LONG_STAY};
 

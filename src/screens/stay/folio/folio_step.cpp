@@ -298,33 +298,36 @@ void CheckinInfo::keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSe
 void CheckinInfo::reloadWhileKeysWait()
 {
     // The request holds `inputPause` until the reply arrives. The token in it can be released or replaced earlier.
-    using PauseToken = std::shared_ptr<void>;
-    const auto inputPause = std::make_shared<PauseToken>(TypeAhead::pauseInput(this));
-    const std::weak_ptr inputPauseWhileReloading(inputPause);
-    const auto endPause = createEarlyRelease(inputPause);
-    connect(contextWhileOpen(), &QObject::destroyed, endPause); // the user has left the folio
-    const auto stopWaiting = [this, endPause] {
+    const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    connect(contextWhileOpen(), &QObject::destroyed, createEarlyRelease(inputPause)); // the user has left the folio
+    blockWindowIfReloadIsSlow(inputPause);
+    const Callback<Fault> noFailureCallback;
+    const ActionCallScope reload(noFailureCallback, inputPause);
+    pageBar->reload();
+}
+
+// If the server is slow, the window shows that it is busy, and the user can stop waiting. While a dialog covers the
+// folio, the user can go on there, for example with the next part of a payment.
+void CheckinInfo::blockWindowIfReloadIsSlow(const std::shared_ptr<std::shared_ptr<void>> &inputPause)
+{
+    const auto stopWaiting = [this, endPause = createEarlyRelease(inputPause)] {
         outdatedFolioWarning->show();
         endPause();
     };
-    // If the server is slow, the window shows that it is busy, and the user can stop waiting. While a dialog covers the
-    // folio, the user can go on there, for example with the next part of a payment.
-    auto *slowReloadTimer = new QTimer(contextWhileOpen());
-    const auto blockWindowIfStillReloading = [=, this] {
-        const auto pause = inputPauseWhileReloading.lock();
+    auto *everySecond = new QTimer(contextWhileOpen());
+    const std::weak_ptr pauseWhileReloading(inputPause);
+    const auto blockWindowIfStillReloading = [this, everySecond, pauseWhileReloading, stopWaiting] {
+        const auto pause = pauseWhileReloading.lock();
         const bool isStillReloading = pause != nullptr;
         if (isStillReloading) {
             if (Popup::isCoveredByModalPopup(this))
                 return; // checks again after the next second
             *pause = Service::createWindowBlockingToken({this, stopWaiting});
         }
-        slowReloadTimer->deleteLater();
+        everySecond->deleteLater();
     };
-    connect(slowReloadTimer, &QTimer::timeout, this, blockWindowIfStillReloading);
-    slowReloadTimer->start(1000);
-    const Callback<Fault> noFailureCallback;
-    const ActionCallScope reload(noFailureCallback, inputPause);
-    pageBar->reload();
+    connect(everySecond, &QTimer::timeout, this, blockWindowIfStillReloading);
+    everySecond->start(1000);
 }
 
 // Moves the focus from the buttons to the list. Otherwise, a late key press could repeat an action that was meant for

@@ -45,6 +45,8 @@ private:
     void selectPostedLines(const QList<Num> &ids);
     void keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSelected);
     void reloadWhileKeysWait();
+    // `inputPause` holds back the keys, and expires when the folio is loaded.
+    void blockWindowIfReloadIsSlow(const std::shared_ptr<std::shared_ptr<void>> &inputPause);
     void moveFocusToList();
     void selectDefaultFolioView();
     bool showsOnlyThisRoomByDefault() const;

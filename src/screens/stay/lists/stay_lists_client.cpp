@@ -304,7 +304,7 @@ QString checkInRefusalReason(const SelectedStaysAndList &selection)
     if (std::ranges::any_of(selection.rows, canCheckInStay))
         return "";
     if (std::ranges::any_of(selection.rows, isReservationWithAssignedRooms))
-        return "open_group_to_check_in";
+        return "open_group_to_check_in"; // "… open the group or reservation and choose its rooms."
     if (std::ranges::any_of(selection.rows, canAssignRoomsToStay))
         return "choised_data_no_rouhouse_need_inlive_note"; // "… can be checked in yet. Assign a room first."
     return "choised_note_no_res_inlive";                    // "None … can be checked in."
@@ -537,6 +537,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
     }
     if (list == ArrivesToday)
         arrangeRows = std::bind_front(&DetailDataGridClient::filterAndSortTodaysArrivals, this);
+    // Here, a date without a year is the next such day.
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto createDateField = [isFutureList] {
         return isFutureList ? makeDateFieldWithOptionalYear() : new DateField;
