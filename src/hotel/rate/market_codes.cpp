@@ -26,6 +26,7 @@ QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
     if (companyKind.isEmpty())
         return allMarketCodes();
+    // Travel agents pay for groups.
     static const QHash<QString, QString> rateFlagsByCompanyKind{
         {"C", RateFlag::COMPANY}, {"G", RateFlag::GROUP}, {"A", RateFlag::BOOKING_CENTRE}};
     const auto flag = rateFlagsByCompanyKind.value(companyKind);

@@ -48,8 +48,10 @@ PricedStay::PricedFields PricedStay::pricedFields() const
 PriceQuery PricedStay::priceQuery() const
 {
     const auto currentFields = pricedFields();
-    return {currentFields.ratecode, currentFields.paidRmtype(),
-            isBlock() ? currentFields.arr.date() : firstNight(currentFields.stayPeriod()), isSoldByHour()};
+    // Guests who come after midnight are reserved for the previous evening (see nightArrivalError()), so the first
+    // night of a block is that of the arrival.
+    const auto night = isBlock() ? currentFields.arr.date() : firstNight(currentFields.stayPeriod());
+    return {currentFields.ratecode, currentFields.paidRmtype(), night, isSoldByHour()};
 }
 
 const RateKind &PricedStay::payerRateKind() const

@@ -610,7 +610,7 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     } else if (formRateSelectionCriterion == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
     }
-    assignNonEmptyValue(market, fieldText("market"));
+    assignNonEmptyValue(market, fieldText("market")); // takes precedence over the default of the category
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     const auto companyMarket = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
     if (usesGuestType() && isBlock()) {

@@ -117,6 +117,7 @@ private:
         AppliedCard card;
         Money lastAcceptedPrice;
     };
+    // Rates that a member card has replaced: see `replacedTerms`.
     struct TermsBeforeMember
     {
         RateTerms terms;

@@ -86,7 +86,8 @@ void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
         if (!keepsKnownValue)
             GuestMatching::setGuestFieldValue(stay, name, formValue);
     }
-    if (!hasSameDocument && !isLanguageSelected)
+    const bool keepsLanguage = hasSameDocument || isLanguageSelected;
+    if (!keepsLanguage)
         stay.masterGuest.language = edited.masterGuest.language;
     if (stay.masterGuest.mobile.isEmpty())
         stay.masterGuest.mobile = edited.masterGuest.mobile;

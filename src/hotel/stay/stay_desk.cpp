@@ -200,8 +200,7 @@ QDateTime followMainGuestTime(const QDateTime &sharerTime, const QDateTime &oldM
     return dateTimeAt(newMainTime.date(), hadSameTime ? newMainTime.time() : sharerTime.time());
 }
 
-// Whether the two periods have no night in common.
-bool areNightsDifferent(const MasterBase &before, const MasterBase &after)
+bool haveNoCommonNight(const MasterBase &before, const MasterBase &after)
 {
     const auto dayAfterLastNight = [](const MasterBase &stay) {
         return std::max(stay.dep.date(), stay.arr.date().addDays(1));
@@ -215,10 +214,10 @@ bool areNightsDifferent(const MasterBase &before, const MasterBase &after)
 StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
     const StayPeriod sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
-    const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
+    const bool becomesDayUse = mainNow.isDayuse() && !mainBefore.isDayuse();
     // The sharer's arrival only changes with the main guest's if both have the same status. Otherwise, they arrive
     // separately. If the stay becomes a day use, a sharer in the house keeps the arrival, too.
-    const bool mayHaveSleptHere = becomesHours && sharer.sta == StaySta::IN_HOUSE;
+    const bool mayHaveSleptHere = becomesDayUse && sharer.sta == StaySta::IN_HOUSE;
     const bool arrivesWithMainGuest = sharer.sta == mainNow.sta && !mayHaveSleptHere;
     StayPeriod days = sharerDays;
     if (arrivesWithMainGuest)
@@ -227,14 +226,14 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     // isn't a real time of departure, so the main guest's is used.
     const bool hasPlaceholderDeparture = sharer.dep <= sharer.arr && sharer.dep.date() == mainBefore.dep.date();
     days.dep = hasPlaceholderDeparture ? mainNow.dep : followMainGuestTime(sharer.dep, mainBefore.dep, mainNow.dep);
-    if (becomesHours)
+    if (becomesDayUse)
         days.dep = std::min(days.dep, mainNow.dep);
     const bool isReserved = sharer.sta == StaySta::RESERVED;
     const bool losesAllNights = sharerDays.nights() > 0 && days.nights() < 1;
     const bool needsNight = isReserved && !mainNow.isDayuse();
     if (days.dep < days.arr || (needsNight && losesAllNights))
         days = sharerDays;
-    const bool hasMovedToOtherNights = isReserved && areNightsDifferent(mainBefore, mainNow);
+    const bool hasMovedToOtherNights = isReserved && haveNoCommonNight(mainBefore, mainNow);
     const bool arrivesBeforeRoomIsAvailable =
         sharer.arr.date() >= mainBefore.arr.date() && days.arr.date() < mainNow.arr.date();
     const bool needsDaysOfMainGuest = arrivesWithMainGuest && (hasMovedToOtherNights || arrivesBeforeRoomIsAvailable);

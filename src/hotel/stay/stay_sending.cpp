@@ -25,7 +25,9 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 // Copies the id, the creator and the times of the server's record into the edited one. A save then updates the existing
 // record instead of creating another. The assignment only copies the fields of the base class OperationInfo.
 void copyServerMetadata(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
-void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
+
+// Does the same for all parts of a stay, and copies the fields that the server has changed during the check-in.
+void copyStayMetadataAndStatus(FMasterDto &edited, const FMasterDto &existing)
 {
     auto &base = edited.masterBase;
     const auto &existingBase = existing.masterBase;
@@ -50,11 +52,11 @@ void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
 // the stay, so that the next save updates the guests instead of creating duplicates.
 FMasterDto assignServerGuestIds(const FMasterDto &existing, FMasterDto stay)
 {
-    copyServerMetadata(stay, existing);
+    copyStayMetadataAndStatus(stay, existing);
     QList<FMasterDto> unmatched;
     for (const auto &known : existing.masterLiveList) {
         if (auto *guest = StayDesk::findGuestInStay(stay, known.masterBase.id))
-            copyServerMetadata(*guest, known);
+            copyStayMetadataAndStatus(*guest, known);
         else
             unmatched << known;
     }
@@ -66,7 +68,7 @@ FMasterDto assignServerGuestIds(const FMasterDto &existing, FMasterDto stay)
                                             [&](const FMasterDto &known) { return isMatch(known, sharer); });
             if (match == unmatched.end())
                 continue;
-            copyServerMetadata(sharer, *match);
+            copyStayMetadataAndStatus(sharer, *match);
             unmatched.erase(match);
         }
     };
@@ -348,7 +350,8 @@ void fetchReservationsByName(const PendingRequest &sent, const Callback<QVariant
     query.sta = StaySta::RESERVED;
     query.gname = toRecord<FMasterDto>(sent.what).masterGuest.name;
     const auto returnReservations = [=](const Container &answer) {
-        // The list also contains the rooms of each reservation, which have an id of their own.
+        // The list also contains the rooms of each reservation, which have an id of their own. The id of the
+        // reservation is in the field "accnt".
         reservations(copyFieldToIdOfRows(filterRows(answer.results, FrontDesk::isWholeReservationRow), "accnt"));
     };
     constexpr int firstPage = 1, allRows = 0;
@@ -368,10 +371,10 @@ void fetchReservationMatchingRequest(const PendingRequest &sent, const QVariant 
 }
 
 // Gives the reservation in the form, which is still new, the ids of the server's records. Used if an earlier attempt
-// has already created the reservation, so that the next save updates it.
+// has already created the reservation, so that the next save updates it. Also works for house accounts.
 FMasterDto assignServerReservationIds(const FMasterDto &existing, FMasterDto stay)
 {
-    copyServerMetadata(stay, existing);
+    copyStayMetadataAndStatus(stay, existing);
     stay.masterBase.rsvId = existing.masterBase.rsvId;
     stay.masterBase.rsvNo = existing.masterBase.rsvNo;
     // The blocks are matched by their order.
@@ -673,7 +676,7 @@ bool StayDesk::wasCheckInSent(const FMasterDto &stay)
     const auto sent = PendingRequest::find(newSharersRequestSubject(stay));
     if (!sent)
         return false;
-    const auto sentSerials = sent->key.split(u' ');
+    const auto sentSerials = sent->key.split(u' '); // makePendingNewSharersRequest() has added them to the key
     return std::ranges::any_of(unsavedSharers(stay), [&](const FMasterDto &sharer) {
         return sentSerials.contains(sharer.serialVersionUID.toString());
     });
@@ -823,7 +826,7 @@ static FMasterDto copyRoomAndDatesToNewSharers(FMasterDto stay)
 
 void StayDesk::retryAfterConflict(const MergeAndSaveCallback &mergeAndSave, const Callback<Fault> &failed)
 {
-    if (!failed) // a fault only leads to the program's general error message
+    if (!failed) // without a fault handler, makeFaultHandlerWithConflictCheck() doesn't look for conflicts
         return mergeAndSave(failed);
     const auto retryIfConflict = [=](const Fault &fault) {
         if (fault.extendedData.contains(faultConflictFlagKey))
