@@ -201,6 +201,7 @@ where date(a.biz_date) = date(:BIZ_DATE) and :USER_CODE in ('', a.create_user) a
 order by a.ta_code, a.gen_date, a.accnt
 }
 
+-- The parameters HQ1, A1, B1 and so on are the sums from createGuestLedger() in calls/office/reports.cpp.
 -- LEDGER|MANAGER|住客账借贷平衡表|Debit and Credit of the Guest Ledger
 REPORT(parameterDialog="EditJieDaiReportDialog"){
 parameter(name=BIZ_DATE, class=java.util.Date, description=营业日期 Business date, isForPrompting=true);
