@@ -155,7 +155,8 @@ void DocumentScanner::abandonPhoto()
 QHash<QString, ScannedGuest> DocumentScanner::scannedGuestsOfStay(const FMasterDto &stay) const
 {
     QHash<QString, ScannedGuest> stayDocuments;
-    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList) {
+    const auto mainGuestAndSharers = QList<FMasterDto>{stay} + stay.masterLiveList;
+    for (const auto &guest : mainGuestAndSharers) {
         const auto &idNo = guest.masterGuest.idNo;
         if (!idNo.isEmpty() && scannedGuestsByIdNo->contains(idNo))
             stayDocuments.insert(idNo, (*scannedGuestsByIdNo)[idNo]);

@@ -43,8 +43,9 @@ void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
     const bool hasNationalIdNo = !guest.masterGuest.idNo.isEmpty() && hasNationalIdType(guest.masterGuest);
     if (!willGuestsBeInHouseAfterSave() || !hasNationalIdNo || !isOptionOn("system", "cn_id_check"))
         return;
-    const auto rejectUnknownIdNo = [this, guest](const QVariantMap &holder) {
-        if (!holder.isEmpty())
+    const auto rejectUnknownIdNo = [this, guest](const QVariantMap &dataInIdNo) {
+        const bool isValid = !dataInIdNo.isEmpty();
+        if (isValid)
             return;
         invalidIdNos.insert(guest.masterGuest.idNo);
         Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
@@ -85,10 +86,11 @@ void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, KnownHolderData kn
             return Q_EMIT guestDataFetched(guest, GuestDataSource::Profile, profile);
         if (knownData == KnownHolderData::WholeDocument)
             return;
-        const auto reportDataInIdNo = [this, guest](const QVariantMap &holder) {
-            Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, holder);
+        const auto reportDataInIdNo = [this, guest](const QVariantMap &dataInIdNo) {
+            Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, dataInIdNo);
         };
         const LookupScope backgroundCallScope(this);
+        // Besides validating the number, the server returns the birthday and the other data that it contains.
         GuestInfoFacadeService::validateIdCardNo(idNo, {this, reportDataInIdNo});
     };
     fetchProfile(idNo, {this, handleProfile});

@@ -51,7 +51,7 @@ void RoomGuests::handleRecordReplaced()
     initializeGuestStates();
     // A new stay may already contain an ID number. It is checked as if the user had entered it, unless the user returns
     // to an unfinished stay (isTray) or has started with a member's card.
-    const auto &main = at(0);
+    const auto &main = *stay;
     const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
     if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
         if (options.validatesWithAuthorities)
@@ -74,7 +74,7 @@ void RoomGuests::handleRecordReplaced()
 
 void RoomGuests::setLanguageOfNewGuest()
 {
-    if (!at(0).isNew() || !at(0).masterGuest.language.isEmpty())
+    if (!stay->isNew() || !stay->masterGuest.language.isEmpty())
         return;
     const auto setLanguage = [](FMasterDto &stay) {
         stay.masterGuest.language = LocalDBUtil::getLanguageByCountry(stay.masterGuest.nation);
@@ -236,7 +236,7 @@ void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousF
     const auto &person = current.masterGuest;
     // A new record may already describe a guest, for example a member. If it contains nothing but an ID number,
     // it counts as an empty form, because the number is looked up next.
-    const bool isIdNoLookedUpNext = guestIndex == 0 && current.masterBase.memberNo.isEmpty();
+    const bool isIdNoLookedUpNext = guestIndex == mainGuestIndex && current.masterBase.memberNo.isEmpty();
     const bool hasProfile = person.profileId.orZero() > 0;
     const bool isGuestUnknown = !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
     const bool isUnfinishedStay = stay->isTray; // the user returns to it, so it may contain edits
@@ -266,7 +266,7 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
 {
     auto &facts = stateOf(at(guestIndex)).factLog;
     const auto formerCountry = facts.currentIdentity().value("nation").toString();
-    const bool isNewMainGuest = guestIndex == 0 && at(0).isNew();
+    const bool isNewMainGuest = guestIndex == mainGuestIndex && stay->isNew();
     // A new stay already contains default values, which aren't edits.
     const auto guestBeforeEdits = isNewMainGuest ? stay.loadedRecord() : guestAsLoaded(guestIndex);
     facts.addEditedFields(at(guestIndex), guestBeforeEdits);
@@ -275,6 +275,7 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
     restoreContactDataIfBookerArrivesAsSharer(guestIndex);
     setLanguageFromCountry(guestIndex, formerCountry);
     const auto newIdentity = facts.currentIdentity();
+    // Only changes what the new facts have changed, so the user's input stays.
     GuestFactLog::copyIdentityChangesToStay(at(guestIndex), previousIdentity, newIdentity);
     auto &base = at(guestIndex).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
@@ -291,10 +292,10 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
 // The booker may arrive as a co-guest, because another person has become the main guest.
 void RoomGuests::restoreContactDataIfBookerArrivesAsSharer(int guestIndex)
 {
-    const auto bookingGuest = guestAsLoaded(0);
+    const auto bookingGuest = guestAsLoaded(mainGuestIndex);
     const bool isBookerReplaced = bookingGuest.masterBase.sta == StaySta::RESERVED &&
-                                  !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, at(0).masterGuest);
-    const bool isNewSharer = guestIndex > 0 && at(guestIndex).isNew();
+                                  !GuestMatching::isPartialNameOf(bookingGuest.masterGuest, stay->masterGuest);
+    const bool isNewSharer = guestIndex != mainGuestIndex && at(guestIndex).isNew();
     if (isNewSharer && isBookerReplaced)
         stateOf(at(guestIndex)).factLog.restoreBookerContactData(bookingGuest.masterGuest);
 }
@@ -390,8 +391,7 @@ bool RoomGuests::appendSharer()
         return false;
     }
     options.writeInputToGuestsCallback();
-    constexpr int mainGuest = 0;
-    const int guestToCopy = options.addsGuestPerScan ? options.getEditedGuestIndex() : mainGuest;
+    const int guestToCopy = options.addsGuestPerScan ? options.getEditedGuestIndex() : mainGuestIndex;
     auto sharer = StayDesk::createSharer(at(guestToCopy));
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).factLog = GuestFactLog(sharer);
@@ -425,7 +425,7 @@ void RoomGuests::removeGuestImmediately(const FMasterDto &snapshot)
     const auto &sharers = stay->masterLiveList;
     const bool hasOnlyNewSharers = !sharers.isEmpty() && std::ranges::all_of(sharers, &FMasterDto::isNew);
     const bool removesOnlyDocument =
-        guestIndex == 0 && hasOnlyNewSharers && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty();
+        guestIndex == mainGuestIndex && hasOnlyNewSharers && loadedGuest && loadedGuest->masterGuest.idNo.isEmpty();
     if (removedGuest.isNew() || removesOnlyDocument)
         return removeGuestFromForm(guestIndex);
     // Removes the guest with the data as last saved, not as edited since, because the police know the saved data.
@@ -442,7 +442,7 @@ void RoomGuests::removeGuestFromForm(int guestIndex)
     const auto removedGuest = at(guestIndex);
     scanner->removeDocument(removedGuest.masterGuest.idNo);
     discardIdNoNotices(removedGuest.masterGuest.idNo);
-    const bool isMainGuest = guestIndex == 0;
+    const bool isMainGuest = guestIndex == mainGuestIndex;
     if (isMainGuest)
         replaceMainGuestByFirstSharer();
     const auto cardSource = stateOf(*stay).factLog.currentIdentity().sourceOf("masterBase.memberNo");
@@ -457,7 +457,7 @@ void RoomGuests::removeGuestFromForm(int guestIndex)
     if (!isMainGuestCardChanged)
         return;
     if (cardNo.isEmpty())
-        return removeMemberCard(0);
+        return removeMemberCard(mainGuestIndex);
     const bool isCardOfOtherPerson = cardSource == cardOfOtherPerson;
     const auto action = isCardOfOtherPerson ? ListMemberQueryWnd::guestIsNotHolder : ListMemberQueryWnd::guestIsHolder;
     assignMemberCard(*stay, action, cardNo);
@@ -492,8 +492,7 @@ void RoomGuests::handleGuestRemoved(const FMasterDto &removedGuest, const FMaste
                 [removedId](const FMasterDto &sharer) { return sharer.masterBase.id == removedId; });
         });
     }
-    constexpr int mainGuest = 0;
-    Q_EMIT countChanged(mainGuest);
+    Q_EMIT countChanged(mainGuestIndex);
     stay.notifyRecordChanged();
 }
 
@@ -538,7 +537,7 @@ void RoomGuests::copyHiddenFieldsFromMainGuest()
         for (const auto *field : {"sex", "nation", "race"})
             if (knownIdentity.sourceOf(field) == FactSource::FormDefault &&
                 knownIdentity.value(field) == GuestMatching::guestFieldValue(at(i), field))
-                defaults.values[field] = GuestMatching::guestFieldValue(at(0), field);
+                defaults.values[field] = GuestMatching::guestFieldValue(*stay, field);
         if (defaults.values.contains("nation")) {
             const auto &mainGuestNation = stay->masterGuest.nation;
             // Chinese guests have a national ID card. So a guest with another document doesn't get "CN" from the main
@@ -711,7 +710,7 @@ void RoomGuests::handleSaved(const FMasterDto &savedStay)
     }
     NoticeBar::removeNotice("nameless " + savedStay.masterBase.rmno); // the guest may have had no name before
     // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new key.
-    const bool isNewStaySaved = at(0).isNew() && at(0).masterGuest.name == savedStay.masterGuest.name;
+    const bool isNewStaySaved = stay->isNew() && stay->masterGuest.name == savedStay.masterGuest.name;
     if (isNewStaySaved)
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey == shownStayKey())

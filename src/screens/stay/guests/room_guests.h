@@ -81,8 +81,12 @@ public:
     };
     RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options);
 
+    static constexpr int mainGuestIndex = 0;
     // The record of the main guest is the stay itself, which contains the records of the co-guests.
-    FMasterDto &at(int guestIndex) { return guestIndex == 0 ? *stay : stay->masterLiveList[guestIndex - 1]; }
+    FMasterDto &at(int guestIndex)
+    {
+        return guestIndex == mainGuestIndex ? *stay : stay->masterLiveList[guestIndex - 1];
+    }
     int count() const { return int(stay.editedRecord()->masterLiveList.size()) + 1; }
     // Returns the current index of a guest, or -1 if the guest was removed. `snapshot` is an earlier copy, for
     // example from the time of a request. Also writes the user's input into the guests, because the caller may change
@@ -147,7 +151,7 @@ private:
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
     // Returns a key that identifies the guest. It changes when a new guest is saved.
     static QString guestKey(const FMasterDto &guest);
-    QString shownStayKey() { return guestKey(at(0)); }
+    QString shownStayKey() { return guestKey(*stay); }
     // Like indexOf(), but -1 if the guest's ID number has changed.
     int indexIfIdNoUnchanged(const FMasterDto &snapshot);
     // A field may still report input after its guest was removed, so check the index first.

@@ -43,7 +43,7 @@ void RoomGuests::removeMemberCard(int guestIndex)
     at(guestIndex).masterDes.cardLevelDes = "";
     base.setMemberCard("");
     const bool wasBookedByCentre = !stay->isNew() && MasterUtil::isCrsOrder(stay->masterBase);
-    if (guestIndex == 0 && !wasBookedByCentre) // may change the rate, unless the booking centre has set it
+    if (guestIndex == mainGuestIndex && !wasBookedByCentre) // may change the rate, unless the booking centre has set it
         Q_EMIT stay.memberCardRemoved();
 }
 
@@ -114,7 +114,7 @@ void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGue
         holder = {cardOfOtherPerson, {{"masterBase.memberNo", member.cardNo}}};
     at(guestIndex).masterDes.cardLevelDes = member.cardLevelDes.toString();
     applyServerOrMemberCardFacts(guestIndex, holder, member.innerCardNo.toDouble());
-    if (guestIndex == 0) // a co-guest's card doesn't change the rate
+    if (guestIndex == mainGuestIndex) // a co-guest's card doesn't change the rate
         Q_EMIT stay.memberCardAssigned(member, isGuestCardHolder);
 }
 
@@ -141,7 +141,7 @@ void RoomGuests::assignMemberCard(const FMasterDto &snapshot, const MemberWithCa
         return;
     const auto &card = scannedCard.cardInfoDto.cardBase;
     applyServerOrMemberCardFacts(guestIndex, holder, card.innerCardNo.toDouble());
-    if (guestIndex != 0) // a co-guest's card doesn't change the rate
+    if (guestIndex != mainGuestIndex) // a co-guest's card doesn't change the rate
         return;
     VipGuestInfoDto member;
     member.innerCardNo = card.innerCardNo;

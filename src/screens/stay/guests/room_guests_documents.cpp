@@ -176,7 +176,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
 bool RoomGuests::wouldAddedGuestBeSaved()
 {
     // Guests who aren't in the house yet still have to be checked in.
-    const bool isStayIncomplete = at(0).isNew() || (StayDesk::isNewOrReserved(at(0)) && !leavesFormAfterSave());
+    const bool isStayIncomplete = stay->isNew() || (StayDesk::isNewOrReserved(*stay) && !leavesFormAfterSave());
     return form()->isVisible() || isStayIncomplete;
 }
 
@@ -254,7 +254,7 @@ void RoomGuests::handleFormLeft()
 {
     removeGuestReplacementQuestion();
     if (leavesFormAfterSave())
-        QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument);
+        QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument); // after the form is closed
 }
 
 void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
@@ -379,7 +379,7 @@ void RoomGuests::requireDocumentDecisionBeforeSave(const ScannedGuest &sharer)
                         .stayKey = shownStayKey(),
                         .isAwaitingUserAnswer = true,
                         .needsReplacementConfirmation = true,
-                        .areGuestsInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
+                        .areGuestsInHouse = !stay->isNew() && stay->masterBase.sta == StaySta::IN_HOUSE});
 }
 
 void RoomGuests::forgetPendingDocument(const QString &idNo)
@@ -530,7 +530,7 @@ void RoomGuests::askAboutNextDocumentBeforeSave(const Callback<> &allowed)
     };
     const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
     if (first == pendingDocuments.end())
-        return confirmRenamedGuests(0, allowed);
+        return confirmRenamedGuests(mainGuestIndex, allowed);
     const auto pending = *first;
     fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
         pending->document = document; // the Latin name may show that the person belongs to another room
@@ -589,7 +589,7 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
 void RoomGuests::askAboutUndecidedDocument()
 {
     const auto pending = firstUndecidedDocument();
-    if (!pending || at(0).isNew())
+    if (!pending || stay->isNew())
         return;
     if (leavesFormAfterSave()) {
         forgetPendingDocument(pending->document.idNo);

@@ -74,7 +74,7 @@ void RoomGuests::removeEditedPreferencesFromLoadedStay()
             if (!isEdited)
                 continue;
             const auto clearField = [&](FMasterDto &guest) { GuestMatching::setGuestFieldValue(guest, field, ""); };
-            applyServerChangeToGuest(guestKey(at(i)), clearField); // in the loaded stay, but also in the edited one
+            applyServerChangeToGuest(guestKey(at(i)), clearField); // also clears it in the edited stay
             GuestMatching::setGuestFieldValue(at(i), field, currentValue);
         }
 }

@@ -22,7 +22,7 @@ class MasterDetailClient : public HistroyClient
 
 public:
     MasterDetailClient();
-    void dealWithData(const QVariant &data) override;
+    void dealWithData(const QVariant &data) override; // shows the stay in `data`
     QVariant returnHistroyData() override { return dataToReopenScreen; }
     void opened() override;
 

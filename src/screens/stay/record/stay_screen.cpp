@@ -46,7 +46,7 @@ QString trayItemLabel(const FMasterDto &stay, const TrayData *trayItem)
         return stay.masterBase.rmno;
     if (!stay.masterGuest.name.isEmpty())
         return stay.masterGuest.name;
-    const auto newRecordPrefix = Language::text("add_label");
+    const auto newRecordPrefix = Language::text("add_label"); // a number follows, for example "Add3"
     const bool isAlreadyNumbered = trayItem && trayItem->label.startsWith(newRecordPrefix);
     if (isAlreadyNumbered)
         return trayItem->label;
@@ -406,7 +406,7 @@ void StayScreen::replaceRecord(const FMasterDto &record, const std::optional<FMa
 
 int StayScreen::shownGuestOrBlockIndex(const FMasterDto &record) const
 {
-    int guestOrBlockIndex = 0;
+    int guestOrBlockIndex = 0; // which the steps without a list of guests or blocks also return
     for (const auto &page : pages)
         if (page.step)
             guestOrBlockIndex = std::max(guestOrBlockIndex, page.step->shownGuestOrBlockIndex(record));
@@ -448,7 +448,7 @@ void StayScreen::opened()
     if (!hasScreenFocus)
         stepContainer->restoreStepFocus(Qt::TabFocusReason);
     const auto focusPosition = std::exchange(focusPositionToRestore, {});
-    restoreFocus(focusPosition);
+    restoreFocus(focusPosition); // does nothing unless the user comes back to an earlier record
     if (needsReload)
         return discardEditsAndReload();
     if (stay->isNew())

@@ -20,8 +20,10 @@ class StayScreen : public HistroyClient
     Q_OBJECT
 
 public:
-    // `data` is a stay, alone or with the step to show, or a tray item. Without data, a new stay is created.
+    // Opens a record. `data` is a stay, alone or with the step to show, or a tray item. Without data, a new stay is
+    // created.
     void dealWithData(const QVariant &data) override;
+    // Returns the data with which the user can come back to the record.
     QVariant returnHistroyData() override;
     void opened() override;
     void closed() override;

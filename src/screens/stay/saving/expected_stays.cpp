@@ -33,7 +33,7 @@ void appendDueOrArrivedGuests(QVariantList &rows, const QList<FMasterDto> &guest
         if (!isDueOrJustArrived(guest.masterBase) || std::ranges::any_of(rows, isSameStay))
             continue;
         auto guestAndStayFields = toMap(QVariant::fromValue(guest.masterGuest));
-        guestAndStayFields.insert(toMap(QVariant::fromValue(guest.masterBase)));
+        guestAndStayFields.insert(toMap(QVariant::fromValue(guest.masterBase))); // its id replaces that of the guest
         rows << guestAndStayFields;
     }
 }

@@ -147,7 +147,8 @@ void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayCha
         hasRetried = true;
         return checkEarlierAttemptThenSave();
     }
-    const bool isRefusedByServer = fault.kind == Fault::Business && !fault.retry;
+    const bool canTryAgain = bool(fault.retry); // the message then has a button for it
+    const bool isRefusedByServer = fault.kind == Fault::Business && !canTryAgain;
     if (isRefusedByServer) {
         // Emits failed() after the user has read the reason, because the form may then move the focus.
         const auto finishAfterMessage = [this, fault](TheAlert::Button) {

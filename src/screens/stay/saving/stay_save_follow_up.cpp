@@ -33,7 +33,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
 {
     const auto &base = after.masterBase;
     const auto &rateKind = RateKind::forCategoryCode(base.ratecodeCategory);
-    const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag));
+    const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag)); // nights of groups may have no price
     const auto todo = StayDesk::findFollowUpTasks(before, after, rateCategoryFlag, DateUtils::serverTime().date());
     const LookupScope backgroundCallScope(UserManager::sessionContext());
     // Guests are reported in two independent ways: by the hotel's server, and by the local police system.

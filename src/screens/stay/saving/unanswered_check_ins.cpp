@@ -212,7 +212,8 @@ void UnansweredCheckIns::resumeCheckInQueries()
     auto &tray = TrayManager::getInstance();
     const auto trayItems = tray.trayStack();
     for (const auto &item : trayItems) {
-        // The tray item may be an unfinished check-in that another user has completed meanwhile.
+        // The tray item may be an unfinished check-in that another user has completed meanwhile. If the request was
+        // sent again from another form, it contains the stay of that form.
         const auto sent = PendingRequest::find(SubjectPrefix::CheckInRequests + item.id.toString());
         const bool isCheckInDone = sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id;
         if (isCheckInDone)
