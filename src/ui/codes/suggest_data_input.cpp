@@ -119,11 +119,11 @@ void SuggestDataInput::setValidValue(const QString &text, const QVariantList &ro
         if (edit->hasFocus())
             edit->selectAll();
     }
-    latestTranslationRequest.discardPending();
+    latestDescriptionRequest.discardPending();
     textInput->showDescriptionBesideCode(joinDescriptions(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.fetchDescriptionOfUnlistedCode) {
         const auto showName = [this](const QString &name) { textInput->showDescriptionBesideCode(name); };
-        list.fetchDescriptionOfUnlistedCode(text, {this, latestTranslationRequest(showName)});
+        list.fetchDescriptionOfUnlistedCode(text, {this, latestDescriptionRequest(showName)});
     }
     setSelectedItems(rows);
     // In these lists, commitTypedCode() also checks which rows are selected. So they have to match the new value.
@@ -303,7 +303,7 @@ void SuggestDataInput::search(const QString &text)
     if (text == lastSearchText)
         return;
     lastSearchText = text;
-    if (!edit->hasFocus())
+    if (!edit->hasFocus()) // the list opens only for a user who is in this field
         return;
     // If the field accepts any text, the list opens only when there are suggestions for it.
     if (!isDropDownOpen() && !list.acceptsAnyText) {
@@ -401,15 +401,22 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
         return true;
     if (mustValidateBeforeLeaving && isTab) {
-        const bool isAccepted = commitTypedCode();
-        const bool hasOpenedQuestion = Popup::isCoveredByModalPopup(this); // by a receiver of changedByUser()
-        if (hasOpenedQuestion)
-            closeDropDown();
-        return !isAccepted || hasOpenedQuestion; // true keeps the focus in this field
+        const bool canLeaveField = commitBeforeTab();
+        return !canLeaveField;
     }
     if (isEnter)
         return handleEnter(*key, wasEnterQueued);
     return false;
+}
+
+// Returns false if the focus has to stay in this field.
+bool SuggestDataInput::commitBeforeTab()
+{
+    const bool isAccepted = commitTypedCode();
+    const bool hasOpenedQuestion = Popup::isCoveredByModalPopup(this); // by a receiver of changedByUser()
+    if (hasOpenedQuestion)
+        closeDropDown();
+    return isAccepted && !hasOpenedQuestion;
 }
 
 // Selects the first row if the user presses Enter in an empty field that accepts any text, and has opened its list.
@@ -433,6 +440,17 @@ bool SuggestDataInput::hasSeveralUnreadMatches(bool wasEnterQueued) const
     return hasSeveralMatches && !couldUserReadThem;
 }
 
+// Stores the answer in `lastExistenceCheck`. Enter has to wait for it, and is then handled again.
+void SuggestDataInput::askServerWhetherCodeExists(const QString &typedCode, const QKeyEvent &enter)
+{
+    inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, enter);
+    const auto handleReply = [this, typedCode](bool exists) {
+        lastExistenceCheck = {typedCode, exists};
+        inputPauseTokenDuringFetch.reset();
+    };
+    list.checkUnlistedCodeExists(typedCode, {this, handleReply});
+}
+
 // Accepts the selected row or the typed code. Returns false if the value is valid, so that the form handles Enter, too.
 // `wasQueued`: the user pressed the key before the records arrived.
 bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
@@ -454,12 +472,7 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
     // not replace it by another room whose number begins with it.
     const bool hasServerAnswered = lastExistenceCheck.code == typedCode;
     if (mayBeIncompleteCode && list.checkUnlistedCodeExists && !hasServerAnswered) {
-        inputPauseTokenDuringFetch = TypeAhead::pauseInput(this, key); // this key is handled again after the reply
-        const auto handleReply = [this, typedCode](bool exists) {
-            lastExistenceCheck = {typedCode, exists};
-            inputPauseTokenDuringFetch.reset();
-        };
-        list.checkUnlistedCodeExists(typedCode, {this, handleReply});
+        askServerWhetherCodeExists(typedCode, key);
         return true;
     }
     bool isCompleteCode = false;
@@ -470,7 +483,8 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
         lastExistenceCheck = {}; // the next Enter asks again
     }
     closeDropDown();
-    if (hasUserSelection || (hasUncommittedText && hasSuggestion && !isCompleteCode))
+    const bool acceptsSuggestion = hasUncommittedText && hasSuggestion && !isCompleteCode;
+    if (hasUserSelection || acceptsSuggestion)
         acceptSelection();
     wasEnterPressed = hasUncommittedText; // for canAcceptSingleMatch()
     // The same key press may also press the default button of the dialog, so the code has to be accepted first.
@@ -631,7 +645,7 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
     // valid.
     const auto rejectedCodes = list.fetchDescriptionOfUnlistedCode && mayBeCode ? QStringList() : unlistedTypedCodes;
     const bool isRejected = !rejectedCodes.isEmpty();
-    if (isRejected)
+    if (isRejected) // if the field reverts silently, a form that waits for the result is saved
         endPendingValidation(revertsSilently ? Valid : Invalid);
     if (isRejected && rows.isEmpty()) {
         restoreLastValidCode();

@@ -120,7 +120,7 @@ public:
     {
         const bool isEmptyOrAnyTextAllowed = text().isEmpty() || list.acceptsAnyText || list.acceptsUnlistedCodes;
         const bool isDisabledCode = text() == previousUnlistedCodes;
-        const bool hasDescription = !translate().isEmpty();
+        const bool hasDescription = !translate().isEmpty(); // also if it was fetched for a code outside the list
         return isEmptyOrAnyTextAllowed || isDisabledCode || !selectedItems().isEmpty() || hasDescription;
     }
 
@@ -191,10 +191,12 @@ private:
     void selectFirstRowOfOpenedList();
     bool hasSeveralUnreadMatches(bool wasEnterQueued) const;
     bool handleEnter(const QKeyEvent &key, bool wasQueued);
+    void askServerWhetherCodeExists(const QString &typedCode, const QKeyEvent &enter);
     void handleFetchedRows(const SuggestedRecords &rows);
     void handleFetchFailure();
     void closeDropDownAfterFailure(const Fault &fault);
     bool commitTypedCode();
+    bool commitBeforeTab();
     bool rejectUnconfirmedRow();
     bool canAcceptSingleMatch() const;
     bool acceptOrRejectTypedText(const QString &typedText, const QVariantList &rows);
@@ -214,7 +216,7 @@ private:
     SearchableCodeRecords searchableRecords;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
-    StaleReplyFilter latestRequest, latestTranslationRequest; // ignore the replies to older requests
+    StaleReplyFilter latestRequest, latestDescriptionRequest; // ignore the replies to older requests
 
     struct TextAndRecords
     {

@@ -55,6 +55,7 @@ inline constexpr CodeListDefinition SuggestRateCode{
 inline constexpr CodeListDefinition SuggestRateCodeWithCompany{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"companyName", "company", 160}}},
     .tableIncludingDisabledCodes = "rate_code"};
+// Lists of rate codes and room types for guests who pay by the hour, with the price and the number of hours.
 inline constexpr CodeListDefinition SuggestHourRateCode{
     .columns = {{SuggestLists::code,
                  SuggestLists::descript,

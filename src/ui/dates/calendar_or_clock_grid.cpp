@@ -14,9 +14,9 @@ CalendarOrClockGrid::CalendarOrClockGrid(int columns, QWidget *parent)
     setMouseTracking(true);
 }
 
-void CalendarOrClockGrid::setHeaders(const QStringList &newHeads)
+void CalendarOrClockGrid::setHeaders(const QStringList &texts)
 {
-    headerTexts = newHeads;
+    headerTexts = texts;
     update();
 }
 
@@ -86,7 +86,7 @@ void CalendarOrClockGrid::paintEvent(QPaintEvent *)
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::TextMuted));
-    const int firstHeaderCell = -columns;
+    const int firstHeaderCell = -columns; // the headers are the row before cell 0
     for (int i = 0; i < headerTexts.size(); ++i)
         painter.drawText(cellRect(firstHeaderCell + i), Qt::AlignCenter, headerTexts[i]);
 

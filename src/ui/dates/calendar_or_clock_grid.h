@@ -27,7 +27,7 @@ class CalendarOrClockGrid : public QWidget, public PaintedItemLocator
 public:
     explicit CalendarOrClockGrid(int columns = 7, QWidget *parent = nullptr);
 
-    void setHeaders(const QStringList &heads);
+    void setHeaders(const QStringList &texts);
     void setCells(const QList<CalendarOrClockCell> &cells);
     const QList<CalendarOrClockCell> &cells() const { return displayedCells; }
     // Returns the position of a cell. The column headers have negative indexes; -1 is the last one.

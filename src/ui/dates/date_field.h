@@ -79,6 +79,7 @@ private:
     bool hasUncommittedText = false;
 };
 
+// Base class of the fields for a date, with a calendar below them.
 class CalendarField : public MaskedDateField
 {
     Q_OBJECT
@@ -110,8 +111,8 @@ public:
         : CalendarField(parent)
     {}
 
-    // Shows the hotel's business date. When that changes, the field changes, too, unless the user has selected another
-    // date.
+    // Shows the business date: the hotel's current day, which ends with the night audit and not at midnight. When it
+    // changes, the field changes, too, unless the user has selected another date.
     void syncWithBusinessDate();
 
     // Parses a date. If a part of the text is blank or zero, such as the year, it is taken from `base`.

@@ -12,7 +12,7 @@ LightDateInput::LightDateInput(QWidget *parent)
     : DropField(new QLineEdit, {.icon = "calendar", .button = DropDownPolicy::Opens, .avoidsCoveringFields = true},
                 parent)
 {
-    setEditable(false);
+    setEditable(false); // the user can't type a date, but only pick one in the calendar
     setFormatString(DateUtils::dateformat);
 }
 
@@ -27,7 +27,7 @@ void LightDateInput::updateText() { edit->setText(DateUtils::format(selectedDate
 void LightDateInput::setSelectedDate(const QDateTime &date)
 {
     const QDate previousDay = day;
-    day = date.isValid() ? date.date() : QDate::currentDate();
+    day = date.isValid() ? date.date() : QDate::currentDate(); // the field is never empty
     updateText();
     if (isDropDownOpen())
         calendarPad->setSelectedDate(day);
@@ -69,7 +69,7 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
         // The error stays until the user picks a day, because the field still contains the previous one.
         rejectFieldAfterLeaving(this, Language::text("day_is_picked"));
         const QString noFurtherMessage;
-        TypeAhead::ignoreKeysUntilPause(noFurtherMessage);
+        TypeAhead::ignoreKeysUntilPause(noFurtherMessage); // ignores the rest of the typed date
         closeDropDown(); // otherwise, the Enter after the typed date would select a day in the calendar
         return true;
     }
@@ -79,7 +79,8 @@ bool LightDateInput::handleKeyPress(QKeyEvent *event)
         const bool isArrowKey = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down; // Left, Up, Right, Down
         if (isArrowKey)
             openDropDown();
-        return isDropDownOpen();
+        const bool isKeyHandled = isDropDownOpen();
+        return isKeyHandled;
     }
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isEnter)
@@ -102,16 +103,22 @@ static QDate findNextDate(int monthAndDay)
     return {year, monthAndDay / 100, monthAndDay % 100};
 }
 
+// Returns the number in place of the year: 2026, or 1228 if the user has typed a month and day there.
+static int parseYearOrMonthAndDay(const QString &text, const QString &format, bool isRestBlank)
+{
+    if (isRestBlank) // parseDateParts() doesn't accept a text such as 1228-__-__
+        return text.first(4).toInt();
+    const auto parts = parseDateParts(text, format);
+    return parts ? parts->orZero(DateParts::Year) : 0;
+}
+
 // Parses the text of a field for future dates. The user can type 1228 in place of the year, which means the next
 // December 28. That is valid only if the user has typed exactly these four digits, and nothing after them.
 static QDateTime parseDateWithOptionalYear(const DateField &field, const QDateTime &base, const QString &text,
                                            const QString &format)
 {
-    // Without a previous date, the rest of the text is blank: 1228-__-__. parseDateParts() doesn't accept this.
-    const bool isRestBlank = !base.isValid() && field.hasTypedOnlyFourDigits();
-    const auto parts = parseDateParts(text, format);
-    const int yearInText = parts ? parts->orZero(DateParts::Year) : 0;
-    const int yearOrMonthAndDay = isRestBlank ? text.first(4).toInt() : yearInText;
+    const bool isRestBlank = !base.isValid() && field.hasTypedOnlyFourDigits(); // there is no previous date
+    const int yearOrMonthAndDay = parseYearOrMonthAndDay(text, format, isRestBlank);
     // A year has up to two digits, such as 27, or is 1900 or later.
     const bool isYear = yearOrMonthAndDay < 100 || yearOrMonthAndDay >= 1900;
     if (isYear)
@@ -139,6 +146,7 @@ DateField *makeDateFieldWithOptionalYear()
     return field;
 }
 
+// The first of the two fields in a DateTimeField.
 DoubleDateField::DoubleDateField(QWidget *parent)
     : DateField(parent)
 {
@@ -224,6 +232,7 @@ DateTimeField *makeDateTimeFieldRequiringYear()
     return field;
 }
 
+// With this option, the user can type dates. Otherwise, they can only pick them in a calendar.
 bool CDateInput::useFullDate() { return SysOptionUtil::getSysOptionByCatalogItem("system", "use_full_date") == u"Y"; }
 
 CDateInput::CDateInput(bool canUserType, QWidget *parent)
@@ -276,6 +285,8 @@ void CDateInput::setMinimumDateOfLightDateInput(QDate date)
         calendarOnlyDateInput->startDate = date;
 }
 
+// Opens the calendar while the focus is in another field. A field for typed dates opens its calendar only when it gets
+// the focus itself.
 void CDateInput::openDropDown()
 {
     if (calendarOnlyDateInput)

@@ -92,7 +92,7 @@ class CDateInput : public QWidget
     Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly)
 
 public:
-    static bool useFullDate(); // returns the hotel's option
+    static bool useFullDate(); // whether the user can type dates, according to the hotel's option
     explicit CDateInput(bool canUserType = useFullDate(), QWidget *parent = nullptr);
     ~CDateInput() override;
 

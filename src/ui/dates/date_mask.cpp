@@ -61,7 +61,7 @@ DateMask::DateMask(const QString &format)
     // The base class needs a rule for each character.
     for (int i = 0; i < format.size(); ++i)
         masks.append(segmentAt(i) ? MaskCharacterRule{.accepts = EditMaskInput::isDigit}
-                                  : MaskCharacterRule{format[i]});
+                                  : MaskCharacterRule{.literal = format[i]});
 }
 
 bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].letter); }
@@ -194,7 +194,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         state.text[state.caret] = QChar(u'0' + digit);
         state.caret = nearestEditablePosition(state.caret + 1);
     };
-    if (segment->part == DateParts::Year) {
+    if (segment->part == DateParts::Year) { // accepts any digits
         writeDigit();
         return state;
     }
@@ -258,6 +258,22 @@ TextWithCaret DateMask::addMissingLeadingZero(const TextWithCaret &state, const 
     return setNumberFromSingleDigit(state, segment, state.text[segment.start].digitValue());
 }
 
+// Called when the user has finished typing, and the last number has only its first digit.
+TextWithCaret DateMask::completeLastNumber(const TextWithCaret &state, const Segment &segment,
+                                           bool hasTypedPreviousNumber, bool hasTypedSeparator) const
+{
+    // If the user has typed the hour and one more digit, such as 230, they may mean 2:30. So they have to type the
+    // missing digit.
+    const bool isUnclearMinuteDigit = segment.part >= DateParts::Minute && hasTypedPreviousNumber;
+    const bool changesOnlyFirstDigit = !hasTypedSeparator && !isUnclearMinuteDigit;
+    if (changesOnlyFirstDigit) // for example, 1 typed over 20:00 means 10:00
+        return state;
+    if (canBeSingleDigit(state, segment))
+        return addMissingLeadingZero(state, segment);
+    // The second digit is missing. It becomes a blank, and the caret stays there, so that the user can type it.
+    return {rejectDigitAtCaret(state).text, state.caret};
+}
+
 TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone) const
 {
     const auto *initialSegment = segmentAt(before.caret);
@@ -305,16 +321,8 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
     const bool isLastNumberIncomplete = isDone && startedSegment;
     if (!isLastNumberIncomplete)
         return state;
-    // If the user has typed the hour and one more digit, such as 230, they may mean 2:30.
     const bool hasTypedPreviousNumber = before.caret < startedSegment->start;
-    const bool isUnclearMinuteDigit = startedSegment->part >= DateParts::Minute && hasTypedPreviousNumber;
-    const bool changesOnlyFirstDigit = !hasSeparatorBeforeStartedNumber() && !isUnclearMinuteDigit;
-    if (changesOnlyFirstDigit) // for example, 1 typed over 20:00 means 10:00
-        return state;
-    if (canBeSingleDigit(state, *startedSegment))
-        return addMissingLeadingZero(state, *startedSegment);
-    // The second digit is missing. It becomes a blank, and the caret stays there, so that the user can type it.
-    return {rejectDigitAtCaret(state).text, state.caret};
+    return completeLastNumber(state, *startedSegment, hasTypedPreviousNumber, hasSeparatorBeforeStartedNumber());
 }
 
 TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const

@@ -51,7 +51,7 @@ private:
     const Segment *segmentAt(int position) const; // returns null for a separator
     int numberInText(const QString &text, DateParts::Part part) const;
     NumberLimits numberLimits(const QString &text, DateParts::Part part) const;
-    bool hasDate() const;
+    bool hasDate() const; // false if the format has only a time
     void replaceSegmentNumber(QString &text, const Segment &segment, int number) const;
     void limitDayToMonthLength(QString &text) const;
     void resetIncompleteMinutes(QString &text) const;
@@ -64,6 +64,8 @@ private:
     static bool isCompletedByFirstDigit(const TextWithCaret &state, const Segment &segment);
     bool canBeSingleDigit(const TextWithCaret &state, const Segment &segment) const;
     TextWithCaret addMissingLeadingZero(const TextWithCaret &state, const Segment &segment) const;
+    TextWithCaret completeLastNumber(const TextWithCaret &state, const Segment &segment, bool hasTypedPreviousNumber,
+                                     bool hasTypedSeparator) const;
 
     QString formatString;
     QString formatStringSyntaxErrorText;

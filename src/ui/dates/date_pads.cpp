@@ -69,14 +69,14 @@ QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate select
     QList<CalendarOrClockCell> cells(emptyCellsBeforeStart, emptyCell);
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
-        const bool isFirstOfMonth = date.day() == 1;
+        const bool isFirstOfMonth = date.day() == 1, isInEveryOtherMonth = date.month() % 2 == 0;
         cells.append({.text = isFirstOfMonth ? QLocale().standaloneMonthName(date.month(), QLocale::ShortFormat)
                                              : QString::number(date.day()),
                       .date = date,
                       .selected = date == selected,
                       .today = date == QDate::currentDate(),
                       .bold = isFirstOfMonth,
-                      .shaded = date.month() % 2 == 0});
+                      .shaded = isInEveryOtherMonth});
     }
     return cells;
 }

@@ -22,7 +22,7 @@ struct CalendarSettings
     QList<int> disabledDays{};           // these weekdays can't be selected; 0 is Sunday
     QList<DateRange> selectedRanges{};   // these days are highlighted like the selected one
     bool allowMultipleSelection = false; // Shift+click adds the days up to the clicked one to selectedRanges
-    bool allowDisjointSelection = false; // Ctrl+click adds a single day
+    bool allowDisjointSelection = false; // Ctrl+click adds a single day; needs allowMultipleSelection
     int firstDayOfWeek = 0;              // 0 is Sunday
     int minYear = 1900, maxYear = 2100;
     bool showToday = true;
@@ -83,11 +83,13 @@ private:
     QHash<QDate, DayText> dayTexts;
 };
 
+// A calendar that shows one month, with buttons to move to another one.
 class DatePad : public CalendarPad
 {
     Q_OBJECT
 
 public:
+    // The settings may change later. Without them, the calendar has the default settings.
     explicit DatePad(CalendarSettings *settings = nullptr, QWidget *parent = nullptr);
     QDate displayedMonth() const { return firstOfDisplayedMonth; }
     // Displays this month. If its year is outside of the settings' minYear and maxYear, the nearest year is displayed.

@@ -51,12 +51,13 @@ void DateTimeInput::finishTyping()
         completed.caret = dateMask.nearestEditablePosition(0);
     typedSequence = {};
     const bool isDigitMissing = completed.text.contains(dateMask.defaultCharacter);
-    textWithMissingDigit = isDigitMissing ? completed : TextWithCaret();
+    textWithMissingDigit = isDigitMissing ? completed : TextWithCaret(); // applyKey() recognizes this text
     showKeyPressResult(completed);
 }
 
 // Removes the character that the user has typed last. applyKey() then computes the text again from the initial one. In
-// that, the old digits from the removed character to the next separator become blanks, so that they don't return.
+// that, the old digits from the removed character to the next separator become blanks, so that they don't return. For
+// example, the user types 2027-1 over 2026-12-31. If they remove the 1, the result is 2027-__-31, and not 2027-12-31.
 void DateTimeInput::removeLastTypedCharacter()
 {
     typedSequence.typed.chop(1);
@@ -126,6 +127,8 @@ void DateTimeInput::focusOutEvent(QFocusEvent *event)
     EditMaskInput::focusOutEvent(event);
 }
 
+// Also measures how much of the text the user has typed. Date fields need this: if it is only 1231, this may be a month
+// and day without a year.
 void DateTimeInput::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->matches(QKeySequence::SelectAll))

@@ -54,7 +54,8 @@ private:
 
     DateMask dateMask;
     TypedSequence typedSequence;
-    // Set while a digit is missing because it was rejected. The user may type only that digit again, or the whole text.
+    // Set while a digit is missing because it was rejected. The user may type only that digit again, or the whole text:
+    // applyKey() finds out which.
     TextWithCaret textWithMissingDigit;
-    int lengthOfTypedText = 0;
+    int lengthOfTypedText = 0; // see typedLength()
 };

@@ -15,6 +15,7 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
     setDayTexts(texts);
 }
 
+// Returns the cells of whole weeks, from Sunday to Saturday.
 QList<CalendarOrClockCell> RPDatePad::makeCells() const
 {
     const int daysSinceSunday = start.dayOfWeek() % 7;

@@ -37,7 +37,8 @@ TimeChooser::TimeChooser(QWidget *parent)
     Column{{hoursGrid, hourRows}, {minutesGrid, minuteRows}}.attachTo(this); // all rows have the same height
     const QTime noTime;
     setTime(noTime);
-    connect(hoursGrid, &CalendarOrClockGrid::cellClicked, this, [this](int hour) {
+    connect(hoursGrid, &CalendarOrClockGrid::cellClicked, this, [this](int cell) {
+        const int hour = cell; // the first cell is midnight
         setTime({hour, selectedTime.isValid() ? selectedTime.minute() : 0});
         Q_EMIT timeClicked(selectedTime);
     });

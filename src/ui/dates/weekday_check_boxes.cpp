@@ -28,7 +28,7 @@ QString WeekdayCheckBoxes::value() const
     QStringList days;
     for (size_t day = 0; day < checkBoxes.size(); ++day)
         if (checkBoxes[day]->isChecked())
-            days << QString::number(day + 1);
+            days << QString::number(day + 1); // for the server, Sunday is 1
     return days.join(u',');
 }
 

@@ -12,6 +12,7 @@
 
 const WeekdayForm::Options WeekdayForm::defaultOptions{};
 
+// Returns a form field without a name, which the form doesn't save.
 static FormField createUnsavedField(QWidget *control, const FieldRules &rules)
 {
     return {.name = {}, .caption = nullptr, .control = control, .rules = rules};

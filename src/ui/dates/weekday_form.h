@@ -35,6 +35,7 @@ public:
 
     // Checks all days and restores their initial values.
     void clear();
+    // Shows in each row the next date of its weekday, beginning with `day`.
     void showDatesFrom(const QDateTime &day);
     // Disables weekdays that don't occur between these days, for example if the range is shorter than a week. If a
     // weekday is enabled again, it is checked unless the user has unchecked it before. Needs a form with checkboxes.

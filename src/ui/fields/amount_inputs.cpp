@@ -186,7 +186,7 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
     for (const auto &column : columns)
         width += column.width;
     list->setMinimumWidth(Theme::size(width)); // the list is wider than the field
-    list->hide();
+    list->hide();                              // until the user opens it
     connect(input, &NumericTextinput::valueChanged, this, &ResrvSuggestNumbericTextInput::valueChanged);
 }
 

@@ -31,9 +31,9 @@ DropField::DropField(QLineEdit *edit, const DropDownPolicy &policy, QWidget *par
     }
 }
 
-void DropField::setEditable(bool editable)
+void DropField::setEditable(bool canUserType)
 {
-    acceptsTyping = editable;
+    acceptsTyping = canUserType;
     updateEditability();
 }
 
@@ -73,7 +73,7 @@ void DropField::openPanel(DropDown::OpenReason reason)
         dropDown = new DropDown(this, policy.avoidsCoveringFields);
         auto *panel = createDropDownPanel();
         Column{noMargin, panel}.attachTo(dropDown);
-        panel->show();
+        panel->show(); // some panels were created earlier, and hidden until now
         const auto lineEditsInPanel = dropDown->findChildren<QLineEdit *>(); // for example a filter above a list
         for (auto *lineEdit : lineEditsInPanel)
             lineEdit->installEventFilter(this);
@@ -161,7 +161,7 @@ bool DropField::handleShortcutOverride(QKeyEvent *key)
 
 bool DropField::handleKeyPressInText(QKeyEvent *key)
 {
-    if (wasShortcutBlockedByInvalidText) {
+    if (wasShortcutBlockedByInvalidText) { // the shortcut's key must not be typed into the text
         wasShortcutBlockedByInvalidText = false;
         return true;
     }

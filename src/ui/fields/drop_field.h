@@ -34,8 +34,8 @@ public:
 
     QString text() const { return edit->text(); }
 
-    bool showWhenFocusIn = true; // opens the panel on focus
-    bool autoSetFocus = true;    // after a click in the panel, the focus moves to the next field
+    bool showWhenFocusIn = true; // opens the panel when the field gets the focus
+    bool autoSetFocus = true;    // moves the focus to the next field when the user has clicked a value in the panel
 
     bool isDropDownOpen() const { return dropDown && dropDown->isOpen(); }
     void openDropDown(DropDown::OpenReason reason = DropDown::ByUser);
@@ -43,10 +43,10 @@ public:
     void openWithoutFocus() { openPanel(DropDown::Automatic); }
     void closeDropDown();
 
-    // Whether the user can type in the field. If not, they may still pick a value in the panel.
+    // There are two ways to restrict a field. In one that isn't editable, the user can't type, but may still pick a
+    // value in the panel. In a read-only field, they can do neither.
     bool editable() const { return !edit->isReadOnly(); }
-    void setEditable(bool editable);
-    // If the field is read-only, the user can neither type nor pick a value.
+    void setEditable(bool canUserType);
     bool isReadOnly() const { return locked; }
     void setReadOnly(bool readOnly);
 
@@ -85,7 +85,8 @@ protected:
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.
     void closeUnlessPickedByKey();
-    // See DropDown::requireSelection(). The panel must be open.
+    // Ignores what the user types until they press an arrow key or have had time to read the open panel. Call this if
+    // they pressed Enter before they could see that there are several matches.
     void requireSelection() { dropDown->requireSelection(); }
 
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -107,16 +107,16 @@ TextWithCaret EditMaskInput::currentTextWithCaret() const
     return {text(), hasSelectedText() ? editManager.nearestEditablePosition(selectionStart()) : cursorPosition()};
 }
 
-void EditMaskInput::showKeyPressResult(const TextWithCaret &typed)
+void EditMaskInput::showKeyPressResult(const TextWithCaret &newText)
 {
-    const bool hasTextChanged = typed.text != text();
+    const bool hasTextChanged = newText.text != text();
     if (hasTextChanged)
-        QLineEdit::setText(typed.text);
-    setCursorPosition(typed.caret);
+        QLineEdit::setText(newText.text);
+    setCursorPosition(newText.caret);
     if (!hasTextChanged)
         return;
     setModified(true);
-    Q_EMIT textEdited(typed.text);
+    Q_EMIT textEdited(newText.text);
 }
 
 void EditMaskInput::keyPressEvent(QKeyEvent *event)

@@ -20,8 +20,8 @@ struct MaskCharacterRule
 // caret skips fixed characters.
 struct TextEditManager
 {
-    QList<MaskCharacterRule> masks{}; // if empty, every text is valid
-    QChar defaultCharacter = u'_';
+    QList<MaskCharacterRule> masks{}; // one for each position; if empty, every text is valid
+    QChar defaultCharacter = u'_';    // stands for a missing character
 
     // Returns the text in the form of the mask. Invalid and missing characters are replaced by `defaultCharacter`.
     QString applyMask(const QString &text) const;
@@ -29,6 +29,7 @@ struct TextEditManager
     // Returns the nearest position at which the user can type, or the end of the text if there is none. `direction` is
     // 1 for forwards and -1 for backwards.
     int nearestEditablePosition(int position, int direction = 1) const;
+    // `key` is a Qt::Key, and `typed` the character that it produces, if any.
     TextWithCaret applyKey(const TextWithCaret &state, int key, const QString &typed = {}) const;
 };
 
@@ -54,7 +55,7 @@ protected:
     virtual TextWithCaret applyKey(const TextWithCaret &state, const QKeyEvent &key);
     TextWithCaret currentTextWithCaret() const;
     // Shows the result of a key press, and emits textEdited() if the text has changed.
-    void showKeyPressResult(const TextWithCaret &typed);
+    void showKeyPressResult(const TextWithCaret &newText);
 
     void keyPressEvent(QKeyEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;

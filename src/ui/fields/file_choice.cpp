@@ -75,8 +75,8 @@ void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
 
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name, const TransferOptions<QString> &transfer)
 {
-    showSaveDialog(parent, fileNameWithoutFolders(name),
-                   [=](const QString &path) { downLoadFile(fileId, path, transfer); });
+    const auto downloadToPath = [=](const QString &path) { downLoadFile(fileId, path, transfer); };
+    showSaveDialog(parent, fileNameWithoutFolders(name), downloadToPath);
 }
 
 } // namespace FileUtil

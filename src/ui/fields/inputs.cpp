@@ -108,6 +108,7 @@ QLineEdit *makeIdNumberLineEdit()
 QLineEdit *makeMobileNumberLineEdit()
 {
     return normalizeOnEditingFinished(makeLatinLineEdit(), [](const QString &number) {
+        // Such as +86 138-0013-8000. The four groups in parentheses are the parts of the number without separators.
         static const QRegularExpression chineseMobileNumber("^ *(\\+86)?[ -]*(1[3-9]\\d)[ -]?(\\d{4})[ -]?(\\d{4}) *$");
         return QString(number).replace(chineseMobileNumber, "\\1\\2\\3\\4");
     });
@@ -141,6 +142,7 @@ void MemberCardNumberInput::handleEnteredNumber()
     const bool isTyped = isEdited && !text().isEmpty();
     setModified(false);
     Q_EMIT entered(isTyped);
+    // While this token exists, the form isn't saved. emitFieldLeft() runs when the next field has the focus.
     const auto submitDelayToken = isEdited ? createSubmitDelayToken(this) : nullptr;
     QMetaObject::invokeMethod(
         this, [=, this] { emitFieldLeft(isTyped, submitDelayToken); }, Qt::QueuedConnection);

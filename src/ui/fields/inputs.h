@@ -51,7 +51,8 @@ public:
     explicit PasswordInput(QWidget *parent = nullptr);
 };
 
-// A line edit with a clickable icon at its end, for example to start a search.
+// A line edit with a clickable icon at its end, for example to start a search. While it is empty, it shows the text
+// with the key `promptKey`.
 class TextInputEx : public SelectAllInput
 {
     Q_OBJECT

@@ -45,10 +45,10 @@ bool AmountFields::handleKeyPress(QObject *field, const QKeyEvent &key)
         beginNewText();
         return false;
     }
-    const bool hasUserPaused = !timeSinceText.isValid() || timeSinceText.elapsed() > maxKeyIntervalMs;
+    const bool hasUserPaused = !timeSinceLastTextKey.isValid() || timeSinceLastTextKey.elapsed() > maxKeyIntervalMs;
     if (hasUserPaused)
         beginNewText();
-    timeSinceText.start();
+    timeSinceLastTextKey.start();
     // In a table, the first key opens a cell editor, which receives the following keys, and Left or Right closes it
     // again. Table and editor count as the same field.
     const auto isEditorInTable = [](QObject *editor, QObject *table) {

@@ -25,5 +25,5 @@ public:
 private:
     QSet<const QObject *> fields;
     QPointer<QObject> fieldWhereTextBegan;
-    QElapsedTimer timeSinceText;
+    QElapsedTimer timeSinceLastTextKey;
 };

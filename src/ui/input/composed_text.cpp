@@ -9,7 +9,8 @@
 
 #include <private/qinputmethod_p.h>
 
-static constexpr qint64 maxReplyTimeMs = 1000; // some input methods don't return the release of each key
+// An input method replies by returning the release of a key. Some don't do this for each key, so the wait is limited.
+static constexpr qint64 maxReplyTimeMs = 1000;
 
 static bool isText(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 // Whether the key only has an effect on the next one, for example ´ before e.
@@ -53,6 +54,7 @@ bool ComposedText::handleEvent(const QObject *object, const QInputMethodEvent &e
     if (committedText.isEmpty())
         return false;
     const bool isSecondCommit = committedText == textCommittedByClick;
+    // Qt commits the text while it handles the click.
     const bool isCommittedByClick = committedText == previousPreedit && UserActionId::isHandlingInput();
     textCommittedByClick = isCommittedByClick ? committedText : QString();
     return isSecondCommit;
@@ -107,13 +109,13 @@ bool ComposedText::hasMissedKey(const QKeyEvent &key) const
 
 bool ComposedText::passKeyPress(const std::shared_ptr<QKeyEvent> &key)
 {
-    if (!pass(QEvent::KeyPress, *key))
+    if (!passToInputMethod(QEvent::KeyPress, *key))
         return false;
     lastPassedKey = key;
     return true;
 }
 
-void ComposedText::passLastKeyRelease() { pass(QEvent::KeyRelease, *lastPassedKey); }
+void ComposedText::passLastKeyRelease() { passToInputMethod(QEvent::KeyRelease, *lastPassedKey); }
 
 void ComposedText::recordReturnedRelease(const QKeyEvent &key)
 {
@@ -133,7 +135,7 @@ bool ComposedText::needsMoreKeys() const
 
 void ComposedText::requeryEnabled() { QGuiApplication::inputMethod()->update(Qt::ImEnabled); }
 
-bool ComposedText::pass(QEvent::Type type, const QKeyEvent &key)
+bool ComposedText::passToInputMethod(QEvent::Type type, const QKeyEvent &key)
 {
     replyDeadline.setRemainingTime(maxReplyTimeMs);
     // Unlike a key from the keyboard, this event has no timestamp. So the program recognizes the key if the input

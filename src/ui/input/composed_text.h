@@ -56,7 +56,7 @@ public:
     static void requeryEnabled();
 
 private:
-    bool pass(QEvent::Type type, const QKeyEvent &key);
+    bool passToInputMethod(QEvent::Type type, const QKeyEvent &key);
 
     QPointer<QWidget> field;      // the field in which the user is composing
     QString preedit;              // the text that they are composing. The field shows it, but doesn't contain it yet

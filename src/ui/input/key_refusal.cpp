@@ -23,13 +23,14 @@ static bool isPrintableKey(const QKeyEvent &key) { return !key.text().isEmpty() 
 // typing a text. The rest of it is then refused, too.
 void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTyping)
 {
-    const bool isText = isTyping || isUserTypingRefusedText();
+    const bool isTextUnfinished = isTyping || isUserTypingRefusedText();
     isRefusing = true;
     reason = newReason;
     isWaitingForEndOfText = isEnterExpected = isRestOfTextExpected = false;
-    const bool hasNewContentToRead = reason == UnreadContent || !isText;
-    requiredPause = hasNewContentToRead ? TypeAhead::screenReadingPause : std::chrono::milliseconds(0);
-    if (isText)
+    // For a user who is typing a rejected text, only the pause after the text counts: see waitForEndOfText().
+    const bool needsTimeToRead = reason == UnreadContent || !isTextUnfinished;
+    requiredPause = needsTimeToRead ? TypeAhead::screenReadingPause : std::chrono::milliseconds(0);
+    if (isTextUnfinished)
         waitForEndOfText();
     message = newMessage;
     recordInput();

@@ -25,24 +25,25 @@ ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)
     endTimer.callOnTimeout([this] { finish(); });
 }
 
-void ScanDetector::registerCodeField(QLineEdit *field, QWidget *selector)
+void ScanDetector::registerCodeField(QLineEdit *field, QWidget *forwardingWidget)
 {
     codeFields.removeIf([](const CodeField &registered) { return !registered.field; });
-    codeFields.append({field, selector});
+    codeFields.append({field, forwardingWidget});
 }
 
-bool ScanDetector::isCodeFieldOrItsSelector(const QWidget *widget) const
+bool ScanDetector::receivesOrForwardsCodes(const QWidget *widget) const
 {
-    const auto isFieldOrInSelector = [widget](const CodeField &registered) {
-        const auto &[field, selector] = registered;
-        return field == widget || selector == widget || (selector && selector->isAncestorOf(widget));
+    const auto isPartOfRegistration = [widget](const CodeField &registered) {
+        const auto &[field, forwardingWidget] = registered;
+        return field == widget || forwardingWidget == widget ||
+               (forwardingWidget && forwardingWidget->isAncestorOf(widget));
     };
-    return widget && std::any_of(codeFields.begin(), codeFields.end(), isFieldOrInSelector);
+    return widget && std::any_of(codeFields.begin(), codeFields.end(), isPartOfRegistration);
 }
 
 bool ScanDetector::enterCodeInRegisteredField(const QString &code) const
 {
-    for (const auto &[field, selector] : codeFields)
+    for (const auto &[field, forwardingWidget] : codeFields)
         if (field && field->isVisible() && field->isEnabled() && !Popup::isCoveredByModalPopup(field)) {
             field->setText(code);
             field->setFocus(Qt::OtherFocusReason);
@@ -74,9 +75,9 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
 
 bool ScanDetector::continueInterceptingIfStarted()
 {
-    if (scan.isRecognizedAsCode)
+    if (scan.isIntercepted)
         endTimer.start();
-    return scan.isRecognizedAsCode;
+    return scan.isIntercepted;
 }
 
 void ScanDetector::restoreTextBeforeScan() const
@@ -93,6 +94,6 @@ void ScanDetector::finish()
 {
     endTimer.stop();
     const auto endedScan = std::exchange(scan, {});
-    if (endedScan.isRecognizedAsCode)
+    if (endedScan.isIntercepted) // otherwise, the focused field has received the digits
         codeScanned(endedScan.digits);
 }

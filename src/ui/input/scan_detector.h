@@ -14,11 +14,11 @@ class ScanDetector
 public:
     explicit ScanDetector(std::function<void(const QString &code)> onCode);
 
-    // Registers a field for codes. `selector` is the widget whose selection makes the field visible, for example the
-    // list of payment methods. It may be null.
-    void registerCodeField(QLineEdit *field, QWidget *selector);
-    // Whether the widget is a registered field, or the selector of one.
-    bool isCodeFieldOrItsSelector(const QWidget *widget) const;
+    // Registers a field for codes. It also gets the codes that are scanned while the focus is in `forwardingWidget`,
+    // for example in the list of payment methods. That may be null.
+    void registerCodeField(QLineEdit *field, QWidget *forwardingWidget);
+    // Whether the widget is a registered field, or forwards codes to one.
+    bool receivesOrForwardsCodes(const QWidget *widget) const;
     // Writes the code into the first registered field that is visible and enabled. Returns false if there is none.
     bool enterCodeInRegisteredField(const QString &code) const;
 
@@ -29,7 +29,7 @@ public:
     const QString &scannedDigits() const { return scan.digits; }
     quint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
-    void startInterceptingDigits() { scan.isRecognizedAsCode = true; }
+    void startInterceptingDigits() { scan.isIntercepted = true; }
     bool continueInterceptingIfStarted(); // returns true if the current key must not reach the focused field
     // Removes the digits of the code that have already been typed into the focused field.
     void restoreTextBeforeScan() const;
@@ -38,14 +38,14 @@ private:
     struct CodeField
     {
         QPointer<QLineEdit> field;
-        QPointer<QWidget> selector; // see registerCodeField()
+        QPointer<QWidget> forwardingWidget; // see registerCodeField()
     };
     struct Scan
     {
         QString digits, textBefore; // the field's text before the scan
         QPointer<QLineEdit> field;
         quint64 startTime = 0, lastDigitTime = 0; // timestamps of key events
-        bool isRecognizedAsCode = false;
+        bool isIntercepted = false;               // false if the digits may be typed text, or stay in the focused field
     };
     void finish();
 

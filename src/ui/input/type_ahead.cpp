@@ -134,8 +134,9 @@ public:
     void runAfterQueuedInput(std::function<void()> action, std::function<void()> onDiscarded = {})
     {
         if (!queuesNewInput()) {
-            focusGuard.beginUserAction();
-            return action();
+            focusGuard.beginUserAction(); // allows the action to move the focus
+            action();
+            return;
         }
         // If a replayed key or click has caused the action, it belongs before the input that followed.
         const auto position = isReplaying ? queue.begin() : queue.end();
@@ -206,12 +207,12 @@ protected:
             return focusGuard.revertUnwantedFocusChange(static_cast<QWidget *>(object));
         case QEvent::MouseButtonPress:
             return interceptMousePress(object, *static_cast<QMouseEvent *>(event));
-        case QEvent::MouseMove:
+        case QEvent::MouseMove: // while a mouse button is down whose press wasn't delivered, dragging has no effect
             return undeliveredMousePresses && isFirstReceiver(object);
         case QEvent::KeyRelease:
             if (isSentByInputMethod(*static_cast<QKeyEvent *>(event)))
                 composedText.recordReturnedRelease(*static_cast<QKeyEvent *>(event));
-            UserActionId::restoreActionOnKeyOrMouseRelease();
+            UserActionId::restoreActionOnKeyOrMouseRelease(); // some widgets react only to the release
             return false;
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
@@ -221,10 +222,10 @@ protected:
         case QEvent::Wheel:
             UserActionId::restoreActionOnKeyOrMouseRelease();
             return false;
-        case QEvent::Shortcut:
+        case QEvent::Shortcut: // comes instead of a key press
             refusal.recordInput();
             return false;
-        case QEvent::Show:
+        case QEvent::Show: // recordButtonChange() ignores widgets that aren't buttons
             recordButtonChange(object, ButtonChange::HasAppeared);
             return false;
         case QEvent::InputMethodQuery:
@@ -560,6 +561,7 @@ private:
                 return true;
         }
         amountFields.beginNewText();
+        // The later events of the same mouse press belong to the same action.
         if (isFirstEvent || !UserActionId::isHandlingInput())
             beginUserAction();
         return false;
@@ -655,7 +657,7 @@ private:
     void replayNext()
     {
         auto *window = QGuiApplication::focusWindow();
-        if (!window)
+        if (!window) // the user is in another program, so nothing can receive the input
             discardQueuedInput();
         if (isInputPaused() || queue.empty())
             return;
@@ -829,23 +831,30 @@ private:
     }
 
     // Whether a scanned code must not be typed into this field. True for a field for amounts. Also true for a
-    // registered code field and its selector, because the code then replaces the whole text of the code field.
+    // registered code field, and for a widget that forwards codes to one: the code then replaces the whole text of the
+    // code field.
     bool fieldRejectsScannedCode(const QWidget *field) const
     {
-        return amountFields.contains(field) || scanDetector.isCodeFieldOrItsSelector(field);
+        return amountFields.contains(field) || scanDetector.receivesOrForwardsCodes(field);
+    }
+
+    // Types the code into the focused field, before the input that is already queued.
+    void typeScannedCode(const QString &code)
+    {
+        // Begins with the last digit, because each one is put before the others.
+        for (auto digit = code.rbegin(); digit != code.rend(); ++digit) {
+            const int key = digit->unicode(); // Qt::Key_0 has the same number as u'0'
+            queue.push_front(
+                {.key = std::make_shared<QKeyEvent>(QEvent::KeyPress, key, Qt::NoModifier, QString(*digit))});
+        }
+        scheduleNextReplay();
     }
 
     void enterScannedCode(const QString &code)
     {
         const QPointer<QWidget> field = QApplication::focusWidget();
         if (!fieldRejectsScannedCode(field)) {
-            // Begins with the last digit, because each one is put before the others.
-            for (auto digit = code.rbegin(); digit != code.rend(); ++digit) {
-                const int key = digit->unicode(); // Qt::Key_0 has the same number as u'0'
-                queue.push_front(
-                    {.key = std::make_shared<QKeyEvent>(QEvent::KeyPress, key, Qt::NoModifier, QString(*digit))});
-            }
-            scheduleNextReplay();
+            typeScannedCode(code);
             return;
         }
         // If the focus is in the editor of a table cell, the editor is closed without saving its text.
@@ -941,7 +950,7 @@ void TypeAhead::discardQueuedInput(QWidget *rejectedField)
 
 void TypeAhead::protectAmountField(QWidget *field) { inputQueue().amountFields.add(field); }
 
-void TypeAhead::registerScannedCodeField(QLineEdit *field, QWidget *selector)
+void TypeAhead::registerScannedCodeField(QLineEdit *field, QWidget *forwardingWidget)
 {
-    inputQueue().scanDetector.registerCodeField(field, selector);
+    inputQueue().scanDetector.registerCodeField(field, forwardingWidget);
 }

@@ -74,8 +74,8 @@ extern std::chrono::milliseconds screenReadingPause;
 
 // Protects a field in which Enter confirms an amount: see rule 4.
 void protectAmountField(QWidget *field);
-// Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `selector`. That is the widget
-// whose selection makes `field` visible, for example the list of payment methods.
-void registerScannedCodeField(QLineEdit *field, QWidget *selector = nullptr);
+// Makes `field` receive scanned codes even if the focus is in a field for amounts, or in `forwardingWidget`. That may
+// be the widget whose selection makes `field` visible, for example the list of payment methods.
+void registerScannedCodeField(QLineEdit *field, QWidget *forwardingWidget = nullptr);
 
 } // namespace TypeAhead
