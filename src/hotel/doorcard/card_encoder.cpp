@@ -18,7 +18,7 @@ void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, Re
     }
     setBusy(true);
     // The handler is deleted after its first call, because it may own objects that have to be released then, such as
-    // the lock of the current operation.
+    // the token of the current operation.
     const auto pendingHandler = std::make_shared<ReplyHandler>(std::move(answered));
     // Passes the first reply, or the timeout, to `answered`. Passes a reply after the timeout to `late`.
     const auto deliver = [=, this](const EncoderReply &reply) {

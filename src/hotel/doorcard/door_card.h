@@ -41,7 +41,8 @@ struct DoorcardMakeDto : Record
     static DoorcardMakeDto doorcardCopy(const DoorcardMakeDto &source);
 };
 
-// The lock of a room's door. Unlike in other records, the ids are strings.
+// The lock of a room's door. The server calls this record a map, because it maps the room to the lock. Unlike in other
+// records, the ids are strings.
 struct DoorcardMap : BaseEntity
 {
     Q_GADGET

@@ -147,8 +147,8 @@ void DoorCardManager::fetchCardOwner(const EncoderReply &reply, const std::funct
 
 void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
 {
-    const auto operationLock = beginOperation(); // other operations are refused until its last copy is destroyed
-    if (!operationLock)
+    const auto operationToken = beginOperation(); // other operations are refused until its last copy is destroyed
+    if (!operationToken)
         return;
     const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
     encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
@@ -159,9 +159,10 @@ void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
         const bool isOnlyLockKnown = !reply.lockNo.isEmpty() && !reply.identifiesCard();
         const auto reportUnknown = [found, isOnlyLockKnown] {
             if (found) // the window is still open
+                // "No room was found for this card." or "There is no record of this card ..."
                 showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
         };
-        fetchCardOwner(reply, releaseAfter(operationLock, found), releaseAfter(operationLock, reportUnknown));
+        fetchCardOwner(reply, releaseAfter(operationToken, found), releaseAfter(operationToken, reportUnknown));
     });
 }
 
@@ -169,11 +170,11 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
     if (cardSettings.subtractsCancelledCardFromGuest && !selected)
         return showMessage("door_card_select");
-    const auto operationLock = beginOperation();
-    if (!operationLock)
+    const auto operationToken = beginOperation();
+    if (!operationToken)
         return;
     if (encoder.directConnectionAddress)
-        return cancelCardWithDirectEncoder(operationLock);
+        return cancelCardWithDirectEncoder(operationToken);
     const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel);
     encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
@@ -181,7 +182,7 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
         else if (cardSettings.subtractsCancelledCardFromGuest)
             subtractCancelledCard(*selected);
         else
-            findAndRecordCancelledCard(reply, operationLock);
+            findAndRecordCancelledCard(reply, operationToken);
     });
 }
 
@@ -198,24 +199,24 @@ void DoorCardManager::subtractCancelledCard(const DoorcardMakeDto &guest)
     });
 }
 
-void DoorCardManager::findAndRecordCancelledCard(const EncoderReply &reply, const OperationLock &operationLock)
+void DoorCardManager::findAndRecordCancelledCard(const EncoderReply &reply, const OperationToken &operationToken)
 {
     const auto recordCard = [=, this](const DoorCardOwner &owner) {
         const auto showCancelledCard = [=] {
             showMessage(validityText(owner.rmno, owner.begin, owner.end), "logout_card_success");
         };
         recordCancellation(createCancelledCardRecord(owner, reply.remark),
-                           releaseAfter(operationLock, showCancelledCard));
+                           releaseAfter(operationToken, showCancelledCard));
     };
-    fetchCardOwner(reply, recordCard, releaseAfter(operationLock, showCancelledCardUnknown));
+    fetchCardOwner(reply, recordCard, releaseAfter(operationToken, showCancelledCardUnknown));
 }
 
 // An encoder without a gateway needs the room and the lock of the card that it should cancel, so the card is read
 // first.
-void DoorCardManager::cancelCardWithDirectEncoder(const OperationLock &operationLock)
+void DoorCardManager::cancelCardWithDirectEncoder(const OperationToken &operationToken)
 {
     const auto cancelCardOfLock = [=, this](const std::optional<DoorcardMap> &lock) {
-        sendCancellationToDirectEncoder(lock, operationLock);
+        sendCancellationToDirectEncoder(lock, operationToken);
     };
     const auto readCommand = createEncoderCommand(DoorCardOperation::Read);
     encoder.sendCommand(readCommand, encoder.link(), [=, this](const EncoderReply &reply) {
@@ -250,7 +251,7 @@ void DoorCardManager::fetchLockOfCard(const EncoderReply &reply,
 }
 
 void DoorCardManager::sendCancellationToDirectEncoder(const std::optional<DoorcardMap> &lock,
-                                                      const OperationLock &operationLock)
+                                                      const OperationToken &operationToken)
 {
     DoorCardData card;
     if (lock) {
@@ -260,27 +261,27 @@ void DoorCardManager::sendCancellationToDirectEncoder(const std::optional<Doorca
     const auto cancelCommand = createEncoderCommand(DoorCardOperation::Cancel, card);
     encoder.sendCommand(cancelCommand, encoder.link(), [=, this](const EncoderReply &reply) {
         if (reply.isDone)
-            recordCardCancelledByDirectEncoder(reply, card.rmno, operationLock);
+            recordCardCancelledByDirectEncoder(reply, card.rmno, operationToken);
         else
             showErrorOfReply(reply, "logout_card_failed");
     });
 }
 
 void DoorCardManager::recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room,
-                                                         const OperationLock &operationLock)
+                                                         const OperationToken &operationToken)
 {
     const DoorCardOwner owner{.rmno = room, .begin = reply.begin, .end = reply.end};
     if (reply.identifiesCard())
-        cancelCardOnServerAndShowResult(doorCardSearchCriteria(reply), owner, operationLock);
+        cancelCardOnServerAndShowResult(doorCardSearchCriteria(reply), owner, operationToken);
     else if (!reply.lockNo.isEmpty())
-        cancelCardOfLockOnServer(reply.lockNo, owner, operationLock);
+        cancelCardOfLockOnServer(reply.lockNo, owner, operationToken);
     else if (!reply.cardNo.isEmpty())
-        cancelCardWithNumberOnServer(reply.cardNo, operationLock);
+        cancelCardWithNumberOnServer(reply.cardNo, operationToken);
     else
         showCancelledCardUnknown();
 }
 
-void DoorCardManager::cancelCardWithNumberOnServer(const QString &cardNo, const OperationLock &operationLock)
+void DoorCardManager::cancelCardWithNumberOnServer(const QString &cardNo, const OperationToken &operationToken)
 {
     const auto cancelFirstCard = [=, this](const QList<DoorcardBusiness> &cards) {
         if (cards.isEmpty())
@@ -289,16 +290,16 @@ void DoorCardManager::cancelCardWithNumberOnServer(const QString &cardNo, const 
         card.accnt = cards[0].accnt;
         card.physicalCardNo = cards[0].physicalCardNo;
         card.uniqueFlag = cards[0].uniqueFlag;
-        cancelCardOnServerAndShowResult(card, {.begin = cards[0].begin, .end = cards[0].end}, operationLock);
+        cancelCardOnServerAndShowResult(card, {.begin = cards[0].begin, .end = cards[0].end}, operationToken);
     };
     getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(cardNo), {this, cancelFirstCard});
 }
 
 void DoorCardManager::cancelCardOfLockOnServer(const QString &lockNo, const DoorCardOwner &owner,
-                                               const OperationLock &operationLock)
+                                               const OperationToken &operationToken)
 {
     const auto cancelCardOfRoom = [=, this](const QList<DoorcardReadMasterDto> &guests) {
-        chooseGuestAndCancelCardOnServer(guests, owner, operationLock);
+        chooseGuestAndCancelCardOnServer(guests, owner, operationToken);
     };
     const auto fetchGuestsOfRoom = [=, this](const std::optional<DoorcardMap> &lock) {
         if (lock)
@@ -310,12 +311,12 @@ void DoorCardManager::cancelCardOfLockOnServer(const QString &lockNo, const Door
 }
 
 void DoorCardManager::chooseGuestAndCancelCardOnServer(const QList<DoorcardReadMasterDto> &guests,
-                                                       const DoorCardOwner &owner, const OperationLock &operationLock)
+                                                       const DoorCardOwner &owner, const OperationToken &operationToken)
 {
     const auto cancelCardOfGuest = [=, this](const DoorcardReadMasterDto &guest) {
         auto card = doorCardSearchCriteria();
         card.accnt = guest.id;
-        cancelCardOnServerAndShowResult(card, owner, operationLock);
+        cancelCardOnServerAndShowResult(card, owner, operationToken);
     };
     if (guests.isEmpty())
         showCancelledCardUnknown();
@@ -326,7 +327,7 @@ void DoorCardManager::chooseGuestAndCancelCardOnServer(const QList<DoorcardReadM
 }
 
 void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria,
-                                                      const DoorCardOwner &owner, const OperationLock &operationLock,
+                                                      const DoorCardOwner &owner, const OperationToken &operationToken,
                                                       const Continuation &cancelled)
 {
     const bool wasCardOnEncoder = owner.end.isValid(); // otherwise, the guest has lost the card
@@ -345,7 +346,7 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
     };
     const auto promptToRetry = [=, this](const Fault &) {
         promptToRetryRecordingCancellation(
-            [=, this] { cancelCardOnServerAndShowResult(searchCriteria, owner, operationLock, cancelled); });
+            [=, this] { cancelCardOnServerAndShowResult(searchCriteria, owner, operationToken, cancelled); });
     };
     cancelCardByGuest(searchCriteria, {this, showResult}, {this, promptToRetry});
 }
@@ -358,20 +359,20 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     // include, for example for the guest's previous room.
     if (!cardSettings.usesEncoderWithoutGateway && selected->num.orZero() <= 0)
         return showMessage("door_card_none_out");
-    const auto operationLock = beginOperation();
-    if (!operationLock)
+    const auto operationToken = beginOperation();
+    if (!operationToken)
         return;
     if (cardSettings.usesEncoderWithoutGateway) {
         auto cardOfGuest = doorCardSearchCriteria();
         cardOfGuest.accnt = selected->id.toString();
         const DoorCardOwner notOnEncoder;
-        return cancelCardOnServerAndShowResult(cardOfGuest, notOnEncoder, operationLock,
+        return cancelCardOnServerAndShowResult(cardOfGuest, notOnEncoder, operationToken,
                                                [=, this] { saveLostCardLocally(*selected); });
     }
     auto card = createCancelledCardRecord({.rmno = selected->rmno, .begin = selected->arr, .end = selected->dep});
     card.id = selected->id;
     card.name = selected->name;
-    recordCancellation(card, releaseAfter(operationLock, [=, this] {
+    recordCancellation(card, releaseAfter(operationToken, [=, this] {
                            Q_EMIT guestCardCountChangedBy(*selected, -1);
                            saveLostCardLocally(*selected);
                            showMessage("door_card_uncounted", "logout_card_success");

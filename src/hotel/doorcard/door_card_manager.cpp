@@ -90,16 +90,16 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
     judgeRightsOfOpenWnd({this, findEncoder}); // in spite of its name, returns workstations
 }
 
-DoorCardManager::OperationLock DoorCardManager::beginOperation()
+DoorCardManager::OperationToken DoorCardManager::beginOperation()
 {
     if (isBusy()) {
         showMessage("encoder_busy");
         return {};
     }
     // Any object will do: isBusy() until the last copy is destroyed.
-    const OperationLock operationLock = std::make_shared<int>();
-    activeOperationLock = operationLock;
-    return operationLock;
+    const OperationToken operationToken = std::make_shared<int>();
+    activeOperationToken = operationToken;
+    return operationToken;
 }
 
 DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, const DoorCardData &card) const
@@ -110,13 +110,13 @@ DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, co
 
 void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options)
 {
-    const auto operationLock = beginOperation();
-    if (!operationLock)
+    const auto operationToken = beginOperation();
+    if (!operationToken)
         return;
     const auto batch = std::make_shared<Batch>();
     batch->cardSettings = cardSettings;
     batch->options = options;
-    batch->operationLock = operationLock;
+    batch->operationToken = operationToken;
     constexpr int unlimited = 0;
     const int limit =
         options.increasesGuestCardCount ? cardSettings.maxCardsPerGuest(options.isGuestCheckedIn) : unlimited;
@@ -157,7 +157,8 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 
 void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
 {
-    const bool mustCheckStay = batch->cardSettings.requiresCheckIn || batch->options.isGuestCheckedIn;
+    const bool mayHaveMoved = batch->options.isGuestCheckedIn; // to another room, since the list was loaded
+    const bool mustCheckStay = batch->cardSettings.requiresCheckIn || mayHaveMoved;
     if (batch->card.isTemporary() || !mustCheckStay)
         return checkCardOwnerAndWriteCard(batch);
     const auto checkStay = [=, this](const std::optional<MasterBase> &stay) {
@@ -218,7 +219,7 @@ void DoorCardManager::fetchDoorLockAndWriteCard(const BatchPtr &batch)
     const auto useLock = [=, this](const std::optional<DoorcardMap> &lock) {
         if (!lock)
             return showMessage(Language::text("door_card_no_lock", batch->card.rmno), "write_card_error");
-        batch->lock = *lock;
+        batch->doorLock = *lock;
         promptForCardAndWriteCard(batch);
     };
     singalDoorcardRead(batch->card.rmno, {this, useLock});
@@ -242,7 +243,7 @@ void DoorCardManager::promptForCardAndWriteCard(const BatchPtr &batch)
 void DoorCardManager::fetchBookingNumberAndWriteCard(const BatchPtr &batch)
 {
     batch->bookingNumber.clear();
-    if (encoder.directConnectionAddress || batch->card.isTemporary())
+    if (encoder.directConnectionAddress || batch->card.isTemporary()) // the encoder or the card needs none
         return determineSeriesNumberAndWriteCard(batch);
     const auto useBookingNumber = [=, this](const std::optional<MasterSub> &masterSub) {
         if (masterSub)
@@ -260,7 +261,7 @@ void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
 {
     const bool isNewCard = batch->card.cardType;
     const int increment = batch->cardSettings.usesEncoderWithoutGateway ? 0 : 1;
-    const auto lastNumberOfRoom = batch->lock.lotNo.toLongLong();
+    const auto lastNumberOfRoom = batch->doorLock.lotNo.toLongLong();
     const bool getsNextNumberOfRoom = isNewCard && batch->cardSettings.areSeriesNumbersCountedByRoom();
     batch->cardSeriesNumber = QString::number(getsNextNumberOfRoom ? lastNumberOfRoom + increment : lastNumberOfRoom);
     const bool getsNextNumberOfHotel = isNewCard && batch->cardSettings.areSeriesNumbersCountedByHotel();
@@ -280,7 +281,7 @@ void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
 void DoorCardManager::writeCard(const BatchPtr &batch)
 {
     const auto &card = batch->card;
-    const auto &lock = batch->lock;
+    const auto &lock = batch->doorLock;
     const bool isNewCard = card.cardType;
     const DoorCardData job{.rmno = card.rmno,
                            .lockNo = lock.lockNo,
@@ -307,7 +308,7 @@ void DoorCardManager::handleWriteReply(const BatchPtr &batch, const EncoderReply
 {
     if (!reply.isDone)
         return handleWriteFailure(batch, reply);
-    CardWriteJob job = *batch;
+    CardWriteJob job = *batch; // copies only the data of the current card
     if (job.options.increasesGuestCardCount) {
         // The reply to an earlier attempt may have arrived late, and counted this card.
         const bool isAlreadyCounted = *job.isWritten;
@@ -386,7 +387,7 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
     recordSeriesNumber(job, reply);
     recordOverwrittenCard(job, reply);
     const auto recordAndContinue = [=, this] { recordWrittenCard(job, next); };
-    if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
+    if (reply.lockNo.isEmpty() || reply.lockNo == job.doorLock.lockNo)
         return recordAndContinue();
 
     // The encoder reported another lock. If it belongs to another room, the card is recorded for that room.
@@ -410,6 +411,8 @@ void DoorCardManager::recordSeriesNumber(const CardWriteJob &job, const EncoderR
         return;
     updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
     const bool isNewCard = job.card.cardType;
+    // With the other settings for which areSeriesNumbersCountedByHotel() is true, the hotel's number isn't changed
+    // here.
     if (isNewCard && job.cardSettings.cardSeriesNumberScope == DoorCardSettings::CountedByHotel)
         SysOptionFacadeService::updateSysOptionByitem("interface", "doorcard_serial_number", reply.lotNo);
 }

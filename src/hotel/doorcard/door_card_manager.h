@@ -44,7 +44,7 @@ public:
     QString encoderName; // empty if the encoder is connected through the device gateway
     CardEncoder encoder;
 
-    bool isBusy() const { return !activeOperationLock.expired(); }
+    bool isBusy() const { return !activeOperationToken.expired(); }
     // Returns a text that says which room a card opens, and from when to when. `begin` can be invalid, because some
     // encoders only report the end.
     static QString validityText(const QString &room, const QDateTime &begin, const QDateTime &end);
@@ -81,8 +81,8 @@ Q_SIGNALS:
     void roomCardCancelled(const QString &rmno);
 
 private:
-    // As long as an operation's callbacks hold a copy of its lock, no other operation can begin.
-    using OperationLock = std::shared_ptr<void>;
+    // As long as an operation's callbacks hold a copy of its token, no other operation can begin.
+    using OperationToken = std::shared_ptr<void>;
     using Continuation = std::function<void()>; // the next step of an operation
     // A card that is being made, with all data that was collected for it so far.
     struct CardWriteJob
@@ -90,7 +90,7 @@ private:
         DoorCardSettings cardSettings;
         MakeOptions options;
         DoorcardMakeDto card;
-        DoorcardMap lock; // of the room's door
+        DoorcardMap doorLock;
         QString bookingNumber, cardSeriesNumber;
         // Shared by all attempts to write this card. If the reply to the first attempt arrives late, the card isn't
         // counted twice.
@@ -101,16 +101,17 @@ private:
     {
         QList<DoorcardMakeDto> cards;
         qsizetype currentCardIndex = 0;
-        OperationLock operationLock;
+        OperationToken operationToken;
     };
     using BatchPtr = std::shared_ptr<Batch>;
 
     using QObject::QObject;
+    // Show a text or, if they get a `messageKey`, the text with this key.
     static void showMessage(const QString &message, const char *titleKey = nullptr);
     static void showMessage(const char *messageKey, const char *titleKey = nullptr);
     // Does nothing if the user has already got an error message.
     static void showErrorOfReply(const EncoderReply &reply, const char *titleKey);
-    OperationLock beginOperation();
+    OperationToken beginOperation();
     DeviceCommand createEncoderCommand(const QString &operation, const DoorCardData &card = {}) const;
 
     // The steps of making a card. Each function calls the next one.
@@ -137,31 +138,33 @@ private:
     void recordCard(const CardWriteJob &job, const Continuation &recorded, const Continuation &givenUp);
     void promptToRetryRecordingCancellation(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
-    // Lets the server find and cancel the card. `owner` is set if the encoder has already cancelled it.
+    // Lets the server find and cancel the card. `owner` contains what is known about a card that the encoder has
+    // cancelled. It is empty if the guest has lost the card.
     void cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria, const DoorCardOwner &owner,
-                                         const OperationLock &operationLock, const Continuation &cancelled = {});
+                                         const OperationToken &operationToken, const Continuation &cancelled = {});
     // Remembers on this workstation that the next card for the room must be a new one.
     void saveLostCardLocally(const DoorcardMakeDto &card);
 
-    // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp.
+    // The following functions read and cancel cards. They are implemented in door_card_cancellation.cpp. A direct
+    // encoder is one that this program is connected to without the device gateway.
     static QString lostCardStorePath();
     static DoorcardMakeDto createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark = {});
     void fetchCardOwner(const EncoderReply &reply, const std::function<void(const DoorCardOwner &)> &found,
                         const std::function<void()> &unknown);
     static void showCancelledCardUnknown();
     void subtractCancelledCard(const DoorcardMakeDto &guest);
-    void findAndRecordCancelledCard(const EncoderReply &reply, const OperationLock &operationLock);
-    void cancelCardWithDirectEncoder(const OperationLock &operationLock);
+    void findAndRecordCancelledCard(const EncoderReply &reply, const OperationToken &operationToken);
+    void cancelCardWithDirectEncoder(const OperationToken &operationToken);
     void fetchLockOfCard(const EncoderReply &reply,
                          const std::function<void(const std::optional<DoorcardMap> &)> &found);
-    void sendCancellationToDirectEncoder(const std::optional<DoorcardMap> &lock, const OperationLock &operationLock);
+    void sendCancellationToDirectEncoder(const std::optional<DoorcardMap> &lock, const OperationToken &operationToken);
     void recordCardCancelledByDirectEncoder(const EncoderReply &reply, const QString &room,
-                                            const OperationLock &operationLock);
-    void cancelCardWithNumberOnServer(const QString &cardNo, const OperationLock &operationLock);
+                                            const OperationToken &operationToken);
+    void cancelCardWithNumberOnServer(const QString &cardNo, const OperationToken &operationToken);
     void cancelCardOfLockOnServer(const QString &lockNo, const DoorCardOwner &owner,
-                                  const OperationLock &operationLock);
+                                  const OperationToken &operationToken);
     void chooseGuestAndCancelCardOnServer(const QList<DoorcardReadMasterDto> &guests, const DoorCardOwner &owner,
-                                          const OperationLock &operationLock);
+                                          const OperationToken &operationToken);
 
-    std::weak_ptr<void> activeOperationLock;
+    std::weak_ptr<void> activeOperationToken;
 };

@@ -84,7 +84,7 @@ static QList<DoorcardMakeDto> mergeCardsByRoom(const QList<DoorcardMakeDto> &car
 }
 
 void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
-                            const QStringList &lostCards)
+                            const QStringList &roomsWithLostCard)
 {
     if (rules.showsOneRowPerRoom)
         cards = mergeCardsByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
@@ -101,7 +101,7 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
         card.masterDep = card.dep;
         card.uid = QString::number(index++); // identifies the row, because several guests may have the same room
         const bool isFirstOfRoom = !seenRooms.contains(card.rmno);
-        const bool needsNewCard = !roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno);
+        const bool needsNewCard = !roomsWithCards.contains(card.rmno) || roomsWithLostCard.contains(card.rmno);
         card.cardType = isFirstOfRoom && needsNewCard;
         seenRooms.insert(card.rmno);
         // Without a gateway, copies get the begin of the original card: copyValidityStartFromOriginalCards().
@@ -141,7 +141,8 @@ void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, con
     }
     if (!rules.usesEncoderWithoutGateway || staysWithCopy.isEmpty())
         return done(cards);
-    // Finds the latest new card that was made for a guest (o) in the room of each stay (s).
+    // Finds the latest new card (`card_type` is DoorcardLog::NewGuestCard) that was made for a guest (o) in the room of
+    // each stay (s).
     const auto statement = bindSqlValues(
         u"SELECT s.id AS accnt, l.rmno, MAX(l.arr) AS arr FROM master_base s JOIN master_base o ON o.master_id = "
         u"s.master_id AND (o.id = s.id OR o.sta = 'I') JOIN doorcard_log l ON l.accnt = o.id WHERE l.hotel_group_id = "

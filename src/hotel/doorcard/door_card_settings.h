@@ -40,11 +40,11 @@ struct DoorCardSettings
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
 // the room. So only the first card of a room can be a new one, and only if the room has no card yet, or if its card was
-// lost. `lostCards` contains the rooms with a lost card. With showsOneRowPerRoom, merges the cards of each room first.
+// lost. With showsOneRowPerRoom, merges the cards of each room first.
 void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
-                            const QStringList &lostCards = {});
+                            const QStringList &roomsWithLostCard = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
-// cards become copies.
+// cards become copies. For an encoder without a gateway, also sets the begin of all new cards, to `now`.
 void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
                                     const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
