@@ -44,7 +44,8 @@ bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
     const bool isDiscounted = block.negoRate != block.realRate;
     if (!isDiscounted || !block.dscReason.isEmpty())
         return false;
-    if (!savedBlock || !savedBlock->dscReason.isEmpty())
+    const bool hasUserDeletedReason = savedBlock && !savedBlock->dscReason.isEmpty();
+    if (!savedBlock || hasUserDeletedReason)
         return true;
     // The same discount was already saved without a reason. This is accepted until the user changes the rate.
     const bool hasRateChanged = savedBlock->realRate != block.realRate || savedBlock->ratecode != block.ratecode ||
@@ -64,7 +65,8 @@ QDateTime moveHoldDeadline(const QDateTime &deadline, const QDateTime &oldArriva
     // If the guest now arrives after the deadline, the room is held as long after the arrival as before.
     const auto secondsAfterArrival = oldArrival.secsTo(deadline);
     const bool wasAfterArrival = secondsAfterArrival >= 0;
-    return moved < newArrival && wasAfterArrival ? newArrival.addSecs(secondsAfterArrival) : moved;
+    const bool isNowBeforeArrival = moved < newArrival;
+    return isNowBeforeArrival && wasAfterArrival ? newArrival.addSecs(secondsAfterArrival) : moved;
 }
 
 } // namespace
@@ -259,7 +261,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
 {
     const auto &base = reservation.masterBase;
     const auto &block = reservation.rsvSrcList[index];
-    if (!isBlockEditable(reservation, block))
+    if (!isBlockEditable(reservation, block)) // so the user couldn't correct an error
         return {};
     const auto &rateKind = RateKind::forCategoryCode(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();

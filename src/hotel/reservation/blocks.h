@@ -7,12 +7,14 @@
 
 inline constexpr int maxBlocks = 9; // in a reservation
 
-// Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows.
+// Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows, but true after the
+// guest's departure.
 bool doesStayStatusOccupyRoom(const QString &sta);
 // Counts the rooms of the block that already have a guest or a room number. The block's `rmnum` only counts its other
 // rooms.
 int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block);
-// Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet.
+// Whether the block's dates and rates can still be edited: none of its rooms has a guest or a room number yet. Returns
+// false if all its rooms were cancelled.
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block);
 
 // Returns an unsaved block with the same dates and rate code, for another room type.

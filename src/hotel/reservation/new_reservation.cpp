@@ -160,7 +160,7 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
     for (const auto &[field, catalog, item] : defaultOptions)
         assignNonEmptyValue(field, optionValue(catalog, item));
     guest.name = guest.name2 = isOnePageForm ? QString() : optionValue("walkin", "default_name");
-    MivoUtil::setResrvDefaultData(reservation);
+    MivoUtil::setResrvDefaultData(reservation); // only sets `rsvType`, the type of the reservation
     if (base.rsvType.isEmpty())
         assignNonEmptyValue(base.rsvType, optionValue("reserve", "resrv_type"));
     if (isLongStay)
