@@ -47,7 +47,7 @@ int main(int argc, char **argv)
     Theme::apply(app);
     RoomStaClass boardOptions;
     boardOptions.isFloor = boardOptions.isName = "T"; // groups the rooms by floor, and shows the guests' names
-    RoomBoard::clampTileSizes(boardOptions);
+    RoomBoard::replaceInvalidTileSizes(boardOptions);
     auto rooms = makeRooms();
 
     ChartContainer board;

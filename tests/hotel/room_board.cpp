@@ -69,7 +69,7 @@ private Q_SLOTS:
         style.cleanBottom = "0x5E9A3A";
         style.dirtyBottom = "#D9A441";
         style.lockBottom = "green";
-        clampTileSizes(style);
+        replaceInvalidTileSizes(style);
         QCOMPARE(style.width, 80);
         QCOMPARE(style.height, 60);
         QCOMPARE(style.lLblSize, "13");

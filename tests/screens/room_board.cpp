@@ -83,7 +83,7 @@ private Q_SLOTS:
         ChartContainer chart;
         chart.resize(600, 400);
         RoomStaClass style;
-        RoomBoard::clampTileSizes(style);
+        RoomBoard::replaceInvalidTileSizes(style);
         chart.setTileStyle(style);
         QList<RealTimeRoomSta> rooms;
         for (const auto *number : {"205", "206", "305", "503", "810", "2051", "8-02"}) {

@@ -46,7 +46,7 @@ QVariantMap createRowWithChildren(const RoomCountTable &counts, const QString &i
 
 } // namespace
 
-QVariantList Availability::buildRows(const QVariantList &answer, const QDate &start)
+QVariantList Availability::buildRows(const QVariantList &reply, const QDate &start)
 {
     struct RoomType
     {
@@ -56,7 +56,7 @@ QVariantList Availability::buildRows(const QVariantList &answer, const QDate &st
     QStringList codes; // in the server's order
     QHash<QString, RoomType> roomTypes;
     RoomCountTable hotelTotal = {};
-    for (const auto &row : answer) {
+    for (const auto &row : reply) {
         const auto day = start.daysTo(value(row, "date").toDate());
         if (day < 0 || day >= dayCount)
             continue;

@@ -38,9 +38,8 @@ QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetyp
     const auto &guest = stay.masterGuest;
     const bool hasChineseIdCard = !guest.idNo.isEmpty() && guest.idCode == optionValue("profile", "cn_id_code");
     const bool needsCardForEachRoom = optionValue("walkin", "allow_same_idno_f") == u"F";
-    return roomCount > 1 && hasChineseIdCard && needsCardForEachRoom
-               ? Language::text("system_set_no_one_card_to_more_house")
-               : QString();
+    const bool isCardMissing = roomCount > 1 && hasChineseIdCard && needsCardForEachRoom;
+    return isCardMissing ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
 QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,

@@ -15,7 +15,7 @@ struct RoomNo : OperationInfo
     FIELD(QString, region, "")
     FIELDS(QString, rmtype, rmclass)
     FIELD(QString, tag, "")
-    FIELDS_WITH_DEFAULT(QString, "1", gstNum, bedNum)
+    FIELDS_WITH_DEFAULT(QString, "1", gstNum, bedNum) // numbers of guests and beds
     FIELD(QString, isSpecial, "F")
     FIELD(QString, isVilla, "")
     FIELD(QString, ratecode)
@@ -35,8 +35,9 @@ struct RoomFloor : OperationInfo
     FIELD(int, listOrder)
 };
 
-// The appearance of the room overview. Each state of a room has a name and the two colours of a gradient. `lLbl` and
-// `rLbl` are the labels on the left and on the right of a room's tile.
+// The appearance of the room overview. Each state of a room has a name and the two colours of a gradient. Fields with
+// `in` are for occupied rooms, `maintenance` for rooms out of order, `lock` for rooms out of service, and `select` for
+// inspected rooms. `lLbl` and `rLbl` are the labels on the left and on the right of a room's tile.
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET
@@ -168,7 +169,7 @@ struct RoomOccQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, showCondition, isTentative, rmtype)
+    FIELDS(QString, showCondition, isTentative, rmtype) // the first two aren't used by this program
     FIELD(QDateTime, startDate)
     FIELD(QString, buildings, "")
     FIELD(QString, isMinSal) // "T" excludes the rooms that the hotel may overbook

@@ -29,7 +29,8 @@ bool isHourRoomOverdue(const Room &room)
 // Whether the guest is a member. If so, `isMember` contains the level of the member's card, or "T".
 bool isMember(const Room &room) { return !room.isMember.isEmpty() && room.isMember != u"F"; }
 
-// In the order of RoomBoard::RoomState. A tile has only one colour: the lower one of the configured gradient.
+// In the order of RoomBoard::RoomState. A tile has only one colour: the lower one of the configured gradient. The
+// server calls rooms that are out of order `maintenance`, those out of service `lock`, and inspected ones `select`.
 const struct
 {
     const char *name, *description;
@@ -150,7 +151,7 @@ std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomStat
 bool RoomBoard::Filter::isSelected(const QString &category) const
 {
     return std::any_of(selectedCriteria.begin(), selectedCriteria.end(),
-                       [&](const FilterCriterion &item) { return item.category == category; });
+                       [&](const FilterCriterion &criterion) { return criterion.category == category; });
 }
 
 void RoomBoard::Filter::setSelected(const QString &category, const QString &code, bool on)
@@ -162,23 +163,23 @@ void RoomBoard::Filter::setSelected(const QString &category, const QString &code
 
 void RoomBoard::Filter::clearSelection(const QString &category)
 {
-    selectedCriteria.removeIf([&](const FilterCriterion &item) { return item.category == category; });
+    selectedCriteria.removeIf([&](const FilterCriterion &criterion) { return criterion.category == category; });
 }
 
 bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagsOfRoom) const
 {
-    const auto isMatch = [&](const FilterCriterion &item) {
-        if (item.category == Floor)
-            return room.floor == item.code;
-        if (item.category == RoomType)
-            return room.rmtype == item.code;
-        if (item.category == Feature)
-            return room.feature.split(u',').contains(item.code);
-        if (item.category == CardLevel)
-            return room.isMember == item.code;
+    const auto isMatch = [&](const FilterCriterion &criterion) {
+        if (criterion.category == Floor)
+            return room.floor == criterion.code;
+        if (criterion.category == RoomType)
+            return room.rmtype == criterion.code;
+        if (criterion.category == Feature)
+            return room.feature.split(u',').contains(criterion.code);
+        if (criterion.category == CardLevel)
+            return room.isMember == criterion.code; // contains the level of the guest's member card
         // The remaining category is RoomFlags.
         for (qsizetype i = 0; i < allRoomFlags().size(); ++i)
-            if (item.code == QLatin1String(allRoomFlags()[i].code)) {
+            if (criterion.code == QLatin1String(allRoomFlags()[i].code)) {
                 const quint32 bit = 1u << i;
                 return (flagsOfRoom & bit) != 0;
             }
@@ -186,13 +187,13 @@ bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagsOfRoom) const
     };
     // In each category with selected codes, one of them has to match.
     return std::all_of(selectedCriteria.begin(), selectedCriteria.end(), [&](const FilterCriterion &selected) {
-        return std::any_of(selectedCriteria.begin(), selectedCriteria.end(), [&](const FilterCriterion &other) {
-            return other.category == selected.category && isMatch(other);
+        return std::any_of(selectedCriteria.begin(), selectedCriteria.end(), [&](const FilterCriterion &alternative) {
+            return alternative.category == selected.category && isMatch(alternative);
         });
     });
 }
 
-void RoomBoard::clampTileSizes(RoomStaClass &look)
+void RoomBoard::replaceInvalidTileSizes(RoomStaClass &look)
 {
     constexpr int minWidth = 75, defaultWidth = 80, minHeight = 52, defaultHeight = 56;
     if (look.width < minWidth)

@@ -68,8 +68,8 @@ private:
     QList<FilterCriterion> selectedCriteria;
 };
 
-// Corrects sizes that the hotel has configured: a tile must not be smaller than its text, and the room number must be
-// legible and fit into its row.
-void clampTileSizes(RoomStaClass &look);
+// Replaces sizes that the hotel has configured by defaults if they are unsuitable: a tile must not be smaller than its
+// text, and the room number must be legible and fit into its row.
+void replaceInvalidTileSizes(RoomStaClass &look);
 
 } // namespace RoomBoard

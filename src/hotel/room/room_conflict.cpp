@@ -57,14 +57,14 @@ QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room,
             return Language::text("room_closed", rmno);
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
     const auto today = currentArrivalTime().date(); // the next business date can begin before midnight
-    const bool isToday = days.arr.date() <= today;
+    const bool beginsToday = days.arr.date() <= today;
     const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
     const auto &guests = room.lrif;
     for (const auto &guest : guests) {
         if (isGuestOfSameRoom(guest, saved, rmno))
             continue;
         const bool hasOverlap = havePeriodsOverlap(days, {guest.arr, guest.dep});
-        if (guest.sta == StaySta::IN_HOUSE && (isToday || hasOverlap))
+        if (guest.sta == StaySta::IN_HOUSE && (beginsToday || hasOverlap))
             return Language::text("room_taken", rmno, guest.name, formatTime(guest.dep));
         if (guest.sta == StaySta::RESERVED && hasOverlap)
             return Language::text("room_kept", rmno, guest.name, formatTime(guest.arr));

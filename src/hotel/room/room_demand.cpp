@@ -33,7 +33,8 @@ QList<RoomDemand> combineConsecutiveNights(const RoomsByTypeAndNight &additional
 
 } // namespace
 
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &saved, const StayPeriod &roomPeriod)
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &saved,
+                                       const StayPeriod &periodOfAllGuests)
 {
     if (stay.isDayuse() || stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
         return {};
@@ -54,9 +55,10 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     // Subtracts the rooms that are already booked.
     if (isSingleRoom) {
         auto bookedPeriod = StayDesk::roomOccupancyPeriod(saved);
-        const bool isRoomPeriodKnown = roomPeriod.arr.isValid();
-        if (isRoomPeriodKnown)
-            bookedPeriod = {std::min(bookedPeriod.arr, roomPeriod.arr), std::max(bookedPeriod.dep, roomPeriod.dep)};
+        const bool areOtherGuestsKnown = periodOfAllGuests.arr.isValid();
+        if (areOtherGuestsKnown) // another guest of the room may arrive earlier or stay longer
+            bookedPeriod = {std::min(bookedPeriod.arr, periodOfAllGuests.arr),
+                            std::max(bookedPeriod.dep, periodOfAllGuests.dep)};
         addRooms(-1, saved.masterBase.rmtype, bookedPeriod);
     }
     for (const auto &block : saved.rsvSrcList)
@@ -113,18 +115,18 @@ public:
         const auto windowBlock = std::make_shared<WindowBlockingToken>();
         *windowBlock = Service::createWindowBlockingToken({login, createEarlyRelease(windowBlock)});
         const auto self = shared_from_this();
-        const auto handleRoom = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
-        const auto handleFault = [self](const Fault &) { self->checkRoomTypes(); };
+        const auto checkConflicts = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
+        const auto skipRoom = [self](const Fault &) { self->checkRoomTypes(); };
         FRoomFacadeService::findRoomToopTipByRoomNo(
-            stay.masterBase.rmno, {login, releaseAfter(windowBlock, handleRoom)}, {login, handleFault});
+            stay.masterBase.rmno, {login, releaseAfter(windowBlock, checkConflicts)}, {login, skipRoom});
     }
 
     // Checks whether enough rooms of each type are free. `roomError` is the result of the check of the room; empty if
-    // there is no conflict. For `roomPeriod`, see additionalRoomDemand().
-    void checkRoomTypes(const QString &roomError = {}, const StayPeriod &roomPeriod = {})
+    // there is no conflict. For `periodOfAllGuests`, see additionalRoomDemand().
+    void checkRoomTypes(const QString &roomError = {}, const StayPeriod &periodOfAllGuests = {})
     {
         const auto self = shared_from_this();
-        const auto demand = additionalRoomDemand(stay, saved, roomPeriod);
+        const auto demand = additionalRoomDemand(stay, saved, periodOfAllGuests);
         pendingResultCount += demand.size();
         for (const auto &needed : demand) {
             RateQueryDto query;
@@ -147,11 +149,11 @@ private:
         const bool movesNow = isInHouse && stay.masterBase.rmno != saved.masterBase.rmno;
         isSaveImpossible = movesNow && !error.isEmpty(); // a guest can't move into a room that isn't free
         const auto self = shared_from_this();
-        const auto handleMainGuest = [self, error](const FMasterDto &mainGuest) {
+        const auto checkWithAllGuests = [self, error](const FMasterDto &mainGuest) {
             self->checkRoomTypes(error, StayDesk::roomOccupancyPeriod(mainGuest));
         };
-        const auto handleFault = [self, error](const Fault &) { self->checkRoomTypes(error); };
-        StayDesk::fetchMainGuestStay(saved, {login, handleMainGuest}, {login, handleFault});
+        const auto checkWithSavedGuests = [self, error](const Fault &) { self->checkRoomTypes(error); };
+        StayDesk::fetchMainGuestStay(saved, {login, checkWithAllGuests}, {login, checkWithSavedGuests});
     }
 
     // `error` is empty if the room is available, or if the request has failed.
@@ -181,7 +183,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (!needsRoom && additionalRoomDemand(stay, saved).isEmpty())
         return done({}, false);
     const auto check = std::make_shared<RoomAvailabilityCheck>(stay, saved, done);
-    check->refreshBusinessDate();
+    check->refreshBusinessDate(); // for the caller: the checks begin before the reply, with the date known so far
     if (needsRoom)
         check->checkRoomAndType();
     else

@@ -54,7 +54,8 @@ static QString guestInClosedRoomNotice(const QString &rmno, RoomStaysAndClosures
         return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
     };
     guests.removeIf(leavesBeforeClosure);
-    const StayPeriod closedNights{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
+    const auto dayAfterClosure = details.end.addDays(1); // the room is also closed in the last night
+    const StayPeriod closedNights{details.begin.startOfDay(), dayAfterClosure.startOfDay()};
     const FMasterDto noStay; // every guest in the room is a conflict
     const auto conflict = roomConflictError(rmno, room, closedNights, noStay);
     if (conflict.isEmpty())

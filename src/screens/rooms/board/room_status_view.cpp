@@ -302,7 +302,7 @@ void RoomStatusView::loadTileStyleAndRooms()
             TheAlert::show(Language::text("no_query_house_sta_style"), TheAlert::noTitle);
             return;
         }
-        RoomBoard::clampTileSizes(*tileStyle);
+        RoomBoard::replaceInvalidTileSizes(*tileStyle);
         StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle); // replaces the one loaded at the login
         roomBoardWidget->setTileStyle(*tileStyle);
         loadRooms();
