@@ -4,7 +4,7 @@
 
 using namespace GuestMatching;
 
-bool isUnnamed(const MasterGuest &guest)
+bool hasNeitherNameNorIdNo(const MasterGuest &guest)
 {
     return guest.idNo.isEmpty() && (guest.name.isEmpty() || guest.name == StaticConst::NoName);
 }
@@ -21,15 +21,16 @@ static bool isOnlyNameOfGuestKnown(const DocumentOwnerCandidate &guest)
     if (guest.isNameBeingTyped) // the user hasn't entered more than the name yet
         return true;
     // A booker's ID number is in all booked rooms, but the booker only stays in one of them.
-    const bool hasOwnIdNo = !guest.dataInForm.idNo.isEmpty() && !guest.hasOtherRooms;
-    return isUnconfirmed(guest.nameSource) && !hasOwnIdNo;
+    const bool mayBeBookersIdNo = guest.hasOtherRooms;
+    const bool isOwnIdNoUnknown = guest.dataInForm.idNo.isEmpty() || mayBeBookersIdNo;
+    return isUnconfirmed(guest.nameSource) && isOwnIdNoUnknown;
 }
 
 bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
 {
     const auto &person = guest.dataInForm;
     const bool getsNameFromScan = guest.isScanTarget && person.name.isEmpty();
-    if (isUnnamed(person) || getsNameFromScan)
+    if (hasNeitherNameNorIdNo(person) || getsNameFromScan)
         return true;
     if (isOnlyNameOfGuestKnown(guest) && !guest.hasUserRefusedReplacement)
         return true;
@@ -39,6 +40,7 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
         return true;
     if (guest.hasTypedMobile) // the document's holder must not get this guest's phone number
         return false;
+    // For guests in house, isRequiredIdNoMissing alone isn't a reason to replace them.
     const bool isRequiredDocumentMissing = guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing;
     const bool isFirstDocument = guest.isScanTarget && person.idNo.isEmpty();
     return isRequiredDocumentMissing || isFirstDocument;
@@ -84,7 +86,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
             hasLatinLetters(guest.dataInForm.name) && !hasLatinLetters(holder.name + holder.name2);
         return hasTypo(guest) || (guest.dataInForm.idNo.isEmpty() && isOnlyNamedInLatin);
     };
-    const auto hasNoName = [](Guest guest) { return isUnnamed(guest.dataInForm); };
+    const auto isUnknown = [](Guest guest) { return hasNeitherNameNorIdNo(guest.dataInForm); };
     // Whether a rule only checks the guest that the form shows, or all guests, beginning with the shown one.
     enum Scope { ShownGuest, AnyGuest };
     const struct
@@ -93,19 +95,22 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         std::function<bool(Guest)> matches;
         Action action;
     } rules[] = {
+        // Before hasSameIdNo, which would find the guest who has this number by mistake.
         {AnyGuest, [](Guest guest) { return guest.isIdNoSwappedWithOtherGuest; }, AssignToGuest},
         {AnyGuest, hasSameIdNo, AssignToGuest},
         {AnyGuest, isExpectedDocument, AssignToGuest},
         {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // a further document of the guest, such as a passport
         // This is a second document of the guest, or belongs to another person with the same name.
         {AnyGuest, hasSameNameAndNoOtherBirthday, AskUserToReplaceOrAdd},
-        {ShownGuest, hasNoName, AssignToGuest}, // before hasSimilarName: a son's name is similar to his father's
+        // The form shows an empty guest. This comes before hasSimilarName, because a son's name may be similar to that
+        // of his father, who is already in the room.
+        {ShownGuest, isUnknown, AssignToGuest},
         {AnyGuest, hasSimilarName, AssignToGuest},
         {ShownGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUserToReplaceOrAdd},
         // This guest was saved with the holder's name, but the user has entered another name since. Both have arrived.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
-        {AnyGuest, hasNoName, AssignToGuest},
+        {AnyGuest, isUnknown, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         // This guest would be replaced without a question, but the user has refused that before.
         {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isOnlyNameOfGuestKnown(guest); },

@@ -38,6 +38,6 @@ struct DocumentOwner
     static DocumentOwner find(const MasterGuest &holder, const QList<DocumentOwnerCandidate> &guests, int shownIndex);
 };
 
-bool isUnnamed(const MasterGuest &guest);
+bool hasNeitherNameNorIdNo(const MasterGuest &guest);
 // Whether the holder of a scanned document may replace this guest in the form without asking the user.
 bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest);

@@ -43,6 +43,8 @@ QString reservedStayTextSearchCondition(const QString &searchText, const QString
     const QVariant exactText = searchText;
     const QVariant prefix = QString(searchText + u'%');
     const QVariant substring = QString(u'%' + searchText + u'%');
+    // `rsv_man` is the person who has booked, and `crs_no` the number that the booking centre has given the
+    // reservation.
     return reserved + bindSqlValues(QStringLiteral(" AND (%1.rmno = ? OR %2.name2 LIKE ? OR %2.name LIKE ? OR "
                                                    "%2.name_combine LIKE ? OR %1.rsv_man LIKE ? OR %2.mobile LIKE ? OR "
                                                    "%1.rsv_no LIKE ? OR %1.crs_no LIKE ?)")
@@ -65,7 +67,7 @@ void FaceMatch::saveFaceScanUntilCheckIn(const TaobaoFacescan &scan, const FMast
     saveFaceScanLocally(walkIn.serialVersionUID.toString(), scan);
 }
 
-void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
+void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stayId)
 {
     const auto key = walkIn.serialVersionUID.toString();
     const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
@@ -81,9 +83,9 @@ void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stay)
     if (std::none_of(guests.begin(), guests.end(), isScannedPerson))
         return SealedStore::remove(pendingFaceScansPath(), key);
     scan.status = FaceScanStatus::HAS_STAY;
-    scan.accnt = stay.toString();
+    scan.accnt = stayId.toString();
     saveFaceScanLocally(key, scan); // so that retryLinkingFaceScansToStays() knows the stay
-    linkFaceScanToStayOnServer(key, scan, {});
+    linkFaceScanToStayOnServer(key, scan, /*done=*/{});
 }
 
 void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)

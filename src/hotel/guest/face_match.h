@@ -16,7 +16,7 @@ MasterQueryDto buildReservedStayQueryFromText(const QString &searchText);
 void saveFaceScanUntilCheckIn(const TaobaoFacescan &scan, const FMasterDto &walkIn);
 
 // Tells the server after a check-in to which stay the saved face scan belongs.
-void linkFaceScanToStay(const FMasterDto &walkIn, Num stay);
+void linkFaceScanToStay(const FMasterDto &walkIn, Num stayId);
 // Tells the server again to which stays the face scans belong, if it hasn't confirmed this yet.
 void retryLinkingFaceScansToStays(const Callback<> &done);
 

@@ -47,7 +47,7 @@ void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
                           {"market"},
                           {"src"},
                           {"saleman"},
-                          {"code1"},
+                          {"code1"}, // rate code
                           {"comments"},
                           {"membershipNo", "membershipType", "membershipLevel"}});
     if (street.isEmpty())

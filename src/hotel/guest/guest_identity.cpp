@@ -69,7 +69,8 @@ qsizetype findLastIndex(const QList<GuestFacts> &entries, const std::function<bo
     return index;
 }
 
-// Returns a guest with only the fields that isPartialNameOf() compares.
+// Returns a guest with only the fields that isPartialNameOf() compares. `facts` is a GuestIdentity or
+// GuestFacts::values.
 MasterGuest toGuestWithOnlyNameSexAndBirth(const auto &facts)
 {
     MasterGuest person;
@@ -161,6 +162,8 @@ IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &newFacts) const
         return IdentityMatch::Different;
     const bool hasMemberCard =
         !isEmpty(value(MemberCardNoField)) && sourceOf(MemberCardNoField) != FactSource::FormDefault;
+    // If nothing but the name is known, the new name counts as a correction. But if the known name comes from the
+    // booking, another guest may have arrived, so the user has to decide.
     const bool isOnlyNameKnown = !isIdentified && !isIdNoEntered && !hasMemberCard && !isNameFromBooking();
     return isOnlyNameKnown ? IdentityMatch::Same : IdentityMatch::Unsure;
 }
@@ -233,7 +236,7 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
 
     lastComparisonResult = newFacts.userIdentityDecision.value_or(compareNewFacts(newFacts));
     if (lastComparisonResult == IdentityMatch::Unsure && newFacts.source != FactSource::UserInput)
-        lastComparisonResult = IdentityMatch::Different; // the user has accepted the card's holder
+        lastComparisonResult = IdentityMatch::Different; // the user was asked, and has accepted the card's holder
     const bool isSameGuest = lastComparisonResult == IdentityMatch::Same;
     const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
 
@@ -344,14 +347,15 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
 
     const auto idNo = value(IdNoField);
     const bool hasSameIdNo = newFacts.values.value(IdNoField) == idNo;
-    if (field == "profileId" && hasSameIdNo) // the profile was found by this number
+    // An ID number alone doesn't connect the guest with the profile that was found by it.
+    if (field == "profileId" && hasSameIdNo)
         return true;
     const bool hasCurrentValue = !isEmpty(value(field));
     const bool isIdNoEntered = !isEmpty(idNo) && sourceOf(IdNoField) == FactSource::UserInput;
     const bool isIdNoFromOtherSource = !isEmpty(idNo) && !isIdNoEntered && sourceOf(IdNoField) != newFacts.source;
     const bool isLatinNameMissing = field == LatinNameField && !hasCurrentValue;
     // Data from a scanned document is kept.
-    if (isIdNoFromOtherSource && GuestMatching::isDocumentField(field) && !isLatinNameMissing)
+    if (isIdNoFromOtherSource && GuestMatching::isKeptAfterScan(field) && !isLatinNameMissing)
         return true;
     if (field == "street" && !newFacts.hasName() && hasCurrentValue) // an ID number only contains the region
         return true;
@@ -458,6 +462,7 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
             entries.first().values[field] = value; // the first entry contains the loaded record
         // If the form still has the loaded value although the log has a later one, the user must have entered the
         // loaded value again. This isn't true for member cards: if the guest has none, the form keeps the loaded card.
+        // The identity is computed again, because the loaded record has just changed.
         const bool isLoadedValueEnteredAgain =
             isLoadedValue && field != MemberCardNoField && currentIdentity().value(field) != value;
         if (!isLoadedValue || isLoadedValueEnteredAgain)

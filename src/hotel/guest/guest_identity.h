@@ -92,7 +92,8 @@ public:
     void addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source = FactSource::UserInput);
     void setTypedName(const QString &name);
 
-    // `isFullForm`: the form also shows the guest's birthday and address.
+    // `guest` contains the entered ID number and the type of the document. `isFullForm`: the form also shows the
+    // guest's birthday and address.
     void setTypedIdNo(const MasterGuest &guest, bool isFullForm = true);
     void addFacts(const GuestFacts &facts);
     void setUserIdentityDecision(IdentityMatch decision);
@@ -103,7 +104,8 @@ public:
     // Adds the Latin form of a name that is already in the log.
     void setLatinName(const QString &name, const QString &latin);
     // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
-    // `before` are left unchanged.
+    // `before` are left unchanged, and so is the member card: MasterBase::setMemberCard() also sets its internal
+    // number.
     static void copyIdentityChangesToStay(FMasterDto &guest, const GuestIdentity &before, const GuestIdentity &now);
 
 private:

@@ -13,7 +13,7 @@ constexpr struct
 {
     const char *field;
     std::array<const char *, 5> fieldNameInEachSource; // field names in the source's data, by GuestDataSource
-    bool isOnDocument = false;
+    bool isKeptAfterScan = false; // data that is found later doesn't replace that of a scanned document
 } sourceFields[] = {
     // Profile, IdNumber, Member, Card, ScannedOrSelectedRow
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
@@ -111,6 +111,7 @@ bool containsNameWords(const QString &name, const QString &part)
 {
     auto words = sortedNameWords(name).split(u' '), parts = sortedNameWords(part).split(u' ');
     const bool isSingleWord = parts.size() == 1;
+    // "J" alone isn't an initial, because it would match too many names.
     const auto isInitial = [isSingleWord](const QString &word) {
         return !isSingleWord && (word.size() == 1 || (word.size() == 2 && word[1] == u'.'));
     };
@@ -153,13 +154,13 @@ void GuestMatching::setGuestFieldValue(FMasterDto &guest, QByteArrayView name, c
 const QByteArrayList &GuestMatching::guestFieldNames()
 {
     static const auto fields = [] {
-        QByteArrayList fields;
+        QByteArrayList names;
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
-            fields << field.name;
+            names << field.name;
         // MasterBase lists those of its fields that belong to the guest, not to the room.
         for (const auto &field : RecordType::of<MasterBase>().fieldsInQtClassInfo("guest"))
-            fields << stayFieldPrefix + field.name;
-        return fields;
+            names << stayFieldPrefix + field.name;
+        return names;
     }();
     return fields;
 }
@@ -178,16 +179,18 @@ QStringList GuestMatching::normalizedSpellings(const QString &name)
     const auto joinWords = [](QString names) { return names.remove(u' '); };
     const auto firstWord = normalized.section(u' ', 0, 0), wordsAfterFirst = normalized.section(u' ', 1);
     const auto lastWord = normalized.section(u' ', -1), wordsBeforeLast = normalized.section(u' ', 0, -2);
-    return {firstWord + u' ' + joinWords(wordsAfterFirst), lastWord + u' ' + joinWords(wordsBeforeLast)};
+    const QString familyNameFirst = firstWord + u' ' + joinWords(wordsAfterFirst);
+    const QString familyNameLast = lastWord + u' ' + joinWords(wordsBeforeLast);
+    return {familyNameFirst, familyNameLast};
 }
 
 bool GuestMatching::isSameName(const QString &a, const QString &b)
 {
-    return isSameNameInOrder(a, b) || sortedNameWords(a) == sortedNameWords(b) ||
+    return isSameNameWithGivenNamesInOrder(a, b) || sortedNameWords(a) == sortedNameWords(b) ||
            sortedNameWords(transcribeUmlauts(a)) == sortedNameWords(transcribeUmlauts(b));
 }
 
-bool GuestMatching::isSameNameInOrder(const QString &a, const QString &b)
+bool GuestMatching::isSameNameWithGivenNamesInOrder(const QString &a, const QString &b)
 {
     const auto hasSameSpelling = [](const QString &name, const QString &other) {
         const auto spellings = normalizedSpellings(other);
@@ -215,7 +218,8 @@ bool GuestMatching::isPartialNameOf(const MasterGuest &booked, const MasterGuest
     static const QRegularExpression maleTitle("\\bmr\\b|先生$", QRegularExpression::CaseInsensitiveOption),
         femaleTitle("\\b(mrs|ms|miss)\\b|(女士|小姐|太太)$", QRegularExpression::CaseInsensitiveOption);
     QString sex;
-    if (MasterUtil::birthDateFromIdNo(guest).isValid()) {
+    const bool hasChineseIdNo = MasterUtil::birthDateFromIdNo(guest).isValid();
+    if (hasChineseIdNo) {
         const auto digitForSex = guest.idNo[16];                  // odd for men
         const bool isSexReadable = digitForSex.digitValue() >= 0; // false for "99010119880312****"
         if (isSexReadable)
@@ -273,6 +277,7 @@ bool GuestMatching::isSameName(const MasterGuest &guest, const MasterGuest &othe
     const auto isSameNonEmptyName = [](const QString &name, const QString &known) {
         return !name.isEmpty() && isSameName(name, known);
     };
+    // The two Latin names (`name2`) aren't compared, because 周敏 and 周民 are both Zhou Min.
     return isSameNonEmptyName(guest.name, other.name) || isSameNonEmptyName(guest.name, other.name2) ||
            isSameNonEmptyName(guest.name2, other.name);
 }
@@ -313,10 +318,10 @@ QMap<QByteArray, QVariant> GuestMatching::factsFromSource(GuestDataSource source
     return facts;
 }
 
-bool GuestMatching::isDocumentField(const QByteArray &field)
+bool GuestMatching::isKeptAfterScan(const QByteArray &field)
 {
     const auto *found = std::ranges::find_if(sourceFields, [&](const auto &each) { return field == each.field; });
-    return found != std::end(sourceFields) && found->isOnDocument;
+    return found != std::end(sourceFields) && found->isKeptAfterScan;
 }
 
 QList<ScannedGuest> GuestMatching::sortNewGuestsFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,

@@ -33,19 +33,20 @@ bool hasLatinLetters(const QString &name);
 // Ignores the order of first and last name: "SMITH JOHN" in a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
 // Stricter than isSameName(): the given names must have the same order, because Kim Min Ji and Kim Ji Min may be twins.
-bool isSameNameInOrder(const QString &name, const QString &other);
+bool isSameNameWithGivenNamesInOrder(const QString &name, const QString &other);
 // Returns two spellings in lower case, because the family name may be the first or the last word. The other words are
 // joined: "Qiu-Yue Wang" becomes "qiu yuewang" and "wang qiuyue".
 QStringList normalizedSpellings(const QString &name);
-// Also compares the Latin names.
+// Also compares each name with the other guest's Latin name.
 bool isSameName(const MasterGuest &guest, const MasterGuest &other);
 // Compares the names, and the birthdays if both are known.
 bool isSameGuest(const MasterGuest &guest, const MasterGuest &other);
 bool isSameGuest(const MasterGuest &guest, const ScannedGuest &document);
 // Returns the data from the source by the names of the guest's fields, such as "name" and "idNo".
 QMap<QByteArray, QVariant> factsFromSource(GuestDataSource source, const QVariant &sourceData);
-// Whether identity documents contain this field.
-bool isDocumentField(const QByteArray &field);
+// Whether data that is found after a document was scanned, for example in the guest's profile, doesn't replace this
+// field.
+bool isKeptAfterScan(const QByteArray &field);
 
 // Returns the document as source data for GuestDataSource::ScannedOrSelectedRow.
 QVariantMap scannedGuestToRow(const ScannedGuest &document);

@@ -169,7 +169,7 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag 
         return;
     // The report is only queued. If the program ends before it is sent, resumePoliceReports() queues it again.
     task.save(taskData);
-    task.claim();
+    task.claim(); // so that no other instance of this program sends it, too
 }
 
 void savePoliceReportedFlag(Num stay, bool isReported)

@@ -8,7 +8,7 @@ struct PoliceReport;
 // Completes and validates the guests of a stay, and reports them to the police.
 namespace MasterUtil {
 
-inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"};
+inline constexpr QLatin1String CHECK_IN{"checkin"}, CHECK_OUT{"checkout"}; // events that sendDataToPolice() reports
 inline constexpr int maxSharersBesidesMainGuest = 4;
 
 // Whether the guest has a national identity card, whose number implies birthday and region.
@@ -27,7 +27,8 @@ inline bool isCrsOrder(const MasterBase &stay) { return !stay.crsNo.trimmed().is
 
 // Whether sendDataToPolice() also calls savePoliceReportedFlag().
 enum class ReportedFlag { SaveOnServer, Unchanged };
-// Reports the guest to the local police system, and then calls `sent`. `flag` is CHECK_IN or CHECK_OUT.
+// Reports the guest to the local police system, and then calls `sent`. `flag` is CHECK_IN or CHECK_OUT. Does nothing if
+// the guest has no ID number, or if the same report is already waiting to be sent.
 void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag reportedFlag,
                       const Callback<> &sent = {});
 // Tells the server whether the guest is registered in the local police system. Retries until the server has replied.

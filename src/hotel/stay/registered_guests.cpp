@@ -296,8 +296,8 @@ FMasterDto RegisteredGuests::restoreBookedProfile(FMasterDto stay, const MasterG
     const bool hasPassportOfSameType = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode;
     const bool hasSameNationality = !booked.nation.isEmpty() && guest.nation == booked.nation;
     const bool hasSameBirthday = booked.birth.isValid() && guest.birth.date() == booked.birth.date();
-    const bool isSamePerson =
-        hasSameNationality && hasSameBirthday && GuestMatching::isSameNameInOrder(guest.name, booked.name);
+    const bool isSamePerson = hasSameNationality && hasSameBirthday &&
+                              GuestMatching::isSameNameWithGivenNamesInOrder(guest.name, booked.name);
     if (!hasProfile && hasPassportOfSameType && isSamePerson)
         guest.profileId = booked.profileId;
     return stay;

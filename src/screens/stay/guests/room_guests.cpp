@@ -308,7 +308,7 @@ void RoomGuests::setLanguageFromCountry(int guestIndex, const QString &formerCou
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
     if (!isNamed)
         return;
-    const bool wasUnnamed = isUnnamed(guestAsLoaded(guestIndex).masterGuest);
+    const bool wasUnnamed = hasNeitherNameNorIdNo(guestAsLoaded(guestIndex).masterGuest);
     const bool isOtherPerson = !current.hasFactsFromStayOrBooking();
     const bool isNewGuest = at(guestIndex).isNew() || wasUnnamed || isOtherPerson;
     const auto language = current.value("language").toString();

@@ -343,7 +343,7 @@ bool RoomGuests::addScannedSharer(const QVariantMap &documentRow)
 int RoomGuests::indexOfFirstUnnamedGuest()
 {
     int guestIndex = 0;
-    while (guestIndex < count() && !isUnnamed(at(guestIndex).masterGuest))
+    while (guestIndex < count() && !hasNeitherNameNorIdNo(at(guestIndex).masterGuest))
         ++guestIndex;
     return guestIndex;
 }
@@ -452,7 +452,7 @@ DocumentOwnerCandidate RoomGuests::collectDataForDocumentMatch(int guestIndex)
     const auto loadedGuest = guestAsLoaded(guestIndex);
     const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool isAlreadyInHouse =
-        loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
+        loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !hasNeitherNameNorIdNo(loadedGuest.masterGuest);
     const bool isIdNoEdited = knownIdentity.value("idNo") != person.idNo;
     const bool isMobileTyped =
         knownIdentity.sourceOf("mobile") == FactSource::UserInput || knownIdentity.value("mobile") != person.mobile;
