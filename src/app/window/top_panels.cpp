@@ -63,7 +63,7 @@ AboutPanel::AboutPanel(QWidget *button)
 {
     arrowStyle = "top";
     auto *name = new QLabel(StaticVar::appName);
-    name->setFont(Theme::font(Theme::LargeTitle, true));
+    name->setFont(Theme::boldFont(Theme::LargeTitle));
     setStyleClass(installationInfoLabel, "muted");
     Column{name, installationInfoLabel}.attachTo(content());
 }

@@ -131,7 +131,7 @@ CashInfo::CashInfo()
     };
     auto *takingsTitle = new QLabel;
     setText(takingsTitle, "home_takings");
-    takingsTitle->setFont(Theme::font(Theme::Body, true));
+    takingsTitle->setFont(Theme::boldFont(Theme::Body));
     Column{noMargin, takingsTitle, createAmountRow("credit_card", label_credit),
            createAmountRow("account_view_cash", label_cash), createAmountRow("other_lable", label_other)}
         .attachTo(takingsPanel);

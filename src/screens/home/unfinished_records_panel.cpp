@@ -57,7 +57,7 @@ public:
         setStyleClass(title, "title");
         ::setText(unsavedLabel, "tray_guest_notSave");
         setStyleClass(unsavedLabel, "error");
-        unsavedMark->setFont(Theme::font(Theme::LargeTitle, true));
+        unsavedMark->setFont(Theme::boldFont(Theme::LargeTitle));
         setStyleClass(unsavedMark, "error");
         auto *roomLine = createLabel(roomText);
 

@@ -33,7 +33,7 @@ EmergencyView::EmergencyView()
     , exportableListsGrid(new Grid({{"name", "basic:emergency_treatment", 320}}))
     , backButton(createBackButton("basic:back_label"))
 {
-    title->setFont(Theme::font(Theme::Title, true));
+    title->setFont(Theme::boldFont(Theme::Title));
     status->setWordWrap(true); // says when the lists were downloaded, or why there are none
     exportableListsGrid->setRowIdentity("entry");
     exportableListsGrid->horizontalHeader()->hide();

@@ -67,7 +67,7 @@ LoginForm::LoginForm()
     // Despite its name, this option opens the lists for emergencies.
     emergencyButton = createPageSwitchButton("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
-    hotelNameLabel->setFont(Theme::font(Theme::Title, true));
+    hotelNameLabel->setFont(Theme::boldFont(Theme::Title));
     hotelNameLabel->setWordWrap(true);
     setStyleClass(message, "error");
     message->setWordWrap(true);

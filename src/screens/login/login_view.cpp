@@ -35,7 +35,7 @@ public:
     {
         setFixedWidth(Theme::size(pictureWidth));
         auto *name = new QLabel("Mivo"), *version = new QLabel(MIVO_VERSION);
-        name->setFont(Theme::font(Theme::LargeTitle, true));
+        name->setFont(Theme::boldFont(Theme::LargeTitle));
         version->setFont(Theme::font(Theme::Secondary));
         setStyleClass(name, "bright");
         setStyleClass(version, "bright");

@@ -18,7 +18,7 @@ RegisterView::RegisterView()
     , formStack(new QStackedWidget)
 {
     auto *title = new QLabel;
-    title->setFont(Theme::font(Theme::Title, true));
+    title->setFont(Theme::boldFont(Theme::Title));
     setText(title, "basic:register_hotel");
     auto *registerButton = createPushButton("basic:register_hotel", this, [this] { regBtnOK(); });
     setDefaultButton(registerButton);

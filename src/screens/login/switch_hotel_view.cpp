@@ -21,7 +21,7 @@ SwitchHotelView::SwitchHotelView()
     , hotelList(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
 {
     auto *title = new QLabel;
-    title->setFont(Theme::font(Theme::Title, true));
+    title->setFont(Theme::boldFont(Theme::Title));
     setText(title, "basic:switch_hotel");
     auto *okButton = createPushButton("basic:update_error_ok" /* "OK" */, this, [this] { switchToSelectedHotel(); });
     auto *removeButton = createPushButton("basic:delete_label", this, [this] { unregisterSelectedHotel(); });

@@ -15,7 +15,7 @@ SwitchLineView::SwitchLineView()
 {
     serverAddressGrid->setRowIdentity("url");
     auto *title = new QLabel;
-    title->setFont(Theme::font(Theme::Title, true));
+    title->setFont(Theme::boldFont(Theme::Title));
     setText(title, "basic:urlLine");
     auto *selectButton = createPushButton("basic:select", this, [this] { useSelectedServerAddress(); });
     setStyleClass(selectButton, "primary");

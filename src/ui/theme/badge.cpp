@@ -23,7 +23,7 @@ public:
     void showText(const QString &newText)
     {
         text = newText;
-        QFont small = Theme::font(Theme::Secondary, true);
+        QFont small = Theme::boldFont(Theme::Secondary);
         small.setPixelSize(Theme::size(10));
         setFont(small);
         const int height = Theme::size(14), minWidth = height; // a single digit is in a circle

@@ -86,6 +86,7 @@ double currentScaleFactor();
 double computeScaleFactorForWindow(const QSize &window);
 int size(double points);
 QFont font(FontRole, bool bold = false);
+inline QFont boldFont(FontRole role) { return font(role, true); }
 
 // Sets the style, palette, style sheet and font of the application. They don't depend on the settings of the desktop.
 // The font depends on the language.
