@@ -115,7 +115,7 @@ AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
     : SheetTable(new AutoSaveSheetModel(table), widthsOf(table.fixedColumns), parent)
     , cellModel(static_cast<AutoSaveSheetModel *>(model()))
 {
-    cellModel->setParent(this);
+    cellModel->setParent(this); // it was created before this object could own it
     amountFormat = table.amountFormat;
     enterDirection = table.enterDirection;
     connect(this, &SheetTable::readOnlyEditAttempted, this, &AutoSaveSheet::openExternalEditor);
@@ -140,7 +140,8 @@ void AutoSaveSheet::load(const QString &sheetName)
 {
     requestedSheetName = sheetName;
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
-    // for the new ones. A cell can also be open because the user has left an invalid text in it.
+    // for the new ones. Only while the user is typing in a cell, the previous sheet stays. A cell that is open because
+    // they have left an invalid text in it doesn't count.
     const bool isUserTyping = state() == EditingState && !isUnfocusedInvalidCellOpen(this);
     if (cellStore && cellStore->sheetName != sheetName && !isUserTyping)
         showCellStore(nullptr); // shows no rows

@@ -40,7 +40,7 @@ public:
         RowIdentityFunction identity{};
         QList<GridColumn> fixedColumns; // the columns at the left, which stay visible and can't be edited
         QList<GridColumn> valueColumns; // the columns with the values; their width depends on the content
-        CellStore::SaveFunction save;
+        CellStore::SaveFunction save; // a function that captures nothing, because it may run after the screen is closed
         // Optional; fetches the current value before saving, in case a colleague has changed it.
         CellStore::FetchCurrentValueFunction fetchCurrentValue = nullptr;
         // Whether the server stores a whole row as one record. Then the values of a row are saved one after another.
@@ -56,7 +56,7 @@ public:
     };
     explicit AutoSaveSheet(const Table &table, QWidget *parent = nullptr);
 
-    // Loads the values with this name, for example those of another year, and shows them when they arrive.
+    // Loads the sheet with this name, for example that of another year, and shows its values when they arrive.
     void load(const QString &sheetName);
     void reload();
 

@@ -7,6 +7,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
+// Doesn't own the stores. A store exists as long as its sheet or a callback of one of its saves.
 static QList<std::weak_ptr<CellStore>> existingCellStores;
 static int failedCellSaveCount = 0;
 
@@ -63,8 +64,10 @@ void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, 
 void CellStore::setLoadedRows(const QVariantList &newRows, int savedCountAtRequest)
 {
     rows = newRows;
-    const auto isInNewRows = [=](const auto &savedValue) { return savedValue->saveNumber <= savedCountAtRequest; };
-    valuesSavedSinceLoad.removeIf(isInNewRows);
+    const auto wasSavedBeforeRequest = [=](const auto &savedValue) {
+        return savedValue->saveNumber <= savedCountAtRequest;
+    };
+    valuesSavedSinceLoad.removeIf(wasSavedBeforeRequest); // the new rows contain these values
     for (const auto &savedValue : std::as_const(valuesSavedSinceLoad))
         copyValueToMatchingRow(rows, savedValue.row, savedValue.field);
 }
@@ -79,7 +82,7 @@ QVariantList CellStore::allRowsIncludingPendingValues() const
 
 void CellStore::enqueueSave(const CellValue &cellValue)
 {
-    hideNotSavedToast(); // saveUnlessInConflict() may have shown it for an earlier value
+    hideNotSavedToast(); // shown if the user has kept a colleague's change of an earlier value
     const auto valueKey = valueKeyOf(cellValue.row, cellValue.field);
     if (pendingValues.isEmpty())
         saveErrorTexts.clear(); // a new series of saves begins
@@ -121,7 +124,7 @@ void CellStore::fetchCurrentAndSave(const QString &valueKey)
         return;
     }
     const auto self = shared_from_this();
-    const auto failureScope = createScopeHandlingFailure(valueKey);
+    const auto failureScope = createScopeHandlingFailure(valueKey); // for the call below
     const auto cellValue = pending.editedCell; // a copy, because the pending value may be removed meanwhile
     fetchCurrentValue(cellValue, {loginSession, [=](const QVariant &serverValue) {
                                       self->saveUnlessInConflict(valueKey, serverValue);
@@ -158,7 +161,7 @@ void CellStore::save(const QString &valueKey)
     // The user may have edited the value again since fetchCurrentAndSave().
     pending.sentValue = value(pending.editedCell.row, pending.editedCell.field);
     const auto self = shared_from_this();
-    const auto failureScope = createScopeHandlingFailure(valueKey);
+    const auto failureScope = createScopeHandlingFailure(valueKey); // for the call below
     const auto cellValue = pending.editedCell; // a copy, because the pending value may be removed meanwhile
     saveOnServer(cellValue, {loginSession, [=] { self->handleSaved(valueKey); }});
 }

@@ -25,17 +25,18 @@ public:
     {
         const auto crc = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
         // The date of the file doesn't matter. 33 is the first one that the format allows.
-        constexpr quint16 version = 20, utf8Names = 0x800, uncompressed = 0, midnight = 0, january1st1980 = 33;
+        constexpr quint16 zipVersion2 = 20, utf8Names = 0x800, uncompressed = 0, midnight = 0, january1st1980 = 33;
         constexpr quint16 noExtraField = 0, noComment = 0, firstDisk = 0, noInternalAttributes = 0;
         constexpr quint32 noExternalAttributes = 0;
         const quint32 position = quint32(bytesOfAddedFiles.size());
         const quint32 size = quint32(content.size()), compressedSize = size;
         // Each file is described twice: before its content, and in the directory at the end of the archive.
         const auto commonDescription =
-            littleEndianBytes<quint16>({version, utf8Names, uncompressed, midnight, january1st1980}) +
+            littleEndianBytes<quint16>({zipVersion2, utf8Names, uncompressed, midnight, january1st1980}) +
             littleEndianBytes<quint32>({quint32(crc), compressedSize, size}) +
             littleEndianBytes<quint16>({quint16(name.size()), noExtraField});
-        directoryBytes += directoryEntrySignature + littleEndianBytes<quint16>({version}) + commonDescription +
+        const quint16 versionOfWriter = zipVersion2;
+        directoryBytes += directoryEntrySignature + littleEndianBytes<quint16>({versionOfWriter}) + commonDescription +
                           littleEndianBytes<quint16>({noComment, firstDisk, noInternalAttributes}) +
                           littleEndianBytes<quint32>({noExternalAttributes, position}) + name;
         bytesOfAddedFiles += fileSignature + commonDescription + name + content;
@@ -145,8 +146,8 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
                 rowsXml += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             rowsXml += "</row>";
-            // In the folio of a whole reservation, the lines of a room are loaded when the user opens it. Until then,
-            // it has only a placeholder.
+            // In the folio (the charges and payments) of a whole reservation, the lines of a room are loaded when the
+            // user opens it. Until then, it has only a placeholder.
             const bool hasOnlyPlaceholder = hasUnfetchedLines(row);
             if (model.isTree && !hasOnlyPlaceholder)
                 addRows(value(row, "children").value<QVariantList>());

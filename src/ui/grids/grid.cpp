@@ -28,7 +28,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, TableDensity density, QWid
     setItemDelegate(new GridCellDelegate(this, recordModel, density));
     setHorizontalHeader(new SelectAllHeader(this, recordModel, density));
     horizontalHeader()->setStretchLastSection(true);
-    constexpr int noColumn = -1;
+    constexpr int noColumn = -1; // until the user clicks a caption, the rows keep the order of setRows()
     horizontalHeader()->setSortIndicator(noColumn, Qt::AscendingOrder);
     setSelectionMode(SingleSelection);
     setTabKeyNavigation(false);
@@ -300,7 +300,7 @@ QStringList Grid::rowNamesForMessages(const QVariantList &rows) const
     QStringList names;
     for (const auto &row : rows)
         names << recordModel->rowName(row);
-    names.removeAll({});
+    names.removeAll(QString());
     return names;
 }
 
@@ -447,8 +447,9 @@ QModelIndex Grid::findEditableCell(int step) const
     return cell;
 }
 
-// Selects the next cell to fill. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab. If the user has replaced
-// a value that was already filled in, doesn't go on to another row. Returns false if no cell was selected.
+// Selects the next cell to fill. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab. Within the row, Tab also
+// goes to filled cells. If the user has replaced a value that was already filled in, doesn't go on to another row.
+// Returns false if no cell was selected.
 bool Grid::moveToNextCellToFill(int step)
 {
     const bool isEnter = step == 0;
@@ -793,7 +794,8 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const auto typedText = event->text();
     const bool isText = !typedText.isEmpty() && typedText[0].isPrint();
     const bool isSpaceForRow = canBeKeyForRow && key == Qt::Key_Space; // Qt selects the row
-    if (isText && !isSpaceForRow && cell.isValid() && !isEditing)      // Qt opens the editor of the current cell
+    const bool opensEditor = isText && !isSpaceForRow && cell.isValid() && !isEditing;
+    if (opensEditor) // Qt opens that of the current cell
         selectionModel()->setCurrentIndex(cellReceivingTypedText(), QItemSelectionModel::NoUpdate);
     QTableView::keyPressEvent(event);
 }
@@ -887,8 +889,10 @@ void Grid::keyboardSearch(const QString &text)
     timeSinceSearch.start();
     QTableView::keyboardSearch(text);
     const auto foundText = currentIndex().data().toString();
+    const bool hasFoundText = foundText.startsWith(searchedText, Qt::CaseInsensitive);
     // If the same letter is typed again, Qt goes to the next row with this letter.
-    if (foundText.startsWith(searchedText, Qt::CaseInsensitive) || foundText.startsWith(text, Qt::CaseInsensitive))
+    const bool hasFoundLastLetter = foundText.startsWith(text, Qt::CaseInsensitive);
+    if (hasFoundText || hasFoundLastLetter)
         return;
     // If the rows were loaded again during the search, the old selection has become invalid.
     selectionBeforeSearch.removeIf([](const QItemSelectionRange &rows) { return !rows.isValid(); });
@@ -1039,6 +1043,22 @@ Grid::ColumnWidths *Grid::findWidestTextColumn(QList<ColumnWidths> &columns)
     return widestTextColumn;
 }
 
+// Widens the columns to one of their widths, such as `neededWidth`, as far as the available width suffices. Begins with
+// the columns that lack the least, and subtracts the added widths from `availableWidth`.
+void Grid::growColumns(QList<ColumnWidths *> &columns, int ColumnWidths::*targetWidth, int &availableWidth)
+{
+    const auto missingWidth = [targetWidth](const ColumnWidths *column) {
+        return column->*targetWidth - column->width;
+    };
+    std::stable_sort(columns.begin(), columns.end(),
+                     [&](auto *a, auto *b) { return missingWidth(a) < missingWidth(b); });
+    for (auto *column : std::as_const(columns)) {
+        const int addedWidth = std::clamp(missingWidth(column), 0, std::max(0, availableWidth));
+        column->width += addedWidth;
+        availableWidth -= addedWidth;
+    }
+}
+
 // Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
 // column. Then each column gets the width that its content needs, beginning with those that lack the least. Then they
 // get space for sort arrows, and then their default width. The rest goes to the last text column, usually the remark.
@@ -1072,25 +1092,12 @@ void Grid::fitColumnWidths()
         widestTextColumn->width -= reduction;
         availableWidth += reduction;
     }
-    QList<ColumnWidths *> columnsByMissingWidth;
+    QList<ColumnWidths *> columnsToGrow;
     for (auto &column : columns)
-        columnsByMissingWidth << &column;
-    // Widens the columns to one of their widths, such as `neededWidth`, as far as the available width suffices.
-    const auto growColumnsTo = [&](int ColumnWidths::*targetWidth) {
-        const auto missingWidth = [targetWidth](const ColumnWidths *column) {
-            return column->*targetWidth - column->width;
-        };
-        std::stable_sort(columnsByMissingWidth.begin(), columnsByMissingWidth.end(),
-                         [&](auto *a, auto *b) { return missingWidth(a) < missingWidth(b); });
-        for (auto *column : std::as_const(columnsByMissingWidth)) {
-            const int addedWidth = std::clamp(missingWidth(column), 0, std::max(0, availableWidth));
-            column->width += addedWidth;
-            availableWidth -= addedWidth;
-        }
-    };
-    growColumnsTo(&ColumnWidths::neededWidth);
-    growColumnsTo(&ColumnWidths::widthWithSortArrow);
-    growColumnsTo(&ColumnWidths::defaultWidth);
+        columnsToGrow << &column;
+    growColumns(columnsToGrow, &ColumnWidths::neededWidth, availableWidth);
+    growColumns(columnsToGrow, &ColumnWidths::widthWithSortArrow, availableWidth);
+    growColumns(columnsToGrow, &ColumnWidths::defaultWidth, availableWidth);
     const bool mustUserScroll = availableWidth < 0;
     if (mustUserScroll)
         for (auto &column : columns)

@@ -113,7 +113,7 @@ public:
     bool isCellForUserToFill(const QModelIndex &cell) const;
     // The order in which empty cells are filled: downwards after Enter, or row by row after Tab.
     enum FillOrder { ColumnByColumn, RowByRow };
-    // Returns false if no cell is left to fill.
+    // Selects the next cell to fill. Returns false if none was selected.
     bool selectCellToFill(FillOrder order = ColumnByColumn);
     // Returns the cell that receives typed text: the current one, or if it can't be edited, another one in its row.
     QModelIndex cellReceivingTypedText() const;
@@ -183,11 +183,11 @@ private:
     bool rejectTypingIfNotEditable() const;
     // In these two functions, `step` is 1 after Tab, -1 after Shift+Tab, and 0 after Enter.
     void selectCellAfterEditing(int step);
-    bool moveToNextCellToFill(int step);
+    bool moveToNextCellToFill(int step); // only in lists whose empty cells the user fills
     // In these three functions, `step` is 1 for the next cell and -1 for the previous one.
-    bool selectNextEditableCell(int step);
-    QModelIndex findEditableCell(int step) const;
-    void selectCellBeside(int step);
+    bool selectNextEditableCell(int step);        // in the same row
+    QModelIndex findEditableCell(int step) const; // in any row
+    void selectCellBeside(int step);              // after Left or Right
     bool selectCurrentRowInsteadOfMoving();
     bool handleEnterWithoutEditor(QKeyEvent *event);
     bool handleKeyForRow(int key, const QModelIndex &currentCell);
@@ -204,6 +204,7 @@ private:
     ColumnWidths measureColumn(int column) const;
     ColumnWidths *findColumnForRemainingWidth(QList<ColumnWidths> &columns) const;
     static ColumnWidths *findWidestTextColumn(QList<ColumnWidths> &columns);
+    static void growColumns(QList<ColumnWidths *> &columns, int ColumnWidths::*targetWidth, int &availableWidth);
     void fitColumnWidths();
     bool isColumnShown(int column) const; // false if the column is hidden, or has the width 0
     int requiredColumnWidth(int column) const;

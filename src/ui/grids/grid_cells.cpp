@@ -25,7 +25,7 @@ QVariant editorValue(const QWidget *editor) { return editor->metaObject()->userP
 // Returns a list of names with one name per line. Names that are wider than `width` are shortened with "…".
 QString elidedNamesAsLines(QString names, const QFontMetrics &metrics, int width)
 {
-    names.remove(u'\n');
+    names.remove(u'\n'); // only the semicolons separate the names
     if (names.isEmpty())
         return names;
     QStringList lines;
@@ -72,7 +72,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
 {
     GridDelegate::initStyleOption(option, index);
     if (recordModel->isTree && index.column() == 0)
-        option->rect.setLeft(branchArrowRect(option->rect, index).right());
+        option->rect.setLeft(branchArrowRect(option->rect, index).right()); // the text follows the arrow
     // The icon of an editable cell is at its end, as in an input field.
     if (recordModel->columns[index.column()].createEditor)
         option->decorationPosition = QStyleOptionViewItem::Right;
@@ -113,8 +113,9 @@ QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QMode
     return size;
 }
 
-// Whether the row is an entry of a receivable account that no user has checked yet. Such an entry can't be transferred,
-// so it is marked with a red dot. Other records don't have the field "auditTag".
+// Whether the row is a charge or payment of a receivable account (what a company owes the hotel) that no user has
+// checked yet. Such an entry can't be transferred, so it is marked with a red dot. Other records don't have the field
+// "auditTag".
 static bool isUnauditedEntry(const QVariant &row)
 {
     constexpr QStringView audited = u"1";
@@ -244,7 +245,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
         clearFieldError(table);
     else if (table->isVisible())
         rejectFieldAfterLeaving(table, error);
-    else
+    else // the table was hidden, so it can't show the error itself
         showToast(error, ToastKind::Error);
     // An invalid text is kept. But an invalid date or number would make the cell empty, so the cell keeps its old
     // value.
@@ -252,7 +253,7 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     if (!error.isEmpty() && !isText)
         return;
     const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
-    const bool hasUserTyped = lineEdit && lineEdit->isModified();
+    const bool hasUserTyped = lineEdit && lineEdit->isModified(); // perhaps the same value again
     const bool hasValueChanged = editedValue != editor->property("initialValue");
     // If the user has deleted a number, the cell keeps its old value.
     const bool isEmptyNumber = editedValue.typeId() == QMetaType::Double && std::isnan(editedValue.toDouble());

@@ -83,8 +83,8 @@ GridDelegate::GridDelegate(QAbstractItemView *view, TableDensity density)
     view->installEventFilter(this);
 }
 
-// Whether the table is edited like a spreadsheet. There, the user selects single cells instead of rows.
-static bool isSheet(const QAbstractItemView *view)
+// Whether the user selects single cells instead of rows, because the table is edited like a spreadsheet.
+static bool selectsSingleCells(const QAbstractItemView *view)
 {
     return view->selectionBehavior() == QAbstractItemView::SelectItems;
 }
@@ -123,7 +123,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, co
     // A selected row is filled with the colour of the selection. Its own colour is still shown as a bar at the left.
     const bool isSelected = cell.state & QStyle::State_Selected;
     const bool isAtLeftEdge = view->visualRect(index).left() <= 0;
-    if (isSelected && hasOwnColour && !isSheet(view) && isAtLeftEdge)
+    if (isSelected && hasOwnColour && !selectsSingleCells(view) && isAtLeftEdge)
         painter->fillRect(QRect(cell.rect.topLeft(), QSize(Theme::size(4), cell.rect.height())), rowBackground);
     paintLines(painter, cell, index);
 
@@ -131,8 +131,8 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, co
     const bool isFilledWithOwnColour = isEnabled && hasOwnColour && !isSelected;
     paintContent(painter, cell, index, isFilledWithOwnColour ? std::optional(Theme::textColourOn(fill)) : std::nullopt);
 
-    // In a sheet, the current cell has a frame, even if the focus is on a button.
-    if (isSheet(view) && index == view->currentIndex())
+    // The frame of the current cell is also shown while the focus is on a button.
+    if (selectsSingleCells(view) && index == view->currentIndex())
         drawCurrentCellFrame(*painter, cell.rect, view->hasFocus());
 }
 
@@ -148,7 +148,7 @@ void GridDelegate::paintLines(QPainter *painter, const QStyleOptionViewItem &cel
     const bool isCurrentRow = index.row() == view->currentIndex().row();
     const bool isOnlySelectedRow =
         cell.state & QStyle::State_Selected && view->selectionMode() == QAbstractItemView::SingleSelection;
-    if (isCurrentRow && !isSheet(view) && view->hasFocus() && !isOnlySelectedRow) {
+    if (isCurrentRow && !selectsSingleCells(view) && view->hasFocus() && !isOnlySelectedRow) {
         drawHorizontalLine(cell.rect.topLeft(), Theme::colour(Theme::Accent));
         drawHorizontalLine(cell.rect.bottomLeft(), Theme::colour(Theme::Accent));
     }
@@ -221,7 +221,7 @@ bool GridDelegate::filterViewportEvent(QEvent *event)
         return true; // the click is ignored, because the user has to correct the open cell first
     if (event->type() == QEvent::MouseMove)
         setHoveredRow(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
-    else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
+    else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel) // after scrolling, another row is there
         setHoveredRow(-1);
     return false;
 }
@@ -232,11 +232,11 @@ bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : noKey;
     // If the text is invalid, the cell editor stays open. Only Esc closes it.
     if (!Control::inputError(editor).isEmpty()) {
+        if (event->type() == QEvent::FocusOut)
+            return false; // doesn't call QStyledItemDelegate::eventFilter(), which would close the editor
         static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
         const bool isLeavingKey = std::ranges::find(leavingKeys, key) != std::end(leavingKeys);
-        if (event->type() == QEvent::FocusOut)
-            return false; // doesn't call QStyledItemDelegate::eventFilter(), which would close the editor
         if (isLeavingKey) {
             const bool isKeyIgnored = focusFirstInvalidField(viewport);
             return isKeyIgnored;
@@ -280,7 +280,9 @@ bool isUnfocusedInvalidCellOpen(const QAbstractItemView *view)
         editors, [focused](const auto *editor) { return editor != focused && !Control::inputError(editor).isEmpty(); });
 }
 
-static constexpr int sortArrowSize = 7; // the width and height of the sort arrow
+static constexpr int sortArrowWidth = 7; // in points
+
+static QFont captionFont() { return Theme::boldFont(Theme::Secondary); }
 
 GridHeader::GridHeader(QWidget *parent, TableDensity density)
     : QHeaderView(Qt::Horizontal, parent)
@@ -316,7 +318,7 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     if (isSortIndicatorShown() && sortIndicatorSection() == section)
         captionArea.setRight(paintSortArrow(painter, captionArea) - gap / 2);
 
-    painter->setFont(Theme::font(Theme::Secondary, true));
+    painter->setFont(captionFont());
     painter->setPen(captionColour(section));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
     if (maxDisplayedLines == 1) {
@@ -327,7 +329,7 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     // If the caption has too many lines, only the first ones are painted.
     const int height = std::min(painter->boundingRect(captionArea, Qt::TextWordWrap, text).height(),
                                 maxDisplayedLines * painter->fontMetrics().lineSpacing());
-    captionArea.adjust(0, (captionArea.height() - height) / 2, 0, 0);
+    captionArea.adjust(0, (captionArea.height() - height) / 2, 0, 0); // centres the lines
     captionArea.setHeight(height);
     painter->drawText(captionArea, horizontalAlignment(section) | Qt::TextWordWrap, text);
 }
@@ -336,16 +338,15 @@ QColor GridHeader::captionColour(int section) const
 {
     if (!isEnabled())
         return Theme::colour(Theme::TextDisabled);
-    // In a sheet, the caption of the current column is highlighted.
     const auto *table = qobject_cast<QAbstractItemView *>(parentWidget());
-    const bool isCurrentColumn = table && isSheet(table) && table->currentIndex().column() == section;
+    const bool isCurrentColumn = table && selectsSingleCells(table) && table->currentIndex().column() == section;
     return Theme::colour(isCurrentColumn ? Theme::Accent : Theme::TextMuted);
 }
 
 // Paints the arrow at the right end of the caption's area, and returns its left edge.
 int GridHeader::paintSortArrow(QPainter *painter, const QRect &captionArea) const
 {
-    const double width = Theme::size(sortArrowSize), height = width * 0.8;
+    const double width = Theme::size(sortArrowWidth), height = width * 0.8;
     const QRectF arrow(captionArea.right() - width, captionArea.center().y() - width / 2 + 1, width, height);
     const bool pointsUp = sortIndicatorOrder() == Qt::AscendingOrder;
     const double tip = pointsUp ? arrow.top() : arrow.bottom();
@@ -370,15 +371,15 @@ int GridHeader::horizontalAlignment(int section) const
 
 int GridHeader::captionWidth(int section) const
 {
-    const QFontMetrics metrics(Theme::font(Theme::Secondary, true));
+    const QFontMetrics metrics(captionFont());
     return metrics.horizontalAdvance(model()->headerData(section, Qt::Horizontal).toString()) +
            2 * Theme::size(Theme::Gap) + 1; // one pixel more, because the width of the text is rounded
 }
 
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
-    const int lineHeight = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
-    return {captionWidth(section) + Theme::size(Theme::Gap + sortArrowSize),
+    const int lineHeight = QFontMetrics(captionFont()).lineSpacing();
+    return {captionWidth(section) + Theme::size(Theme::Gap + sortArrowWidth),
             Theme::size(density == TableDensity::Sheet ? Theme::SheetHeaderHeight : Theme::HeaderRowHeight) +
                 (maxDisplayedLines - 1) * lineHeight};
 }

@@ -21,7 +21,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     , showRows([grid](const QVariantList &rows) { grid->setRows(rows); })
     , grid(grid)
     , pageSize(pageSize)
-    , inputPage(new QLineEdit)
+    , pageNumberField(new QLineEdit)
     , recordLabel(new ElidedLabel)
 {
     grid->installEventFilter(this);
@@ -35,7 +35,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     firstPageButton = makePageButton([] { return 1; });
     previousPageButton = makePageButton([this] { return currentPage - 1; });
     nextPageButton = makePageButton([this] { return currentPage + 1; });
-    lastPageButton = makePageButton([this] { return totalPage; });
+    lastPageButton = makePageButton([this] { return numberOfPages; });
     allowRepeatedClicks(previousPageButton);
     allowRepeatedClicks(nextPageButton);
     firstPageButton->setText(QStringLiteral("1"));
@@ -51,16 +51,16 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     }
     row->addWidget(nextPageButton);
     row->addWidget(lastPageButton);
-    row->addWidget(inputPage);
+    row->addWidget(pageNumberField);
     row.attachTo(this);
 
     setStyleClass(recordLabel, "muted");
-    setPlaceholder(inputPage, "goto");
-    inputPage->setFixedWidth(Theme::size(60));
-    connect(inputPage, &QLineEdit::returnPressed, this, [this] {
-        if (const auto page = parsePageNumber(inputPage->text(), totalPage))
+    setPlaceholder(pageNumberField, "goto");
+    pageNumberField->setFixedWidth(Theme::size(60));
+    connect(pageNumberField, &QLineEdit::returnPressed, this, [this] {
+        if (const auto page = parsePageNumber(pageNumberField->text(), numberOfPages))
             goToPage(*page);
-        inputPage->clear();
+        pageNumberField->clear();
     });
     updateButtons();
 }
@@ -69,8 +69,8 @@ void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
 
 void PageBar::goToPage(int page)
 {
-    const bool isPageCountKnown = totalPage > 0;
-    if (page <= 0 || (isPageCountKnown && page > totalPage)) {
+    const bool isPageCountKnown = numberOfPages > 0;
+    if (page <= 0 || (isPageCountKnown && page > numberOfPages)) {
         updateButtons(); // the clicked button must not stay checked
         return;
     }
@@ -146,7 +146,7 @@ void PageBar::blockWindowIfKeysWait()
 void PageBar::clear()
 {
     latestRequest.discardPending();
-    currentPage = totalPage = totalRecords = 0;
+    currentPage = numberOfPages = totalRecords = 0;
     isPageChangedByUser = mustKeysWaitForNewRows = false;
     recordLabel->clear();
     showRows({});
@@ -157,11 +157,11 @@ void PageBar::handlePageReply(int page, const Container &answer)
 {
     totalRecords = answer.totalRows;
     const bool hasPages = pageSize > 0;
-    totalPage = hasPages ? (answer.totalRows + pageSize - 1) / pageSize : 1; // rounded up
+    numberOfPages = hasPages ? (answer.totalRows + pageSize - 1) / pageSize : 1; // rounded up
     // The requested page doesn't exist any more, for example because its last row was deleted. So the last existing
     // page is fetched.
-    if (page > totalPage && totalPage > 0) {
-        fetchPage(totalPage, WaitForNewRows);
+    if (page > numberOfPages && numberOfPages > 0) {
+        fetchPage(numberOfPages, WaitForNewRows);
         return;
     }
     recordLabel->setText(answer.totalRows > 0 ? Language::text("list_counted", answer.totalRows) : QString());
@@ -184,19 +184,19 @@ void PageBar::updateButtons()
     // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
     const int maxNumberedButtons = isNarrow ? 3 : int(numberedButtons.size());
-    const auto visible = computeVisiblePageButtons(currentPage, totalPage, maxNumberedButtons);
+    const auto visible = computeVisiblePageButtons(currentPage, numberOfPages, maxNumberedButtons);
     for (int i = 0; i < numberedButtons.size(); ++i) {
         const int page = visible.first + i;
         numberedButtons[i]->setText(QString::number(page));
         numberedButtons[i]->setChecked(page == currentPage);
         numberedButtons[i]->setVisible(page <= visible.last);
     }
-    lastPageButton->setText(QString::number(totalPage));
+    lastPageButton->setText(QString::number(numberOfPages));
     firstPageButton->setVisible(visible.begin);
     previousPageButton->setVisible(visible.previous && !isNarrow);
     nextPageButton->setVisible(visible.next && !isNarrow);
     lastPageButton->setVisible(visible.end);
-    inputPage->setVisible(totalPage > numberedButtons.size());
+    pageNumberField->setVisible(numberOfPages > numberedButtons.size());
 }
 
 VisiblePageButtons computeVisiblePageButtons(int currentPage, int pageCount, int numberedButtonCount)

@@ -46,7 +46,7 @@ public:
     void goToPage(int page);
 
     int currentPageNumber() const { return currentPage; }
-    int pageCount() const { return totalPage; }
+    int pageCount() const { return numberOfPages; }
     int totalRecordCount() const { return totalRecords; }
     void showTotalRecords(bool show);
 
@@ -62,7 +62,7 @@ private:
     Grid *grid;
     int pageSize;
     int currentPage = 0;
-    int totalPage = 0; // the number of pages
+    int numberOfPages = 0;
     int totalRecords = 0;
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
@@ -74,7 +74,7 @@ private:
     StaleReplyFilter latestRequest;
     QPushButton *firstPageButton, *previousPageButton, *nextPageButton, *lastPageButton;
     QList<QPushButton *> numberedButtons; // for the current page and those near it
-    QLineEdit *inputPage;                 // the user types a page number here
+    QLineEdit *pageNumberField;           // the user types the number of a page here
     ElidedLabel *recordLabel;
 };
 

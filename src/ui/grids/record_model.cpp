@@ -109,7 +109,7 @@ int RecordModel::findRowByKey(const QString &key) const
     return matchingNode == displayedNodes.end() ? -1 : int(matchingNode - displayedNodes.begin());
 }
 
-void RecordModel::addRow(const QVariant &value, int before)
+void RecordModel::addRow(const QVariant &row, int before)
 {
     const bool isAppended = before < 0;
     auto *nextNode = isAppended ? nullptr : displayedNodes[before];
@@ -118,10 +118,10 @@ void RecordModel::addRow(const QVariant &value, int before)
     // If there is no next node, this is the end of the list.
     const auto insertPosition =
         std::find_if(nodes.begin(), nodes.end(), [nextNode](const auto &node) { return node.get() == nextNode; });
-    const int row = isAppended ? rowCount() : before;
-    beginInsertRows({}, row, row);
-    const auto added = nodes.insert(insertPosition, std::make_unique<Node>(Node{value, parent}));
-    displayedNodes.insert(displayedNodes.begin() + row, added->get());
+    const int rowNumber = isAppended ? rowCount() : before;
+    beginInsertRows({}, rowNumber, rowNumber);
+    const auto added = nodes.insert(insertPosition, std::make_unique<Node>(Node{row, parent}));
+    displayedNodes.insert(displayedNodes.begin() + rowNumber, added->get());
     endInsertRows();
 }
 
@@ -155,15 +155,17 @@ void RecordModel::removeRow(int row)
         parent->isOpen = false;
         const auto parentRow =
             int(std::find(displayedNodes.begin(), displayedNodes.end(), parent) - displayedNodes.begin());
-        Q_EMIT dataChanged(index(parentRow, 0), index(parentRow, columnCount() - 1));
+        notifyRowChanged(parentRow);
     }
 }
+
+void RecordModel::notifyRowChanged(int row) { Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1)); }
 
 bool RecordModel::setValue(int row, const QByteArray &field, const QVariant &value)
 {
     if (!::setValue(displayedNodes[row]->record, field, value))
         return false;
-    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+    notifyRowChanged(row);
     return true;
 }
 
@@ -244,7 +246,7 @@ void RecordModel::setBranchOpen(int row, bool open)
         closeDescendants(*node);
         endRemoveRows();
     }
-    Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+    notifyRowChanged(row);
 }
 
 void RecordModel::setChildren(int row, const QVariantList &children)
@@ -259,7 +261,7 @@ void RecordModel::setChildren(int row, const QVariantList &children)
     if (wasOpen)
         setBranchOpen(row, true);
     else
-        Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
+        notifyRowChanged(row);
 }
 
 void RecordModel::setCheckStateOfBranch(Node &node, const QByteArray &field, const QString &state)
@@ -361,7 +363,7 @@ QString RecordModel::rowName(const QVariant &row) const
         names << (column == columns.end() ? valueToText(localizedValue(row, field))
                                           : text(row, int(column - columns.begin())));
     }
-    names.removeAll({});
+    names.removeAll(QString());
     return names.join(u' ');
 }
 
@@ -375,7 +377,7 @@ bool RecordModel::isNumberColumn(int column) const
     const auto checkedRowCount = std::min<size_t>(displayedNodes.size(), 20);
     for (size_t row = 0; row < checkedRowCount; ++row) {
         const auto value = cellValue(displayedNodes[row]->record, column);
-        isNumber = ::hasNumericType(value) || value.toString().startsWith(u'￥'); // an amount as a text: "￥12.00"
+        isNumber = hasNumericType(value) || value.toString().startsWith(u'￥'); // an amount as a text: "￥12.00"
         const bool hasValue = value.isValid() && !value.isNull();
         if (hasValue)
             break;
@@ -417,7 +419,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     case Qt::TextAlignmentRole:
         return textAlignment(index.column());
     case Qt::BackgroundRole:
-        return ::rowColour(row, index.row(), rowColourFunction);
+        return rowColour(row, index.row(), rowColourFunction);
     default:
         return {};
     }
@@ -488,7 +490,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
         std::optional<QCollatorSortKey> text; // unset for numbers and dates
         std::unique_ptr<Node> node;
     };
-    constexpr double beforeAllDates = -1e18, beforeAllNumbers = -1e300;
+    constexpr double beforeAllDates = -1e18, beforeAllNumbers = -1e300; // for empty cells
     QCollator collator{QLocale(Language::locale())};
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
@@ -502,7 +504,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
         if (value.typeId() == QMetaType::QDateTime)
             added.number =
                 value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : beforeAllDates;
-        else if (::hasNumericType(value))
+        else if (hasNumericType(value))
             added.number = std::isnan(value.toDouble()) ? beforeAllNumbers : value.toDouble();
         else
             added.text = collator.sortKey(text(added.node->record, sortColumn));

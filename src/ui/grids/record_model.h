@@ -91,7 +91,7 @@ public:
     int findRowWithSameKey(const QVariant &row) const { return findRowByKey(keyOf(row)); }
     int findRowByKey(const QString &key) const;
     // Inserts a row above the row number `before`, as a child of the same parent. By default, appends it to the list.
-    void addRow(const QVariant &value, int before = -1);
+    void addRow(const QVariant &row, int before = -1);
     void removeRow(int row);
     bool setValue(int row, const QByteArray &field, const QVariant &value); // false if the field can't have this value
 
@@ -147,6 +147,7 @@ private:
     static QVariant rowWithChildren(const Node &node);
     // Returns the list of nodes that contains this node.
     Nodes &siblings(const Node &node) { return node.parent ? node.parent->children : topNodes; }
+    void notifyRowChanged(int row);
     void appendNodesOfOpenBranches(const Nodes &nodes, std::vector<Node *> &result) const;
     int countDisplayedDescendants(int row) const;
     bool hasDatesBehindDisplayedTexts(const Nodes &nodes, int column) const;

@@ -12,6 +12,9 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 
+// The steps of SheetTable::moveCurrentCell().
+static constexpr int forward = 1, backward = -1;
+
 // Paints the cells of a sheet and creates the editors for their values.
 class SheetDelegate : public GridDelegate
 {
@@ -310,7 +313,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
         Q_EMIT readOnlyEditAttempted(index);
         // The screen may have opened a dialog after the first digit. The rest of the number isn't meant for it.
         const bool hasDialogOpened = !hasFocus();
-        if (trigger == AnyKeyPressed && hasDialogOpened)
+        if (isTyping && hasDialogOpened)
             TypeAhead::ignoreKeysUntilPause(Language::text("keys_unread"));
         return false;
     }
@@ -338,7 +341,7 @@ void SheetTable::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint
     const bool isCancelled = hint == QAbstractItemDelegate::RevertModelCache;
     // With NoHint, Qt doesn't go to another cell itself.
     QTableView::closeEditor(editor, isCancelled ? hint : QAbstractItemDelegate::NoHint);
-    if (isOnlyCellEdited) // several cells stay selected
+    if (isOnlyCellEdited) // otherwise, several cells stay selected, or the user has gone to another one
         selectCellAfterEditing(hint);
     Q_EMIT uncommittedInputChanged();
 }
@@ -347,21 +350,21 @@ void SheetTable::selectCellAfterEditing(QAbstractItemDelegate::EndEditHint hint)
 {
     switch (hint) {
     case QAbstractItemDelegate::SubmitModelCache: // Enter
-        moveCurrentCell(enterDirection, 1);
+        moveCurrentCell(enterDirection, forward);
         break;
     case QAbstractItemDelegate::EditNextItem: // Tab
-        moveCurrentCell(Qt::Horizontal, 1);
+        moveCurrentCell(Qt::Horizontal, forward);
         break;
     case QAbstractItemDelegate::EditPreviousItem: // Shift+Tab
-        moveCurrentCell(Qt::Horizontal, -1);
+        moveCurrentCell(Qt::Horizontal, backward);
         break;
     default:
         break;
     }
 }
 
-// Moves to the next cell or, if `step` is -1, to the previous one. At the end of a row, moves on to the next row.
-// Returns false if there is no further cell.
+// Moves to the next cell or, if `step` is `backward`, to the previous one. At the end of a row, moves on to the next
+// row. Returns false if there is no further cell.
 bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
 {
     int row = currentIndex().row(), column = currentIndex().column();
@@ -426,15 +429,15 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
         for (const auto cells = selectedIndexes(); const auto &cell : cells)
-            writeNumber(cell, {});
+            writeNumber(cell, {}); // clears the cell
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        moveCurrentCell(enterDirection, 1);
+        moveCurrentCell(enterDirection, forward);
         return;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        if (!moveCurrentCell(Qt::Horizontal, event->key() == Qt::Key_Tab ? 1 : -1))
+        if (!moveCurrentCell(Qt::Horizontal, event->key() == Qt::Key_Tab ? forward : backward))
             event->ignore(); // there is no next cell, so the focus moves out of the sheet
         return;
     default:

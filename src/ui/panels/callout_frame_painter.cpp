@@ -26,7 +26,7 @@ static QPointF directionToMiddle(const QMarginsF &arrowMargins)
 }
 
 // Returns by how much the base of the arrow has to move, so that it is on the straight part of its edge.
-static double distanceFromCorner(double baseStart, double baseEnd, double edgeStart, double edgeEnd)
+static double shiftAwayFromCorner(double baseStart, double baseEnd, double edgeStart, double edgeEnd)
 {
     const double baseLength = baseEnd - baseStart;
     const double lastStart = std::max(edgeStart, edgeEnd - baseLength);
@@ -41,14 +41,16 @@ static QPainterPath createArrowPath(const CalloutArrowGeometry &geometry, const 
     const int cornerRadius = Theme::size(Theme::Radius);
     const QRectF straightEdges = frameRect.adjusted(cornerRadius, cornerRadius, -cornerRadius, -cornerRadius);
     const bool isAtLeftOrRight = margins.left() > 0 || margins.right() > 0;
-    QPointF alongEdge;
+    QPointF shiftAlongEdge;
     if (isAtLeftOrRight)
-        alongEdge.setY(distanceFromCorner(baseStart.y(), baseEnd.y(), straightEdges.top(), straightEdges.bottom()));
+        shiftAlongEdge.setY(
+            shiftAwayFromCorner(baseStart.y(), baseEnd.y(), straightEdges.top(), straightEdges.bottom()));
     else
-        alongEdge.setX(distanceFromCorner(baseStart.x(), baseEnd.x(), straightEdges.left(), straightEdges.right()));
+        shiftAlongEdge.setX(
+            shiftAwayFromCorner(baseStart.x(), baseEnd.x(), straightEdges.left(), straightEdges.right()));
 
     const QPointF frameWidthInwards = directionToMiddle(margins) * Theme::size(Theme::CalloutFrame);
-    const auto arrow = triangle.translated(frameWidthInwards + alongEdge); // its base now touches the frame
+    const auto arrow = triangle.translated(frameWidthInwards + shiftAlongEdge); // its base now touches the frame
     const auto firstCorner = arrow[0], lastCorner = arrow[1], tip = arrow[2];
     QPainterPath path;
     path.addPolygon(QPolygonF{firstCorner + frameWidthInwards, firstCorner, tip, lastCorner,

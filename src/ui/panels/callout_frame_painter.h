@@ -8,8 +8,8 @@
 // paintEvent() and keeps its content inside margins().
 struct CalloutFramePainter
 {
-    // The side of the popup on which the arrow is: "left", "right" or "top"; "none" for no arrow. Any other text means
-    // the bottom.
+    // The side of the popup on which the arrow is: "left", "right", "top" or "bottom". No arrow is drawn if this is
+    // "none" or empty.
     QString arrowSide = "none";
     // The widget at which the arrow points. If null, no arrow is drawn.
     QPointer<QWidget> anchorWidget = nullptr;
@@ -27,6 +27,6 @@ struct CalloutArrowGeometry
     QPolygonF triangle; // the two corners at the frame, the upper or left one first, and then the tip
     QMarginsF requiredMargins;
 };
-// `anchor` is the point at which the arrow points, relative to the popup.
+// `anchor` is the point at which the arrow points, relative to the popup. `scale` is the number of pixels per point.
 CalloutArrowGeometry computeCalloutArrowGeometry(const QString &side, const QSizeF &popup, const QPointF &anchor,
                                                  double scale = 1);

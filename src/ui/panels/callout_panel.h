@@ -27,8 +27,8 @@ class CalloutPanel : public Popup
 public:
     explicit CalloutPanel(const QString &titleKey = {}, QWidget *owner = nullptr);
 
-    // The side of the dialog on which the arrow is: "left", "right" or "top"; "none" for no arrow. Any other text means
-    // the bottom.
+    // The side of the dialog on which the arrow is: "left", "right", "top" or "bottom". No arrow is drawn if this is
+    // "none" or empty.
     QString arrowStyle = "none";
     void showTitleBar(bool show);
     void showTopCloseButton(bool show); // the button with a cross in the title
@@ -38,11 +38,12 @@ public:
     QWidget *content() const { return body; }
 
     // Opens the dialog beside the anchor. If there is no anchor, opens it in the middle of the window. If the dialog is
-    // already open beside another anchor, it moves to the new one.
+    // already open beside another anchor, it moves to the new one. For `closeFunc`, see close().
     void open(QWidget *anchor = nullptr, bool modal = false, Callback<> closeFunc = {});
     // While a modal dialog is open, the user can't use the rest of the window.
     void openModal(QWidget *anchor = nullptr, Callback<> closeFunc = {}) { open(anchor, true, std::move(closeFunc)); }
-    // Closes the dialog. By default, also calls the `closeFunc` of open().
+    // Closes the dialog. By default, also calls the `closeFunc` of open(), as the OK button at the bottom and the cross
+    // in the title do.
     void close(bool callsCloseFunc = true);
     // Closes the dialog without calling `closeFunc`.
     void dismiss() { close(false); }

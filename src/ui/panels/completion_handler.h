@@ -13,7 +13,8 @@ struct CompletionWithReplyHandler;
 class CompletionHandler
 {
 public:
-    // `onFailure` is called after each failure, and usually calls showFault().
+    // `onFailure` is called after each failure, and usually calls showFault(). Without it, the program reports the
+    // failure itself.
     CompletionHandler(QObject *owner, std::function<void()> onSuccess,
                       std::function<void(const Fault &)> onFailure = {})
         : callbackOwner(owner)

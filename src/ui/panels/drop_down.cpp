@@ -150,10 +150,12 @@ void DropDown::updatePosition()
 {
     const int fieldTop = widgetRectInWindow(field).top();
     if (isAboveField) {
-        // When the list gets shorter, its upper edge doesn't move. Otherwise, a filter at the top of the list would
-        // move away while the user clicks it.
-        const int top = std::clamp(fieldTop - height(), 0, y());
-        setGeometry(x(), top, width(), fieldTop - top);
+        // The list was just resized to its content. If it is shorter now, it is stretched to its old height, so that
+        // its upper edge doesn't move. Otherwise, a filter there would move away while the user clicks it.
+        const int previousTop = y();
+        const int top = std::clamp(fieldTop - height(), 0, previousTop);
+        const int heightDownToField = fieldTop - top;
+        setGeometry(x(), top, width(), heightDownToField);
     } else {
         moveToBestPosition();
         isAboveField = y() + height() <= fieldTop;
@@ -218,7 +220,8 @@ void DropDown::moveWithoutCoveringButtons()
     const auto *window = parentWidget();
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    // If these buttons extend a little further to the right than the field, the list is placed beside them.
+    // The position beside the field is also beside buttons that end only a little further to the right. If another
+    // button is there, fitsWithoutCovering() refuses the position below.
     const int smallDistance = 4 * gap, maxRightEdge = fieldRect.right() + smallDistance;
     int rightEdge = fieldRect.right();
     for (const auto &button : std::as_const(formButtons))
@@ -230,7 +233,8 @@ void DropDown::moveWithoutCoveringButtons()
     const int widthBesideField = std::clamp(window->width() - rightEdge - 2 * gap, minWidth, width());
     const QRect rightOfField(rightEdge + gap, topBesideField(), widthBesideField, height());
     const QRect aboveField(x(), fieldRect.top() - height(), width(), height());
-    for (const QRect &place : {geometry(), rightOfField, aboveField})
+    const QRect currentPlace = geometry();
+    for (const QRect &place : {currentPlace, rightOfField, aboveField})
         if (fitsWithoutCovering(place, formButtons)) {
             setGeometry(place);
             return;
@@ -261,7 +265,7 @@ void DropDown::shortenToFitBetween(const QList<QRect> &formButtons)
         move(leftOfField);
         return;
     }
-    if (maxHeight >= minimumSizeHint().height()) {
+    if (maxHeight >= minimumSizeHint().height()) { // otherwise, the list stays where it is and covers buttons
         resize(width(), std::min(height(), maxHeight));
         move(x(), heightBelow > heightAbove ? fieldRect.bottom() + 1 : fieldRect.top() - height());
     }

@@ -19,7 +19,7 @@ QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
     const RecoveryAction checkAgain{"underway_look", fault.retry};
     if (!PendingRequest::isSafeToResend(fault)) // the lost request may still reach the server
         return {checkAgain};
-    if (PendingRequest::isPhonePaymentFault(fault)) {
+    if (PendingRequest::isPhonePaymentFault(fault)) { // the guest may still have paid on the phone
         const RecoveryAction confirmNothingWasPaid{"underway_unpaid", discardAndRetry};
         return {checkAgain, confirmNothingWasPaid};
     }
@@ -29,16 +29,17 @@ QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
     }
     // The request that has failed had to wait for an earlier one, which was lost.
     const auto lostRequest = pendingRequests.value(0);
+    const bool canResendEarlierRequest = bool(fault.resendEarlierRequestAndRetry);
     // The user has entered the same amount twice. They decide whether it is posted once or twice.
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
         const RecoveryAction postOnce{Language::text("underway_post", lostRequest.amount), discardAndRetry};
         const RecoveryAction postTwice{Language::text("underway_post", "2 × " + lostRequest.amount),
                                        fault.resendEarlierRequestAndRetry};
-        if (!fault.resendEarlierRequestAndRetry)
+        if (!canResendEarlierRequest)
             return {postOnce};
         return {postOnce, postTwice};
     }
-    if (!fault.resendEarlierRequestAndRetry) {
+    if (!canResendEarlierRequest) {
         const RecoveryAction skipEarlierRequest{"underway_drop", discardAndRetry};
         return {skipEarlierRequest};
     }

@@ -310,6 +310,7 @@ void OCContainer::handleEnter(const QKeyEvent &enter)
 {
     auto *focused = focusWidget();
     const bool hasFieldMovedFocus = focused != KeyObserver::get().lastKeyTarget;
+    // Even with its own function for Enter, a field with an invalid text shows the error below.
     const bool hasFieldHandledEnter = hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty();
     if (hasFieldMovedFocus || hasFieldHandledEnter)
         return;

@@ -71,7 +71,8 @@ public:
     {
         for (auto position = openPopups.crbegin(); position != openPopups.crend(); ++position) {
             auto *popup = *position;
-            if (popup->contains(widget) || widget == popup->dimmedBackground)
+            const bool belongsToPopup = popup->contains(widget) || widget == popup->dimmedBackground;
+            if (belongsToPopup)
                 return nullptr;
             if (popup->mode == Popup::Modal && popup->window() == widget->window())
                 return popup;
@@ -114,7 +115,7 @@ protected:
         } else if (event->type() == QEvent::Resize) {
             for (auto *popup : std::as_const(openPopups))
                 if (popup->parentWidget() == widget)
-                    popup->fitToContent();
+                    popup->fitSizeAndPosition();
         }
         return false;
     }
@@ -300,7 +301,7 @@ void Popup::popUp(QWidget *newAnchor, Mode newMode)
             dimmedBackground->stackUnder(this);
     }
     show();
-    fitToContent();
+    fitSizeAndPosition();
     if (mode != KeepsFocusOutside && !contains(this->window()->focusWidget()))
         setInitialFocus();
     if (mode != KeepsFocusOutside && !isExpectedByUser())
@@ -382,7 +383,7 @@ void Popup::returnFocus(const SavedTextSelection &selection)
         container->moveFocusToContainer();
 }
 
-void Popup::fitToContent()
+void Popup::fitSizeAndPosition()
 {
     ensurePolished();
     QSize size = sizeHint();
@@ -448,7 +449,7 @@ bool Popup::event(QEvent *event)
     }
     const bool isHandled = OCContainer::event(event);
     if (event->type() == QEvent::LayoutRequest && isShown)
-        fitToContent();
+        fitSizeAndPosition();
     return isHandled;
 }
 

@@ -88,7 +88,7 @@ private:
     bool contains(const QWidget *widget) const;
     void rememberFocusOf(const QWidget *window);
     void returnFocus(const SavedTextSelection &selection);
-    void fitToContent();
+    void fitSizeAndPosition();
     void deleteUnlessOpen();
 
     bool isShown = false;

@@ -84,6 +84,20 @@ static QWidget *createScrollableTextField(const QString &text)
     return textField;
 }
 
+static QWidget *createMessageWidget(const QString &text, int minimumWidth)
+{
+    auto *label = new QLabel(text);
+    label->setWordWrap(true);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    label->setMinimumWidth(minimumWidth);
+    const auto labelSize = label->sizeHint();
+    const bool isTooLongForLabel = labelSize.height() > Theme::size(400) || labelSize.width() > Theme::size(700);
+    if (!isTooLongForLabel)
+        return label;
+    delete label;
+    return createScrollableTextField(text);
+}
+
 TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent,
                    AnswerCallback closeHandler, const Options &options)
     : CalloutPanel({}, parent)
@@ -97,17 +111,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     setAccessibleDescription(text);
     showTitleBar(!parent && !title.isEmpty());
     showTopCloseButton(false);
-    auto *message = new QLabel(text);
-    message->setWordWrap(true);
-    message->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    message->setMinimumWidth(Theme::size(parent ? 200 : 300));
-    QWidget *messageWidget = message;
-    const auto labelSize = message->sizeHint();
-    const bool isTooLongForLabel = labelSize.height() > Theme::size(400) || labelSize.width() > Theme::size(700);
-    if (isTooLongForLabel) {
-        delete message;
-        messageWidget = createScrollableTextField(text);
-    }
+    auto *messageWidget = createMessageWidget(text, Theme::size(parent ? 200 : 300));
 
     Row buttons{stretch};
     const auto addButtonIfRequested = [&](Button flag, const QString &label, const char *defaultLabelKey) {

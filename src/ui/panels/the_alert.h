@@ -32,6 +32,8 @@ public:
     static inline const QString noTitle;
 
     // With a parent, the box is smaller, has no title, and covers the parent instead of the middle of the window.
+    // `closeHandler` gets the button that the user has pressed. Esc counts as Cancel or, in a question with only Yes
+    // and No, as No.
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
                           QWidget *parent = nullptr, AnswerCallback closeHandler = {},
                           const Options &options = defaultOptions);

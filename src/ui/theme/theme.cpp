@@ -22,8 +22,9 @@ QStringList fontFamilies()
 {
     static const QHash<QString, QString> fontsByLanguage{
         {"zh_TW", "Noto Sans CJK TC"}, {"zh_HK", "Noto Sans CJK HK"}, {"ko_KR", "Noto Sans CJK KR"}};
-    return {"Noto Sans", fontsByLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC",
-            "sans-serif"};
+    const QString simplifiedChineseFont = "Noto Sans CJK SC";
+    const auto fontForLanguage = fontsByLanguage.value(Language::locale(), simplifiedChineseFont);
+    return {"Noto Sans", fontForLanguage, simplifiedChineseFont, "sans-serif"};
 }
 
 // Returns the colour or size with this name, as it is written in a style sheet: "#2b69d2" or "8px".

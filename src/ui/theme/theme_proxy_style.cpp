@@ -162,7 +162,8 @@ void ThemeProxyStyle::polishLineEdit(QLineEdit *field)
 
 void ThemeProxyStyle::applyStyleSheetToWindow(QWidget *window)
 {
-    if (!window->parentWidget() && window->styleSheet() != sheet)
+    const bool inheritsStyleSheet = window->parentWidget();
+    if (!inheritsStyleSheet && window->styleSheet() != sheet)
         window->setStyleSheet(sheet);
 }
 
@@ -322,7 +323,7 @@ int ThemeProxyStyle::styleHint(StyleHint hint, const QStyleOption *option, const
     case SH_DialogButtonLayout:
         return QDialogButtonBox::WinLayout; // the order of buttons: OK, Yes, No, Cancel
     case SH_ToolTip_WakeUpDelay:
-        return 400;
+        return 400; // milliseconds
     case SH_ScrollBar_LeftClickAbsolutePosition:
         return 1;
     default:
