@@ -238,6 +238,7 @@ static void clearErrorsOfFieldAndParts(QWidget *field, ClearedErrors which)
 void clearFieldError(QWidget *field) { clearErrorsOfFieldAndParts(field, ClearedErrors::All); }
 void clearErrorFromSaving(QWidget *field) { clearErrorsOfFieldAndParts(field, ClearedErrors::OnlyFromSaving); }
 
+// The message of showFieldHint(), and its field. Only one such message is shown at a time.
 static QPointer<QLabel> lastHintLabel;
 static QPointer<QWidget> hintedField;
 
@@ -264,7 +265,7 @@ bool rejectField(QWidget *field, const QString &reason)
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);
-    if (field->hasFocus())
+    if (field->hasFocus()) // otherwise, the message appears when the field gets the focus
         error->show();
     return false;
 }

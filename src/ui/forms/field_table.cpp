@@ -250,6 +250,7 @@ QString FieldTable::errorOf(const Field &field) const
     const bool isChanged = current != field.originalShownValue;
     const auto *code = qobject_cast<const SuggestDataInput *>(field.control);
     if (rules.unknownCodeError && code && isChanged) {
+        // A field for several codes may contain a known and an unknown one. Only invalidCodes() finds the latter.
         const bool isCodeKnown = code->isEmptyOrAcceptedCode() && code->invalidCodes().isEmpty();
         if (!isCodeKnown)
             return QString::fromLatin1(rules.unknownCodeError);
@@ -259,7 +260,7 @@ QString FieldTable::errorOf(const Field &field) const
     const auto errorOfYear = dateField && isChanged ? yearError(dateField, current) : QString();
     if (!errorOfYear.isEmpty())
         return errorOfYear;
-    const bool isByDay = !dateTime;
+    const bool isByDay = !dateTime; // the field has no time
     if (rules.rangeStartField.field && isRangeReversed(value(rules.rangeStartField.field), current, isByDay))
         return QString::fromLatin1(rules.rangeStartField.reversedRangeError);
     return {};
@@ -298,7 +299,7 @@ static QWidget *createFieldCaption(const FormField &field, bool hasCaptionColumn
 {
     auto *caption = field.rules.captionWidget;
     if (!caption && field.caption)
-        caption = LayoutItem(field.caption).widget;
+        caption = LayoutItem(field.caption).widget; // a new label
     else if (!caption && hasCaptionColumn)
         caption = new QLabel; // keeps the place of the caption free
     if (auto *label = qobject_cast<QLabel *>(caption))
@@ -333,7 +334,8 @@ static QLayout *placeFieldsBesideEachOther(const auto &fields)
 void FieldTable::addFieldsToLayout(FormLayout *form, int fieldsPerLine, LastLine lastLine) const
 {
     int pairsInLine = form->pairsInCurrentRow();
-    // If no field has a caption, the form needs no column for captions.
+    // If no field has a caption, the form needs no column for captions. But with several fields in a line, each gets a
+    // caption, even if it is empty, because a field without one would take the whole line.
     const auto needsCaptionColumn = [](const Field &field) { return field.rules.captionWidget || field.hasCaption(); };
     const bool hasCaptionColumn = fieldsPerLine > 1 || std::ranges::any_of(fields, needsCaptionColumn);
     for (auto field = fields.begin(); field != fields.end();) {
@@ -658,8 +660,8 @@ void FieldTable::lockAllFields(const QByteArray &reason, bool locked)
 void FieldTable::focusFirstField()
 {
     const auto canFocus = [](const Field &field) {
-        return !field.name.isEmpty() && !field.rules.text && field.control->isVisible() && field.control->isEnabled() &&
-               !isLocked(field.control);
+        const bool isSaved = !field.name.isEmpty() && !field.rules.text; // `text` is only set for labels
+        return isSaved && field.control->isVisible() && field.control->isEnabled() && !isLocked(field.control);
     };
     if (const auto first = std::find_if(fields.begin(), fields.end(), canFocus); first != fields.end())
         first->control->setFocus(Qt::TabFocusReason);

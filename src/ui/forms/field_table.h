@@ -259,6 +259,7 @@ public:
     bool isModified() const { return countModifiedFields() > 0; }
     int countModifiedFields() const;
 
+    // Locks or unlocks the fields that have this reason among their `possibleLockReasons`.
     void lock(const QByteArray &reason, bool locked);
     // Locks every field, even if its rules don't list this reason.
     void lockAllFields(const QByteArray &reason, bool locked);
@@ -292,6 +293,7 @@ private:
         bool isInactive() const;
         bool isUserTyping() const;
     };
+    // What leads to the call of reportEditIfChanged(): a signal of the field's control, or a submit of the form.
     enum EditSource { ControlSignal, Submit };
     // With `onlyChanges`, keeps the text of each field whose value in the record hasn't changed, and the text that the
     // user is still typing.

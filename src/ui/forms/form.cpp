@@ -88,9 +88,10 @@ FormLayout::ColumnWidths FormLayout::preferredColumnWidths() const
         return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
     };
     const auto limitedCaptionWidth = [this](int fullWidth) {
-        if (measures.headerWidth)
-            return Theme::size(*measures.headerWidth);
-        return measures.maxHeaderWidth > 0 ? std::min(fullWidth, Theme::size(measures.maxHeaderWidth)) : fullWidth;
+        if (const auto fixedWidth = measures.headerWidth)
+            return Theme::size(*fixedWidth);
+        const bool hasLimit = measures.maxHeaderWidth > 0;
+        return hasLimit ? std::min(fullWidth, Theme::size(measures.maxHeaderWidth)) : fullWidth;
     };
     int columns = 0; // a field without a caption takes a whole row, and isn't in a column
     for (const auto &pair : pairs)
@@ -162,20 +163,21 @@ int FormLayout::widestFieldExceptLongTexts() const
 FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
 {
     const bool isWidthKnown = width > 0;
-    const bool fillsWidth = measures.paddingRight && isWidthKnown;
+    const bool fillsWidth = measures.paddingRight && isWidthKnown; // without this padding, fields aren't stretched
     auto result = preferredColumnWidths();
     const int columns = int(result.fields.size());
     const int padding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     const int widthOfCaptions = std::accumulate(result.captions.begin(), result.captions.end(), 0);
     int widthOfAllFields = width - padding - result.gapCount() * result.gap - widthOfCaptions;
-    const int neededWidthOfFields = columns * widestSingleColumnField(columns);
-    const int missingWidth = neededWidthOfFields - widthOfAllFields; // negative if there is space left
+    // The gaps get smaller only for fields that can't extend into empty columns.
+    const int missingWidth = columns * widestSingleColumnField(columns) - widthOfAllFields; // negative: space is left
     if (fillsWidth && missingWidth > 0)
         widthOfAllFields += shrinkGaps(result, missingWidth);
-    if (!measures.headerWidth) {
-        // All fields will get the width of the widest one.
-        const int neededWidth = columns * widestFieldExceptLongTexts();
-        const int spareWidth = isWidthKnown ? widthOfAllFields - neededWidth : INT_MAX;
+    const bool haveCaptionsFixedWidth = measures.headerWidth.has_value();
+    if (!haveCaptionsFixedWidth) {
+        // The captions get wider only if every field can still be as wide as the widest one.
+        const int widthForWidestFields = columns * widestFieldExceptLongTexts();
+        const int spareWidth = isWidthKnown ? widthOfAllFields - widthForWidestFields : INT_MAX;
         widthOfAllFields -= widenCaptions(result, spareWidth);
     }
     if (fillsWidth && columns > 0)
@@ -196,6 +198,7 @@ int FormLayout::heightOfRow(qsizetype firstPair, qsizetype endPair, int rowWidth
     int height = 0;
     for (auto i = firstPair; i < endPair; ++i) {
         const auto &pair = pairs[i];
+        // Unlike isHidden(), this can also be true for a new widget that Qt hasn't shown yet.
         const bool isFieldHidden = pair.field->isEmpty();
         if (isFieldHidden)
             continue;
@@ -226,7 +229,7 @@ int FormLayout::measureOrArrange(const QRect &rect, Task task) const
             y += height + Theme::size(measures.verticalGap);
         first = end;
     }
-    return y - rect.y();
+    return y - rect.y(); // includes the gap below the last row
 }
 
 void FormLayout::arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect &rowRect,
@@ -292,6 +295,7 @@ QSize FormLayout::sizeHint() const
 void FormLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
+    // Captions appear and disappear with their fields. Qt calls this function after a field was shown or hidden.
     for (const auto &pair : std::as_const(pairs))
         if (pair.caption && isHidden(pair.caption) != isHidden(pair.field))
             pair.caption->widget()->setHidden(isHidden(pair.field));

@@ -79,6 +79,7 @@ private:
     enum Task { Measure, Arrange };
     // Returns the height of the form. With Arrange, also moves the widgets to their places.
     int measureOrArrange(const QRect &rect, Task task) const;
+    // `endPair` is the index after the last pair of the row.
     int heightOfRow(qsizetype firstPair, qsizetype endPair, int rowWidth, const ColumnWidths &widths) const;
     void arrangeRow(qsizetype firstPair, qsizetype endPair, const QRect &rowRect, const ColumnWidths &widths) const;
 

@@ -41,7 +41,7 @@ void FormDialog::send(const FormEdits &formEdits, const OkHandler &ok)
     inputPauseOfRequest = *inputPause;
     const auto handleSuccess = [this, inputPause] {
         inputPause->reset();
-        close();
+        close(); // also calls the function that was passed to open()
     };
     const auto handleFailure = [this, inputPause](const Fault &fault) {
         TypeAhead::discardQueuedInput();
@@ -49,7 +49,7 @@ void FormDialog::send(const FormEdits &formEdits, const OkHandler &ok)
         handleSaveFailure(fault);
     };
     const CompletionHandler done(this, handleSuccess, handleFailure);
-    const ActionCallScope actionScope(done.failureCallback());
+    const ActionCallScope actionScope(done.failureCallback()); // failures of requests in `ok` go to handleFailure
     ok(formEdits, done);
 }
 
@@ -75,6 +75,7 @@ void FormDialog::handleSaveFailure(Fault fault)
     }
     const auto rememberFault = [this, fault] { lastSaveFault = fault; }; // called if the shown data may be outdated
     showFault(fault, {this, rememberFault});
+    // The user has entered a request again that the server already has, so nothing is left to send.
     const bool isSavedAlready = PendingRequest::isDuplicateOfProcessedRequest(fault);
     if (isSavedAlready)
         closeAndCallFailureCallback();
@@ -84,7 +85,7 @@ void FormDialog::handleSaveFailure(Fault fault)
 // that is shown behind the dialog.
 void FormDialog::closeAndCallFailureCallback()
 {
-    dismiss();
+    dismiss(); // doesn't call the function that was passed to open(), which is only for a success
     if (!lastSaveFault)
         return;
     lastSaveFault->isUserInformed = true; // so that it isn't shown again

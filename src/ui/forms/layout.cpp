@@ -201,8 +201,9 @@ void setTabOrderByLayout(QWidget *widget)
 QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forward)
 {
     const auto isField = [area](const QWidget *widget) {
-        return area->isAncestorOf(widget) && (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() &&
-               widget->isVisible() && widget->isEnabled();
+        // If a widget passes the focus on to another one, only that one counts.
+        const bool isTabStop = (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy();
+        return area->isAncestorOf(widget) && isTabStop && widget->isVisible() && widget->isEnabled();
     };
     // To find the first field, uses the layout instead of the focus chain, because the area may be anywhere in that
     // chain.
@@ -226,10 +227,10 @@ QWidget *findNextFocusableWidget(const QWidget *area, QWidget *from, bool forwar
 QWidget *findNextInputField(const QWidget *area, QWidget *from)
 {
     auto *field = findNextFocusableWidget(area, from);
-    const auto *first = field;
+    const auto *firstButton = field;
     while (qobject_cast<QAbstractButton *>(field)) {
         field = findNextFocusableWidget(area, field);
-        if (field == first)
+        if (field == firstButton) // there are only buttons
             return nullptr;
     }
     return field;
@@ -290,7 +291,8 @@ public:
             this, [this] { finish(); }, Qt::QueuedConnection);
     }
 
-    // If the user presses another key, `move` has to run before that key is handled.
+    // If the user presses another key, `move` has to run before that key is handled. The same applies to the
+    // release of the mouse button: afterwards, isClickedInput() couldn't see any more that a button was pressed.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         // Each key press reaches the QWindow first, and then a widget. The one that has started the focus change has

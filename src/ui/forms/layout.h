@@ -40,7 +40,7 @@ public:
     QLayout *layout = nullptr;
     bool isCaption = false;
     std::optional<Special> special;
-    int number = 0; // the stretch factor, or the pixels of a FixedSpace
+    int number = 0; // the stretch factor `share`, or the pixels of a FixedSpace
 };
 using LayoutItems = std::initializer_list<LayoutItem>;
 
@@ -59,6 +59,7 @@ public:
     operator QLayout *() const { return layout; }
     L *operator->() const { return layout; }
     L *get() const { return layout; }
+    // Replaces the layout of the widget, if it has one.
     void attachTo(QWidget *widget) const;
 
 protected:

@@ -25,7 +25,7 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
         // An existing record can be saved again without harm, but a new one might be created twice.
         if (action.failureCallback && store.isNew(formEdits.original))
             action.failureCallback = createFailureCallbackOfNewRecord(form, action.failureCallback);
-        const ActionCallScope actionScope(action);
+        const ActionCallScope actionScope(action); // failures of the requests below go to `action.failureCallback`
         store.saveEdits(formEdits, saved);
     };
     FieldTable::submit(forms, {UserManager::sessionContext(), saveFormEdits});
@@ -57,12 +57,12 @@ void UntypedRecordStore::saveEdits(const FormEdits &formEdits, const Callback<QV
 
 void UntypedRecordStore::addIfKeyIsUnused(const FormEdits &formEdits, const Callback<QVariant> &saved) const
 {
-    if (!duplicateError)
+    if (!duplicateError) // this store doesn't check the key
         return add(formEdits.record, saved);
     const auto addOrRejectKey = [store = *this, formEdits, saved](const QVariant &existingRecord) {
         if (!existingRecord.isValid())
             return store.add(formEdits.record, saved);
-        for (const auto &edit : formEdits.edits)
+        for (const auto &edit : formEdits.edits) // the user has typed the key of a new record, so it is one of them
             if (edit.form && edit.name == store.key)
                 rejectField(edit.form->control(edit.name), QString::fromLatin1(store.duplicateError));
     };
@@ -120,7 +120,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
     auto action = ActionCallScope::current();
     if (action.failureCallback && !isRetry)
         action.failureCallback = createConflictHandler(current, action.failureCallback, mergeAgain);
-    const ActionCallScope actionScope(action);
+    const ActionCallScope actionScope(action); // failures of the request below go to `action.failureCallback`
     update(record, current, savedInCallContext);
 }
 

@@ -142,6 +142,7 @@ struct RecordStore
     {
         UntypedRecordStore(*this).save(forms, createUntypedCallback(saved));
     }
+    // Like save(), for edits that FieldTable::submit() has already passed on.
     void saveEdits(const FormEdits &formEdits, const Callback<T> &saved) const
     {
         UntypedRecordStore(*this).saveEdits(formEdits, createUntypedCallback(saved));
@@ -157,6 +158,7 @@ struct RecordStore
         UntypedRecordStore(*this).modify(QVariant::fromValue(recordFromRow(row)), applyChange,
                                          {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }});
     }
+    // Passes the current record to `then`. If the record was deleted, reports that instead.
     void fetchCurrent(const auto &row, const std::function<void(const T &current)> &then) const
     {
         UntypedRecordStore(*this).fetchCurrent(QVariant::fromValue(recordFromRow(row)),

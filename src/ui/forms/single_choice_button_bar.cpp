@@ -86,7 +86,7 @@ void SingleChoiceButtonBar::setTexts(const QStringList &textKeys)
     }
     const int lastIndex = std::max(0, int(captions.size()) - 1);
     const int newIndex = std::clamp(selectedIndex(), 0, lastIndex); // 0 if no button was selected
-    setSelectedIndex(0);                                            // the first button is never deleted
+    setSelectedIndex(0); // the selected button could be deleted below, but the first one never is
     while (buttons.size() > std::max<qsizetype>(1, captions.size()))
         delete buttons.takeLast();
     while (buttons.size() < captions.size())

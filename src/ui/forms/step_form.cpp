@@ -59,6 +59,7 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     }
     previousButton->setIcon(icon("up"));
     nextButton->setIcon(icon("down"));
+    // This button only shows the title of the current step. It can't be pressed.
     currentStepButton->setCheckable(true);
     currentStepButton->setChecked(true);
     currentStepButton->setFocusPolicy(Qt::NoFocus);
@@ -118,7 +119,7 @@ void StepContainer::addSummaryPanel(StepPanel *panel)
 Step *StepContainer::step(const QString &name) const
 {
     const auto matchingStep =
-        std::find_if(steps.begin(), steps.end(), [&](const Step *s) { return s->stepName == name; });
+        std::find_if(steps.begin(), steps.end(), [&](const Step *step) { return step->stepName == name; });
     return matchingStep == steps.end() ? nullptr : *matchingStep;
 }
 
@@ -187,7 +188,7 @@ void StepContainer::showStepWithoutAsking(Step *next)
     currentStep = next;
     updateStepButtons();
     for (auto *panel : std::as_const(summaryPanels))
-        ::setSelected(panel, panel->stepName == next->stepName);
+        ::setSelected(panel, panel->stepName == next->stepName); // highlights it
 
     // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field.
     // restoreStepFocus() does both.
@@ -269,7 +270,8 @@ bool StepContainer::validate(Step *step)
 {
     findOrCreateScrollArea(step); // the step may not have been shown yet
     const bool wasEnabled = !isDisabledItself(step);
-    setEnabled(step->stepName, true); // otherwise an invalid field couldn't take the focus
+    // An invalid field can take the focus only in an enabled step. The step then stays enabled.
+    setEnabled(step->stepName, true);
     if (step->validate()) {
         setEnabled(step->stepName, wasEnabled);
         return true;

@@ -239,7 +239,7 @@ private:
             windowBlockingToken = Service::createWindowBlockingToken({this, handleCancelledByUser});
             inputPauseToken = TypeAhead::pauseInput(firstSubmittedPart());
         }
-        if (!code)
+        if (!code) // the signal requestEnded() continues the submit
             return;
         awaitedCodeField = code;
         const auto handleValidation = [this](bool isValid) {
@@ -267,7 +267,7 @@ private:
 
     const QList<QPointer<QWidget>> submittedParts; // null if deleted during the wait
     const std::function<void()> reportEdits, finishSubmit;
-    const UserActionId userAction = UserActionId::current();
+    const UserActionId userAction = UserActionId::current(); // the key press or click that has started the submit
     WindowBlockingToken windowBlockingToken;
     std::shared_ptr<void> inputPauseToken;
     QPointer<SuggestDataInput> awaitedCodeField;
@@ -308,6 +308,7 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         for (const auto &field : form->fields)
             controls << field.control;
     const auto allForms = listFormsAndInnerForms(forms);
+    // Calls the `onEdited` rule of each field that the user has edited, if this hasn't happened yet.
     const auto reportEdits = [allForms] {
         for (auto *form : allForms)
             form->reportEdits();

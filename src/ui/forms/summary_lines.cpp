@@ -5,11 +5,13 @@
 
 #include <QGridLayout>
 
+static constexpr int captionColumn = 0, valueColumn = 1;
+
 QGridLayout *createSummaryPanelLayout(QWidget *content)
 {
     auto *table = new QGridLayout(content);
     table->setVerticalSpacing(Theme::size(2));
-    table->setColumnStretch(1, 1);
+    table->setColumnStretch(valueColumn, 1);
     table->setAlignment(Qt::AlignTop);
     return table;
 }
@@ -29,8 +31,8 @@ SummaryPanelRows::SummaryPanelRows(QWidget *content, const QList<const char *> &
         captions.append(createSummaryCaptionLabel(captionKey));
         values.append(new ElidedLabel);
         const int tableRow = table->rowCount();
-        table->addWidget(captions.last(), tableRow, 0);
-        table->addWidget(values.last(), tableRow, 1);
+        table->addWidget(captions.last(), tableRow, captionColumn);
+        table->addWidget(values.last(), tableRow, valueColumn);
         const int newRow = int(values.size()) - 1;
         setText(newRow, {}); // hides the row until it gets a value
     }

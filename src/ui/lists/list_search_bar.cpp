@@ -79,8 +79,8 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
         setDefaultButton(searchButton);
     else
         searchButton->hide();
-    // If a new business day begins while the list is open, dates that the user hasn't edited change to the new day, and
-    // the list is searched again. If it is closed, opened() changes the dates.
+    // If a new business day begins while the list is open, fields that search on edit change to the new day, unless the
+    // user has edited them, and the list is searched again. The other fields change when the list is opened again.
     bizDateNotifier = DateUtils::bizDate.addNotifier([this] {
         if (!openFlag())
             return;
@@ -141,9 +141,9 @@ void ListSearchBar::createForm(QPushButton *searchButton)
     const bool hasFieldBesidePrevious = std::ranges::any_of(
         searchFields, [](const SearchFieldDefinition &search) { return search.rules.isBesidePreviousField; });
     const int fieldsPerLine = hasFieldBesidePrevious ? 2 : 3; // two fields beside each other need more space
-    Row{noMargin,
-        {fields->formForDialog(fieldsPerLine), 1},
-        Column{noMargin, stretch, buttons, fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap))}}
+    // The form has this gap below its last line, too, so the buttons are in line with the fields.
+    const auto gapBelowButtons = fixedSpace(Theme::size(FormLayout::fullWidthFormMeasures.verticalGap));
+    Row{noMargin, {fields->formForDialog(fieldsPerLine), 1}, Column{noMargin, stretch, buttons, gapBelowButtons}}
         .attachTo(this);
 }
 
@@ -159,15 +159,16 @@ QLayout *ListSearchBar::createSearchRow(QPushButton *searchButton)
             continue;
         }
         if (search.caption) {
-            auto *caption = LayoutItem(search.caption).widget;
+            auto *caption = LayoutItem(search.caption).widget; // a new label
             caption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
             row->addWidget(caption);
         }
         row->addWidget(search.field);
         // If there isn't enough space in the line, only the combo boxes get smaller, because dates have to be shown in
         // full.
+        constexpr int minVisibleLetters = 4;
         if (auto *choice = qobject_cast<QComboBox *>(search.field))
-            choice->setMinimumContentsLength(4);
+            choice->setMinimumContentsLength(minVisibleLetters);
         else
             search.field->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     }

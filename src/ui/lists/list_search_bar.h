@@ -37,7 +37,7 @@ Q_SIGNALS:
     // The user has clicked "Search", pressed Enter, or chosen another value in a field with `searchesOnEdit`.
     void searchRequested();
     // The list should be searched without moving the focus to it. Emitted when the user pauses while typing in a field
-    // with `searchesOnEdit`, and when a new business day begins.
+    // with `searchesOnEdit`, and when a new business day begins, which is after the night audit and not at midnight.
     void automaticSearchRequested();
     void filterChanged();
     // The initial values of some fields have changed, for example because a new business day has begun. Fields that the

@@ -57,7 +57,8 @@ GridColumn createAmountColumn(const QByteArray &field, const QString &title, int
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
                 const auto amount = value(row, field);
-                return QVariant::fromValue(amount.toString().isEmpty() ? Money() : Money(amount.toDouble()));
+                const Money unset;
+                return QVariant::fromValue(amount.toString().isEmpty() ? unset : Money(amount.toDouble()));
             }};
 }
 
@@ -190,7 +191,7 @@ void ListView::opened()
 {
     if (needsReload || table.loadsWhenOpened) {
         needsReload = false;
-        selectsNextRowIfRemoved = grid->selectedItem().isValid();
+        selectsNextRowIfRemoved = grid->selectedItem().isValid(); // it may have been removed meanwhile
         reload();
     }
     // Tells the user that nothing has been searched yet, because an empty list would look as if no record existed. This
@@ -428,7 +429,7 @@ void ListView::updateSelectionAndFocusAfterAction()
     const bool isFocusOnGridOrButton = focused == grid || qobject_cast<QAbstractButton *>(focused);
     const bool isFocusOnOuterContainer = focused && focused->isAncestorOf(this);
     if (selectsNextRow && isAfterAction && isFocusOnGridOrButton) {
-        grid->selectRowAfterRemoval(currentCell.row());
+        grid->selectRowAfterRemoval(currentCell.row()); // the user's first arrow key then only confirms this row
         recordButtonChange(focused, ButtonChange::AppliesToOtherRow); // ignores a double click on the button
         focusAfterAction(grid);
     } else if (selectsNextRow) {

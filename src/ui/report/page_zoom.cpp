@@ -13,7 +13,7 @@ PageZoom PageZoom::fromHotelOption(const QString &option)
     const auto factor = option.toDouble(); // 0 if the option isn't a number
     if (factor == 0 || !std::isfinite(factor))
         return {};
-    return {None, std::round(clampZoom(factor) * 100) / 100};
+    return {None, std::round(clampZoom(factor) * 100) / 100}; // a whole percentage
 }
 
 void PageZoom::zoomIn()

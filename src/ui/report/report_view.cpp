@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int spaceAroundPage = 20;
+constexpr int spaceAroundPage = 20, maxFitButtonWidth = 110, firstPageNumber = 1;
 constexpr int pagesPerFetch = 50; // the number of pages that are fetched at once for printing
 
 QPushButton *iconButton(const char *name, const char *tip)
@@ -40,9 +40,9 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , lastBtn(iconButton("last", "page_last"))
     , zoomInBtn(iconButton("add", "zoom_in"))
     , zoomOutBtn(iconButton("remove", "zoom_out"))
-    , fitBar(new SingleChoiceButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
+    , fitBar(new SingleChoiceButtonBar({"fit_actual_size", "fit_page", "fit_width"}, maxFitButtonWidth))
     , zoomBox(new QComboBox)
-    , pageNumberBox(new CusNumericStepper(1))
+    , pageNumberBox(new CusNumericStepper(firstPageNumber))
     , scrollArea(new QScrollArea)
     , page(new ReportPageWidget)
 {
@@ -98,8 +98,8 @@ void ReportView::setUpZoomControls()
         zoom.zoomOut();
         updatePageView();
     });
-    connect(fitBar, &SingleChoiceButtonBar::changedByUser, this, [this](int fit) {
-        zoom.fit = PageZoom::Fit(fit);
+    connect(fitBar, &SingleChoiceButtonBar::changedByUser, this, [this](int buttonIndex) {
+        zoom.fit = PageZoom::Fit(buttonIndex); // the buttons have the order of PageZoom::Fit
         updatePageView();
     });
 

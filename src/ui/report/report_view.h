@@ -21,7 +21,7 @@ class ReportView : public OCContainer
 
 public:
     using PagesXmlCallback = Callback<QString>; // gets the pages as XML
-    // Fetches the pages from `first` to `last`. If `last` is 0, fetches all pages from `first` on.
+    // Fetches the pages from `first` to `last`. If `last` is 0, the server decides how many pages it sends.
     using FetchPages = std::function<void(const ReportDocument::PageRange &pages, const PagesXmlCallback &answer)>;
 
     // `buttons` are added at the end of the toolbar. PagingOnly hides the controls for the zoom, for a view that guests

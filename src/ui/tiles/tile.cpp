@@ -138,7 +138,7 @@ void Tile::press()
 void Tile::handleFaceClick()
 {
     if (autoOpen)
-        openApp();
+        openApp(); // replaces the button by the form
 }
 
 void Tile::openApp()

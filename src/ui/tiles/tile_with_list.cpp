@@ -114,9 +114,9 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     connect(&fillFormTimer, &QTimer::timeout, this, [this] {
         runCatchingErrors([this] {
             if (mode == ADD_MODE)
-                reset();
+                reset(); // empties the form for a new row
             else
-                bindingVO();
+                bindingVO(); // shows the selected row in the form
         });
     });
     connect(datagrid, &Grid::rowSelectionChanged, this, [this] {

@@ -53,7 +53,7 @@ protected:
     virtual void bindingVO() {}
     // Empties the form for a new row.
     virtual void reset() {}
-    // Returns whether the input is valid. Called before the form is saved.
+    // Returns whether the input is valid. This class doesn't call it; a subclass can, before it saves the form.
     virtual bool check() { return true; }
     virtual void delButton_clickHandler() {}
     virtual void otherButton_clickHandler() {} // the additional action of a subclass, if it shows `otherBtn`
