@@ -93,13 +93,13 @@ FormLayout::ColumnWidths FormLayout::preferredColumnWidths() const
         const bool hasLimit = measures.maxHeaderWidth > 0;
         return hasLimit ? std::min(fullWidth, Theme::size(measures.maxHeaderWidth)) : fullWidth;
     };
-    int columns = 0; // a field without a caption takes a whole row, and isn't in a column
+    int columnCount = 0; // a field without a caption takes a whole row, and isn't in a column
     for (const auto &pair : pairs)
         if (pair.caption)
-            columns = std::max(columns, pair.column + 1);
+            columnCount = std::max(columnCount, pair.column + 1);
     ColumnWidths widths;
     widths.gap = Theme::size(measures.horizontalGap);
-    widths.captions = widths.fields = widths.fullCaptions = QList<int>(columns, 0);
+    widths.captions = widths.fields = widths.fullCaptions = QList<int>(columnCount, 0);
     for (const auto &pair : pairs) {
         if (!pair.caption)
             continue;
@@ -114,13 +114,14 @@ FormLayout::ColumnWidths FormLayout::preferredColumnWidths() const
 
 // If a row has fewer fields than others, its last field may also use the empty columns beside it. Returns the width of
 // the widest field that can't do that.
-int FormLayout::widestSingleColumnField(int columns) const
+int FormLayout::widestSingleColumnField(int columnCount) const
 {
     int widest = 0;
     for (qsizetype i = 0; i < pairs.size(); ++i) {
-        const bool isInLastColumn = pairs[i].column == columns - 1;
+        const bool isInLastColumn = pairs[i].column == columnCount - 1;
         const bool isFollowedByField = i + 1 < pairs.size() && pairs[i + 1].row == pairs[i].row;
-        if (pairs[i].caption && (isInLastColumn || isFollowedByField))
+        const bool hasEmptyColumnBeside = !isInLastColumn && !isFollowedByField;
+        if (pairs[i].caption && !hasEmptyColumnBeside)
             widest = std::max(widest, pairs[i].field->sizeHint().width());
     }
     return widest;
@@ -136,7 +137,8 @@ int FormLayout::shrinkGaps(ColumnWidths &widths, int missingWidth)
     return gapCount * (preferredGap - widths.gap);
 }
 
-// Makes shortened captions wider, up to twice their normal limit. Returns the used part of `spareWidth`.
+// Makes shortened captions wider, up to twice their normal limit. If there is no limit, they already have their full
+// width. Returns the used part of `spareWidth`.
 int FormLayout::widenCaptions(ColumnWidths &widths, int spareWidth) const
 {
     int usedWidth = 0;
@@ -165,23 +167,24 @@ FormLayout::ColumnWidths FormLayout::calculateColumnWidths(int width) const
     const bool isWidthKnown = width > 0;
     const bool fillsWidth = measures.paddingRight && isWidthKnown; // without this padding, fields aren't stretched
     auto result = preferredColumnWidths();
-    const int columns = int(result.fields.size());
+    const int columnCount = int(result.fields.size());
     const int padding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
     const int widthOfCaptions = std::accumulate(result.captions.begin(), result.captions.end(), 0);
     int widthOfAllFields = width - padding - result.gapCount() * result.gap - widthOfCaptions;
     // The gaps get smaller only for fields that can't extend into empty columns.
-    const int missingWidth = columns * widestSingleColumnField(columns) - widthOfAllFields; // negative: space is left
+    const int widthForSingleColumnFields = columnCount * widestSingleColumnField(columnCount);
+    const int missingWidth = widthForSingleColumnFields - widthOfAllFields; // negative if there is space left
     if (fillsWidth && missingWidth > 0)
         widthOfAllFields += shrinkGaps(result, missingWidth);
     const bool haveCaptionsFixedWidth = measures.headerWidth.has_value();
     if (!haveCaptionsFixedWidth) {
         // The captions get wider only if every field can still be as wide as the widest one.
-        const int widthForWidestFields = columns * widestFieldExceptLongTexts();
+        const int widthForWidestFields = columnCount * widestFieldExceptLongTexts();
         const int spareWidth = isWidthKnown ? widthOfAllFields - widthForWidestFields : INT_MAX;
         widthOfAllFields -= widenCaptions(result, spareWidth);
     }
-    if (fillsWidth && columns > 0)
-        result.fields.fill(std::max(0, widthOfAllFields / columns));
+    if (fillsWidth && columnCount > 0)
+        result.fields.fill(std::max(0, widthOfAllFields / columnCount));
     if (measures.bodyWidth)
         result.fields.fill(Theme::size(*measures.bodyWidth));
     return result;

@@ -72,7 +72,7 @@ private:
     // Adjusts the preferred widths to the width of the form. If that isn't known yet, it is 0: the columns then get
     // the widths that they need.
     ColumnWidths calculateColumnWidths(int width) const;
-    int widestSingleColumnField(int columns) const;
+    int widestSingleColumnField(int columnCount) const;
     static int shrinkGaps(ColumnWidths &widths, int missingWidth);
     int widenCaptions(ColumnWidths &widths, int spareWidth) const;
     int widestFieldExceptLongTexts() const;

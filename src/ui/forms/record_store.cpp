@@ -116,6 +116,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
 {
     if (record == current && !savesUnchangedRecords)
         return saved(current);
+    // `saved` runs in the present call context. Otherwise, faults of its requests would go to the conflict handler.
     const Callback<QVariant> savedInCallContext{UserManager::sessionContext(), bindToCallContext(saved)};
     auto action = ActionCallScope::current();
     if (action.failureCallback && !isRetry)

@@ -182,6 +182,7 @@ private:
         , reportEdits(reportEdits)
         , finishSubmit(finishSubmit)
     {
+        // Queued, so that the code that handles the reply runs to its end first.
         connect(FieldRequestTracker::instance(), &FieldRequestTracker::requestEnded, this,
                 &PendingSubmit::continueIfReady, Qt::QueuedConnection);
         // If a question or window opens above the form, the submit is cancelled.

@@ -108,7 +108,7 @@ void ListView::setUpGrid()
     grid->exportFunction = [this] { exportAll(); };
     connect(grid, &Grid::rowSelectionChanged, this, [this] {
         if (table.allowsMultiSelection || table.startsUnselected)
-            updateStatusText();
+            updateStatusText(); // it can contain totals of the selected rows
     });
     if (table.sortsOnServer)
         connect(grid->horizontalHeader(), &QHeaderView::sortIndicatorChanged, this,
@@ -481,6 +481,7 @@ void ListView::updateStatusText()
 void ListView::showTextBelowList(const QString &text)
 {
     statusLabel->setText(text);
+    // Beside the page buttons, an empty label stays visible, because it takes the free space.
     statusLabel->setHidden(text.isEmpty() && !pages->isVisibleTo(this));
 }
 
