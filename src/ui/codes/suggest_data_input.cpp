@@ -398,7 +398,8 @@ bool SuggestDataInput::handleKeyPress(QKeyEvent *key)
     }
     const bool wasEnterQueued = wasEnterPressed; // the key had to wait for the records, and is now handled again
     wasEnterPressed = false;
-    if (isDropDownOpen() && panel()->transfer_keyDownHandler(key))
+    const bool isHandledByList = isDropDownOpen() && panel()->transfer_keyDownHandler(key);
+    if (isHandledByList)
         return true;
     if (mustValidateBeforeLeaving && isTab) {
         const bool canLeaveField = commitBeforeTab();
@@ -457,10 +458,11 @@ bool SuggestDataInput::handleEnter(const QKeyEvent &key, bool wasQueued)
 {
     selectFirstRowOfOpenedList();
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
-    // Enter accepts a suggestion only if the rows for the typed text have arrived. Until then, it accepts only a
+    // Enter accepts a suggestion only if the records for the typed text have arrived. Until then, it accepts only a
     // complete code.
-    const bool hasSuggestion = isDropDownOpen() && !list.acceptsMultipleCodes && !list.acceptsAnyText &&
-                               hasRowsForCurrentText() && !panel()->selectedItems().isEmpty();
+    const bool canEnterAcceptSuggestion = !list.acceptsMultipleCodes && !list.acceptsAnyText;
+    const bool hasSuggestion =
+        canEnterAcceptSuggestion && isDropDownOpen() && hasRowsForCurrentText() && !panel()->selectedItems().isEmpty();
     const auto typedCode = text().trimmed();
     const bool mayBeIncompleteCode =
         hasUncommittedText && hasSuggestion && !hasUserSelection && !searchableRecords.find(typedCode).isValid();
@@ -632,7 +634,7 @@ bool SuggestDataInput::acceptOrRejectTypedText(const QString &typedText, const Q
 {
     // In some lists the codes are numbers, and the field shows only the descriptions. There, a typed number may be a
     // code that isn't in the list, but a typed name can't be a code.
-    bool isNumber;
+    bool isNumber = false;
     typedText.toDouble(&isNumber);
     const bool mayBeCode = isNumber || !list.inputHidesCode || typedText.isEmpty();
     if (list.acceptsUnlistedCodes && mayBeCode) {

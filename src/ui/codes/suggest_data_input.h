@@ -146,7 +146,7 @@ public:
     // The entered codes that aren't in the list.
     QStringList invalidCodes() const { return unlistedTypedCodes; }
 
-    // Fetches and shows the records that match the text.
+    // Fetches and shows the records that match the text. Does nothing if the focus is in another field.
     void search(const QString &text);
 
     // Whether the typed code will be validated when the records arrive.
@@ -163,6 +163,7 @@ public:
     void showInvalidCodeError(const QString &typed);
 
 Q_SIGNALS:
+    // Nothing is pending any more: see isValidationPending().
     void validated(bool isValid);
     // The field's code now stands for another record. Unlike changedByUser(), this is also emitted when the program has
     // set the code.
@@ -232,8 +233,8 @@ private:
     std::optional<QString> searchTextOfLastFetch{}; // the text for which the records were fetched
     QDeadlineTimer recordsUnreadUntil;              // the user needs this time to read the records that have arrived
     QVariantList selectedRecords;                   // the records of the value, not of a text that is still being typed
-    QStringList unlistedTypedCodes;
-    QString previousUnlistedCodes; // disabled codes that were in the field before, and stay in it
+    QStringList unlistedTypedCodes;                 // see invalidCodes()
+    QString previousUnlistedCodes;                  // disabled codes that were in the field before, and stay in it
     struct
     {
         QString code;

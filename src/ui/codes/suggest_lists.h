@@ -31,8 +31,10 @@ inline constexpr CodeListDefinition::Column code{"code", "code", 90}, descript{"
 // Lists of codes that have a description in two languages.
 inline constexpr CodeListDefinition SuggestCodeDescript{};                 // for codes of any kind
 inline constexpr CodeListDefinition SuggestCodeBase = SuggestCodeDescript; // for a catalogue: see CodeBaseInput
-inline constexpr CodeListDefinition SuggestRsvType{.tableIncludingDisabledCodes = "code_rsv_type"}; // reservation types
-inline constexpr CodeListDefinition SuggestCmsCode{.tableIncludingDisabledCodes = "code_cms"};      // commission codes
+// Reservation types, such as one that needs a deposit.
+inline constexpr CodeListDefinition SuggestRsvType{.tableIncludingDisabledCodes = "code_rsv_type"};
+// Commission codes: agreements about what companies and travel agents get for their guests.
+inline constexpr CodeListDefinition SuggestCmsCode{.tableIncludingDisabledCodes = "code_cms"};
 // Reasons that the user has to give, for example for closing a room.
 inline constexpr CodeListDefinition SuggestDescReason{.tableIncludingDisabledCodes = "CodeReason"};
 inline constexpr CodeListDefinition transactionCodeListDefinition{.isForMoneyPosting = true}; // charges and payments

@@ -36,11 +36,12 @@ struct CalendarSettings
 };
 
 // Returns the cells of a month's calendar page: always six weeks, including the last days of the previous month and the
-// first days of the next one.
+// first days of the next one. `month` is any day of the month.
 QList<CalendarOrClockCell> makeDayCellsOfMonth(QDate month, const CalendarSettings &settings = {}, QDate selected = {});
 // Returns the cells for a number of consecutive days. They begin with empty cells, so that the first day is in the
 // column of its weekday. The first day of each month shows the name of the month.
 QList<CalendarOrClockCell> makeDayRangeCells(QDate start, int days, QDate selected = {});
+// Returns the short names of the weekdays. `dayNames` replaces those of the current language, and begins with Sunday.
 QStringList weekdayHeaders(int firstDayOfWeek = 0, const QStringList &dayNames = {});
 
 // A text that a calendar shows below the number of a day, such as a price.

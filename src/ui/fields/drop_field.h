@@ -38,6 +38,7 @@ public:
     bool autoSetFocus = true;    // moves the focus to the next field when the user has clicked a value in the panel
 
     bool isDropDownOpen() const { return dropDown && dropDown->isOpen(); }
+    // Moves the focus to this field and opens the panel. `reason` is Automatic if the user hasn't asked for the panel.
     void openDropDown(DropDown::OpenReason reason = DropDown::ByUser);
     // Opens the panel although the focus is in another field. It closes when that field loses the focus.
     void openWithoutFocus() { openPanel(DropDown::Automatic); }

@@ -90,6 +90,16 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *previous,
         compareWith(*previous);
 }
 
+// Whether the button has changed so recently that the user can't have noticed. If a new button has appeared, only a
+// user who was still clicking the previous screen hits it by mistake.
+static bool hasButtonJustChanged(const QAbstractButton *button, bool wasClickingPreviousScreen)
+{
+    return std::ranges::any_of(recentButtonChanges, [&](const RecentButtonChange &recent) {
+        const bool isChangeRecent = recent.button == button && !recent.ignoreUntil.hasExpired();
+        return isChangeRecent && (recent.change == ButtonChange::AppliesToOtherRow || wasClickingPreviousScreen);
+    });
+}
+
 void QueuedClick::compareWith(const QueuedClick &previous)
 {
     isSameWidget = widget == previous.widget;
@@ -115,14 +125,9 @@ void QueuedClick::compareWith(const QueuedClick &previous)
     isOnRevealedWidget = isSecondPress && (!isSameWidget || previous.isOnRevealedWidget);
 
     const auto *pressedButton = findSelfOrAncestor<QAbstractButton>(widget);
-    const auto isUnnoticed = [&](const RecentButtonChange &recent) {
-        const bool isChangeRecent = recent.button == pressedButton && !recent.ignoreUntil.hasExpired();
-        // If a new button has appeared, only a user who was still clicking the previous screen hits it by mistake.
-        const bool wasClickingPreviousScreen = previous.isSecondPress;
-        return isChangeRecent && (recent.change == ButtonChange::AppliesToOtherRow || wasClickingPreviousScreen);
-    };
+    const bool wasClickingPreviousScreen = previous.isSecondPress;
     isButtonChangeUnnoticed = !isInPopup && // a popup has its own protection
-                              std::ranges::any_of(recentButtonChanges, isUnnoticed);
+                              hasButtonJustChanged(pressedButton, wasClickingPreviousScreen);
 }
 
 bool QueuedClick::isTargetCovered() const

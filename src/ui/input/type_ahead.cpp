@@ -106,15 +106,8 @@ public:
 
     std::shared_ptr<void> pauseInput(QWidget *form, TypeAhead::ClickPolicy click, const QKeyEvent *firstKey = nullptr)
     {
-        if (firstKey) {
-            if (isReplaying)
-                requeueReplayedKey(*firstKey);
-            else
-                queueNewKey(*firstKey);
-            // The key is queued now. After a ShortcutOverride event, Qt also sends a KeyPress event for the same key,
-            // which has to be ignored.
-            ignoresNextKeyPress = firstKey->type() == QEvent::ShortcutOverride;
-        }
+        if (firstKey)
+            queueFirstKeyOfPause(*firstKey);
         const auto endPause = [this](void *) {
             scheduleNextReplay();
             QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
@@ -220,7 +213,7 @@ protected:
                 return true;
             [[fallthrough]];
         case QEvent::Wheel:
-            UserActionId::restoreActionOnKeyOrMouseRelease();
+            UserActionId::restoreActionOnKeyOrMouseRelease(); // these events belong to the latest press
             return false;
         case QEvent::Shortcut: // comes instead of a key press
             refusal.recordInput();
@@ -272,6 +265,17 @@ private:
     };
     using Queue = std::deque<QueuedInput>;
 
+    void queueFirstKeyOfPause(const QKeyEvent &key)
+    {
+        if (isReplaying)
+            requeueReplayedKey(key);
+        else
+            queueNewKey(key);
+        // After a ShortcutOverride event, Qt also sends a KeyPress event for the same key. That has to be ignored,
+        // because the key is already queued.
+        ignoresNextKeyPress = key.type() == QEvent::ShortcutOverride;
+    }
+
     static void logDiscardedInput(const QueuedInput &input)
     {
         constexpr auto reason = "discarded while it was queued";
@@ -320,7 +324,8 @@ private:
             lastShortcut = shortcut;
         }
         // A user who types a text hasn't noticed an open question. If it can be asked later, it is closed now.
-        const bool isText = isTextKey(key) && !isTextKeyWithAlt(key) && key.key() != Qt::Key_Space;
+        const bool mayPressButton = key.key() == Qt::Key_Space;
+        const bool isText = isTextKey(key) && !isTextKeyWithAlt(key) && !mayPressButton;
         if (isText && !refusal.isUserTypingRefusedText()) {
             const bool isQuestionClosed = Popup::closeFocusedPostponableQuestion();
             if (isQuestionClosed)
@@ -464,28 +469,33 @@ private:
         const auto wholeText = completeText + composed.preeditString();
         if (wholeText.isEmpty())
             return false;
-        if (!isHandlingQueuedInput()) {
-            hasTypedSinceClick = true;
-            lastShortcut = {};
-            const QKeyEvent equivalentKey(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText);
-            if (refusal.handleKeyPress(equivalentKey)) {
-                logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
-                return true;
-            }
-            if (queuesNewInput()) {
-                // Incomplete text is queued only so that isInputQueued() returns true. The input method sends it again
-                // when it is complete.
-                const auto insertText = [this, completeText] {
-                    const QScopedValueRollback whileReplaying(isReplaying, true);
-                    if (!completeText.isEmpty())
-                        composedText.insertQueuedText(completeText);
-                };
-                enqueue({.composedText = wholeText, .action = insertText});
-                return true;
-            }
-        }
+        if (!isHandlingQueuedInput() && interceptNewComposedText(completeText, wholeText))
+            return true;
         beginUserAction();
         return false;
+    }
+
+    // `wholeText` also contains the text that the user is still composing.
+    bool interceptNewComposedText(const QString &completeText, const QString &wholeText)
+    {
+        hasTypedSinceClick = true;
+        lastShortcut = {};
+        const QKeyEvent equivalentKey(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, wholeText);
+        if (refusal.handleKeyPress(equivalentKey)) {
+            logIgnoredInput("Text", QApplication::focusWidget(), "keys are refused until the user pauses");
+            return true;
+        }
+        if (!queuesNewInput())
+            return false;
+        // Incomplete text is queued only so that isInputQueued() returns true. The input method sends it again when it
+        // is complete.
+        const auto insertText = [this, completeText] {
+            const QScopedValueRollback whileReplaying(isReplaying, true);
+            if (!completeText.isEmpty())
+                composedText.insertQueuedText(completeText);
+        };
+        enqueue({.composedText = wholeText, .action = insertText});
+        return true;
     }
 
     void queueNewKey(const QKeyEvent &key)
@@ -595,6 +605,7 @@ private:
         return true;
     }
 
+    // Returns true if the click is queued or ignored.
     bool interceptClick(const QMouseEvent &press)
     {
         composedText.resetIfCancelled();
@@ -662,7 +673,7 @@ private:
         if (isInputPaused() || queue.empty())
             return;
         const bool isMouseButtonDown = queue.front().click && queue.front().click->isMouseButtonStillDown();
-        if (isMouseButtonDown)
+        if (isMouseButtonDown) // the replay goes on after the release
             return;
         if (composedText.isWaitingForReply() && !composedText.needsMoreKeys()) {
             replayTimer.start(retryIntervalUntilInputMethodReplies);
@@ -794,6 +805,7 @@ private:
         focusGuard.beginUserAction();
     }
 
+    // Returns true if the key belongs to a scanned code, and must not reach the focused field.
     bool captureScannerKey(const QKeyEvent &key)
     {
         const bool isCodeDetected = scanDetector.detectCode(key);
@@ -805,7 +817,7 @@ private:
     // Removes the digits that arrived before the code was detected. Returns false if they stay in the focused field.
     bool removeScannedDigits()
     {
-        const auto earlierDigits = scanDetector.scannedDigits().chopped(1);
+        const auto earlierDigits = scanDetector.scannedDigits().chopped(1); // without the digit that is arriving now
         const auto queuedDigitCount = countScannedDigitsInQueue(earlierDigits);
         const bool areAllQueued = queuedDigitCount == earlierDigits.size();
         if (!areAllQueued && !fieldRejectsScannedCode(QApplication::focusWidget()))
