@@ -82,7 +82,7 @@ inline constexpr Remote<JieDaiDto(QString date, QString period, QString hotel)> 
     destination, "updateGetJieDaiDto", ReadOnly};
 // Lists the changes to accounts that need an approval. `state` is "R" (requested), "T" (approved) or "F" (refused).
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,
-                                     QString approvedBy, QString accntType, QString type)>
+                                     QString approvedBy, QString accountKind, QString changeKind)>
     listAccountDealRecord{destination, "listAccountDealRecord"};
 // `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids. Must
 // be called for the hotel of the first row.

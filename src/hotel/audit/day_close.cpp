@@ -10,16 +10,16 @@
 namespace {
 
 // Fetches the server's business date. If `day` isn't closed yet, also fetches the processes and which of them are done.
-void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<AuditProcess>> &answer,
+void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<AuditProcess>> &done,
                         const Callback<Fault> &failed)
 {
     const auto fetchProcesses = [=](const QDateTime &today) {
         const bool isDayClosed = today > day;
         if (isDayClosed)
-            return answer(today, {});
+            return done(today, {});
         FAuditFacadeService::findAuditProcessesForAudit(
             UserManager::getWorkStationCode(),
-            {UserManager::sessionContext(), [=](const QList<AuditProcess> &rows) { answer(today, rows); }}, failed);
+            {UserManager::sessionContext(), [=](const QList<AuditProcess> &rows) { done(today, rows); }}, failed);
     };
     SysOptionFacadeService::findBizDate({UserManager::sessionContext(), fetchProcesses}, failed);
 }
@@ -30,7 +30,7 @@ QString auditRequestKey(const QDateTime &day) { return day.toString("yyyy-MM-dd"
 bool isProcessDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
     const bool isDayClosed = auditRequestKey(today) > request.key;
-    if (isDayClosed)
+    if (isDayClosed) // all its processes are done, and so is the change of the date
         return true;
     const auto isDoneProcessOfRequest = [&](const AuditProcess &row) {
         return row.isDone == "T" && request.subject == SubjectPrefix::NightAuditRequests + row.id.toString();
@@ -50,9 +50,11 @@ void deleteProcessedAuditRequests(const QDateTime &day)
 
 std::optional<AuditStep> firstBlockingStep(const QList<AuditStep> &steps, int index)
 {
-    for (const auto &step : steps.mid(0, index))
-        if (step.isMustZero == "T" && step.countNum > 0)
+    for (const auto &step : steps.mid(0, index)) {
+        const bool mustSettleRecords = step.isMustZero == "T" && step.countNum > 0;
+        if (mustSettleRecords)
             return step;
+    }
     return {};
 }
 
@@ -93,6 +95,7 @@ QString DayClose::currentProcessName() const
     return LanguageUtil::localizedName(auditProcesses[index].descript, auditProcesses[index].descriptEn);
 }
 
+// Describes the request for the current process. It is stored, so that its result can be found after a restart.
 PendingRequest DayClose::currentRequest() const
 {
     const int index = currentProcessIndex();

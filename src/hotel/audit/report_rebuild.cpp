@@ -34,6 +34,7 @@ int ReportRebuild::progressPercent() const
     const int totalSeconds = sumExpectedSeconds(dueProcesses);
     if (totalSeconds > 0)
         return sumExpectedSeconds(dueProcesses.mid(0, processIndex)) * 100 / totalSeconds;
+    // If no durations are known, all processes count equally.
     return dueProcesses.isEmpty() ? 0 : processIndex * 100 / int(dueProcesses.size());
 }
 

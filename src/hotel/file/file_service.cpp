@@ -32,7 +32,7 @@ Http::Options httpOptions(const TransferOptions<Result> &transfer)
 
 QString uploadErrorText(const Http::Response &response)
 {
-    if (response)
+    if (response) // the server has replied, but without the id of the file
         return Language::text("fault_no_acknowledge");
     const bool isRefused = response.status >= 400;
     const bool mayHaveArrived = response.mayHaveReachedServer && !isRefused;

@@ -35,7 +35,8 @@ struct TransferOptions
 //     FileUtil::saveUploadFileForSingleByteArray(photo, file, {.done = {this, [this](Num id) { ... }}});
 Http::RunningRequest saveUploadFileForSingleByteArray(const QByteArray &content, const UploadFile &file,
                                                       const TransferOptions<Num> &transfer);
-// Uploads a local file. Set `needExtName` if the file needs its extension on the server, too.
+// Uploads a local file. `hotel` is the hotel that the file belongs to; it isn't needed for a file of the group. Set
+// `needExtName` if the file needs its extension on the server, too.
 Http::RunningRequest saveUploadFileForSingle(const QString &path, const UploadFile &file,
                                              const TransferOptions<Num> &transfer,
                                              const std::optional<HotelIds> &hotel = {}, bool needExtName = false);

@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// A scanned identity document.
+// A scanned identity document. The values of `picType` and `masterType` are in InterfacePictureConstant.
 struct InterfacePicture : OperationInfo
 {
     Q_GADGET

@@ -60,6 +60,7 @@ void updateRoomsInReminders(QList<AlarmClock> reminders, const Callback<QList<Al
             const auto stay = staysOfReminder.value(0); // invalid if no stay was found
             reminder.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
             // Marks the reminder if its guest has already left, because there may be another guest in the room now.
+            // The server's list doesn't contain guests who have left and paid everything.
             const bool hasGuestLeft = !stay.isValid() || value(stay, "sta").toString() == StaySta::LEFT_ACCOUNT_OPEN;
             if (reminder.accnt > 0 && hasGuestLeft)
                 reminder.body += QStringLiteral(" (") + Language::text("resrv_sta_left" /* "Checked out" */) + u')';
@@ -93,6 +94,7 @@ struct MessageCentre::FetchedMessages
     int pendingReplyCount = MessageSourceCount;
 };
 
+// Sends a request for each MessageSource. Shows the messages when the last reply has arrived.
 void MessageCentre::fetchMessages()
 {
     auto *owner = UserManager::sessionContext();
@@ -117,7 +119,7 @@ void MessageCentre::fetchMessages()
         storeRows(DueAlarms, toVariantRows(due));
     });
     // Also runs in the background, like the request for the reminders.
-    const auto fetchRooms = bindToCallContext([=](const QList<AlarmClock> &due) {
+    const auto updateRoomsAndStoreAlarms = bindToCallContext([=](const QList<AlarmClock> &due) {
         updateRoomsInReminders(due, {owner, storeAlarms});
     });
     const auto storePastAlarms = [storeRows](const QList<AlarmClock> &alarms) {
@@ -130,7 +132,7 @@ void MessageCentre::fetchMessages()
         storeRows(DeliveredGuestMessages, guestMessagesToRows(rows));
     };
     constexpr auto alwaysEmpty = "";
-    FAlarmClockFacadeService::findAlarmClockEffective(alwaysEmpty, {owner, fetchRooms});
+    FAlarmClockFacadeService::findAlarmClockEffective(alwaysEmpty, {owner, updateRoomsAndStoreAlarms});
     FAlarmClockFacadeService::findAlarmClockInvalid(alwaysEmpty, {owner, storePastAlarms});
     MessageLocatorFacadeService::auditMessageNotConvey({owner, storeUndeliveredMessages});
     MessageLocatorFacadeService::auditMessageConvey({owner, storeDeliveredMessages});

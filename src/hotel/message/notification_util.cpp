@@ -34,7 +34,7 @@ std::optional<int> NotificationUtil::pollSecondsToTicks(const QString &seconds)
 {
     bool isNumber;
     const double interval = seconds.toDouble(&isNumber);
-    constexpr double tooLong = 1e6; // more than eleven days
+    constexpr double tooLong = 1e6; // more than eleven days; a much larger number wouldn't fit into an int
     const bool isValid = isNumber && interval > 0 && interval < tooLong;
     if (!isValid)
         return {};
@@ -82,6 +82,7 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
     for (auto message : messages) { // copies, because insert() needs a record that it can change
         if (const auto change = AsyncMessageUtil::parseCodeChange(message)) {
             const HotelIds currentHotel;
+            // Fetches the changed code table.
             SyncDBUtil().asyncCode(currentHotel, change->entityName, change->modifyDatetime);
         } else if (const auto setting =
                        AsyncMessageUtil::parseSharedSetting(message, UserManager::getWorkStationCode())) {

@@ -23,7 +23,7 @@ struct ReportCenter : OperationInfo
     FIELD(QString, countSql)
 };
 
-// A category of reports in the list of all reports.
+// A category of reports in the list of all reports. ReportCenter::repCategory contains its code.
 struct ReportCategory : OperationInfo
 {
     Q_GADGET

@@ -124,7 +124,8 @@ std::optional<ReportParamDescriptors> getParameters(const QString &design)
     if (xml.readNextStartElement()) {
         const auto rootNamespace = xml.namespaceUri().toString();
         while (xml.readNextStartElement()) {
-            if (xml.name() != u"parameter" || xml.namespaceUri() != rootNamespace) {
+            const bool isParameter = xml.name() == u"parameter" && xml.namespaceUri() == rootNamespace;
+            if (!isParameter) {
                 xml.skipCurrentElement();
                 continue;
             }

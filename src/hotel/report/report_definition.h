@@ -20,6 +20,10 @@ using ReportParamDescriptors = QList<ReportParamDescriptor>;
 //     REPORT(parameterDialog="EditBizDateDialog"){
 //     parameter(name=BIZ_DATE, class=java.util.Date, description=Date, isForPrompting=true);
 //     ... }
+// In XML, the same parameter is:
+//     <parameter name="BIZ_DATE" class="java.util.Date" isForPrompting="true">
+//         <parameterDescription>Date</parameterDescription>
+//     </parameter>
 namespace ReportUtil {
 
 bool isScriptDefinition(const QString &definition);

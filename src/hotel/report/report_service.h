@@ -14,6 +14,7 @@ inline constexpr Remote<std::optional<ReportCenter>(Num entry)> getReportCenterB
     destination, "getReportCenterByMyReportId"},
     getReportCenterByReportAuditId{destination, "getReportCenterByReportAuditId"},
     getReportCenterByExpressReportId{destination, "getReportCenterByExpressReportId"};
+// Finds a report whose fields are equal to those that are set in `like`, such as its id.
 inline constexpr Remote<std::optional<ReportCenter>(ReportCenter like)> loadData{destination, "loadData", ReadOnly};
 // Add, change or delete a `record` of the type ReportCenter, ReportMy or ReportAudit. To delete one, only its id is
 // needed. If `hotels` is "*", it is deleted in all hotels of the group.

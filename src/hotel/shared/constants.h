@@ -9,31 +9,31 @@ inline constexpr QLatin1String LOGIN{"in"};   // shows the main window
 inline constexpr QLatin1String LOGOUT{"out"}; // shows the login form
 inline constexpr QLatin1String EXIT{"exit"};  // ends the program
 
-// Names of the screens.
+// Names of the screens. MASTER stands for a stay, RESRV for a reservation, AR for accounts receivable.
 inline constexpr QLatin1String CLIENT_HOME{"homeClient"};
-inline constexpr QLatin1String CLIENT_MASTER{"masterClient"}; // check-in
-inline constexpr QLatin1String CLIENT_SIMPLE_MASTER{"simpleFMasterClient"};
-inline constexpr QLatin1String CLIENT_MASTER_QUICK{"masterQuickClient"};
-inline constexpr QLatin1String CLIENT_MASTER_DETAIL{"masterDetailClient"};
-inline constexpr QLatin1String CLIENT_PAY{"payClient"}; // cashier
-inline constexpr QLatin1String CLIENT_ROOM{"roomClient"};
-inline constexpr QLatin1String CLIENT_ROOM_INFO{"roomInfoClient"};
+inline constexpr QLatin1String CLIENT_MASTER{"masterClient"};               // check-in
+inline constexpr QLatin1String CLIENT_SIMPLE_MASTER{"simpleFMasterClient"}; // check-in with a single page
+inline constexpr QLatin1String CLIENT_MASTER_QUICK{"masterQuickClient"};    // check-in of several rooms at once
+inline constexpr QLatin1String CLIENT_MASTER_DETAIL{"masterDetailClient"};  // read-only overview of a stay
+inline constexpr QLatin1String CLIENT_PAY{"payClient"};                     // cashier
+inline constexpr QLatin1String CLIENT_ROOM{"roomClient"};                   // overview of all rooms
+inline constexpr QLatin1String CLIENT_ROOM_INFO{"roomInfoClient"};          // free rooms of each type and day
 inline constexpr QLatin1String CLIENT_RESRV{"resrvClient"};
-inline constexpr QLatin1String CLIENT_SIMPLE_RESRV{"simpleResrvClient"};
-inline constexpr QLatin1String CLIENT_RESRV_DETAIL{"resrvDetailClient"};
+inline constexpr QLatin1String CLIENT_SIMPLE_RESRV{"simpleResrvClient"}; // reservation with a single page
+inline constexpr QLatin1String CLIENT_RESRV_DETAIL{"resrvDetailClient"}; // read-only overview of a reservation
 inline constexpr QLatin1String CLIENT_REPORT{"reportClient"};
 inline constexpr QLatin1String CLIENT_REPORT_VIEWER{"reportViewerClient"};
 inline constexpr QLatin1String CLIENT_BILL_VIEWER{"billViewerClient"};
 inline constexpr QLatin1String CLIENT_MESSAGE{"messageClient"};
-inline constexpr QLatin1String CLIENT_MASTER_INFO{"masterInfoClient"};
+inline constexpr QLatin1String CLIENT_MASTER_INFO{"masterInfoClient"}; // lists of all stays and reservations
 inline constexpr QLatin1String CLIENT_CONTACT{"contactClient"};
 inline constexpr QLatin1String CLIENT_NIGHT_AUDIT{"nightAuditClient"};
-inline constexpr QLatin1String CLIENT_FRONT_QUERY{"frontQueryClient"};
+inline constexpr QLatin1String CLIENT_FRONT_QUERY{"frontQueryClient"}; // search for charges and payments
 inline constexpr QLatin1String CLIENT_ROOM_PRICE{"roompriceClient"};
 inline constexpr QLatin1String CLIENT_CMS{"cmsClient"}; // commissions
 inline constexpr QLatin1String CLIENT_CMS_CODE{"cmsCodeClient"};
-inline constexpr QLatin1String CLIENT_AUTH{"authClient"};
-inline constexpr QLatin1String CLIENT_SYS{"sysClient"};
+inline constexpr QLatin1String CLIENT_AUTH{"authClient"}; // users and their permissions
+inline constexpr QLatin1String CLIENT_SYS{"sysClient"};   // settings
 inline constexpr QLatin1String CLIENT_COMPANY{"companyClient"};
 inline constexpr QLatin1String CLIENT_GUEST{"guestClient"};
 inline constexpr QLatin1String CLIENT_GUEST_DETAIL{"guestDetailClient"};
@@ -41,28 +41,30 @@ inline constexpr QLatin1String CLIENT_SALESMAN{"salesMan"};
 inline constexpr QLatin1String CLIENT_HMASTER{"hMaster"}; // house accounts: bills without a room
 inline constexpr QLatin1String CLIENT_AR{"arClient"};     // accounts receivable
 inline constexpr QLatin1String CLIENT_ARACCOUNT{"arAccountClient"};
-inline constexpr QLatin1String CLIENT_GRP_AR{"grpArClient"};
+inline constexpr QLatin1String CLIENT_GRP_AR{"grpArClient"}; // receivables of the hotel group
 inline constexpr QLatin1String CLIENT_INTERNETSALE{"internetSaleClient"};
-inline constexpr QLatin1String CLIENT_ARTICLE{"article"};
+inline constexpr QLatin1String CLIENT_ARTICLE{"article"}; // goods that the hotel has received for sale
 inline constexpr QLatin1String CLIENT_INVOICE{"invoiceClient"};
 inline constexpr QLatin1String CLIENT_SALESGROUP{"salesGroupClent"};
 inline constexpr QLatin1String CLENT_CARDPOINT{"cardPoint"};
 inline constexpr QLatin1String CLIENT_CARDACCOUNT{"cardAccount"};
 inline constexpr QLatin1String CLIENT_COUPON_MEMBER_DETAIL{"couponMemberDetailClient"};
 inline constexpr QLatin1String CLIENT_LOST_FOUND{"lostFoundClient"};
-inline constexpr QLatin1String CLIENT_REPMODIFY{"repModifyClient"};
-inline constexpr QLatin1String CLIENT_REPAUDIT{"repAuditClent"};
-inline constexpr QLatin1String CLIENT_ACCOUNT_DEAL_RECORD{"Client"}; // really only "Client"
-inline constexpr QLatin1String CLIENT_RENTAL{"rentalClient"};
+inline constexpr QLatin1String CLIENT_REPMODIFY{"repModifyClient"}; // correction of reports
+inline constexpr QLatin1String CLIENT_REPAUDIT{"repAuditClent"};    // approval of reports
+// Approval of changes to accounts. The name is really only "Client".
+inline constexpr QLatin1String CLIENT_ACCOUNT_DEAL_RECORD{"Client"};
+inline constexpr QLatin1String CLIENT_RENTAL{"rentalClient"}; // things that guests borrow
 inline constexpr QLatin1String CLIENT_DETAIL_COMPANY{"companyDetailClient"};
 inline constexpr QLatin1String CLIENT_SALESCHANNEL{"salesChannelClent"};
 inline constexpr QLatin1String CLIENT_PACKAGES{"packagesClient"};
 inline constexpr QLatin1String CLIENT_HOUSE_KEEPING{"houseKeepingClient"};
-inline constexpr QLatin1String CLIENT_ROOM_CHECK{"roomCheckClient"};
-inline constexpr QLatin1String CLIENT_RSV_LIMIT{"rsvLimitClient"};
-inline constexpr QLatin1String CLIENT_MKT_HOTEL{"mktHotelClient"}; // promotions
-inline constexpr QLatin1String CLIENT_MKT_LIMIT{"mktLimitClient"}; // quotas of a promotion
+inline constexpr QLatin1String CLIENT_ROOM_CHECK{"roomCheckClient"}; // requests to housekeeping
+inline constexpr QLatin1String CLIENT_RSV_LIMIT{"rsvLimitClient"};   // limits for overbooking
+inline constexpr QLatin1String CLIENT_MKT_HOTEL{"mktHotelClient"};   // promotions
+inline constexpr QLatin1String CLIENT_MKT_LIMIT{"mktLimitClient"};   // quotas of a promotion
 inline constexpr QLatin1String CLIENT_MKT_GRP_LIMIT{"mktGroupLimitClient"};
+// This version doesn't have the next two screens.
 inline constexpr QLatin1String CLIENT_MEMPRODUCTDETAILS{"memProductDetailClient"};
 inline constexpr QLatin1String CLIENT_MEMDURPRODUCTDETAILS{"memDurProductDetailClient"};
 inline constexpr QLatin1String CLIENT_SELF{"selfClient"}; // self-service queue
@@ -163,8 +165,8 @@ inline constexpr QLatin1String DIS_RMFEE_SCALE{"RMFEE_SCALE"}; // multiplies the
 inline constexpr QLatin1String DIS_POINT_FIX{"POINT_FIX"};     // gives a fixed number of loyalty points
 inline constexpr QLatin1String DIS_POINT_AD{"POINT_AD"};       // adds points
 inline constexpr QLatin1String DIS_POINT_SCALE{"POINT_SCALE"}; // multiplies the points
-inline constexpr QLatin1String DIS_SPECIAL{"SPECIAL"};
-inline constexpr QLatin1String DIS_AMENITY{"AMENITY"}; // decoration of the room
+inline constexpr QLatin1String DIS_SPECIAL{"SPECIAL"};         // fulfils a special request
+inline constexpr QLatin1String DIS_AMENITY{"AMENITY"};         // decoration of the room
 inline constexpr QLatin1String DIS_SHOPPING{"SHOPPING"};
 inline constexpr QLatin1String DIS_ARRDEP{"ARRDEP"}; // shuttle car for arrival and departure
 inline constexpr QLatin1String DIS_PACKAGE{"PACKAGE"};
@@ -175,7 +177,7 @@ QString translateDis(const QString &discount);
 
 namespace FileConstant {
 inline constexpr QLatin1String FILE_TYPE_ATTACHMENT{"ATTACHMENT"};
-inline constexpr QLatin1String FILE_TYPE_SIGN{"SIGN"};
+inline constexpr QLatin1String FILE_TYPE_SIGN{"SIGN"}; // signature
 inline constexpr QLatin1String FILE_TYPE_PHOTO{"PHOTO"};
 } // namespace FileConstant
 

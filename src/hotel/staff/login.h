@@ -16,15 +16,15 @@ struct UserDto : BaseEntity
     PART(App, app)
     FIELD(QString, authCode) // the user's rights, separated by ","
     FIELD(QDateTime, currentDate)
-    FIELD(QString, loginType)
+    FIELD(QString, loginType) // LoginConstant::LOGIN_TYPE_HOTEL or LOGIN_TYPE_GROUP
     FIELDS(QDateTime, loginTimeClient, loginTimeAppServer)
-    FIELDS(QString, idle, version)
+    FIELDS(QString, idle, version) // not used by this program
     FIELD(QDateTime, bizDate)
     FIELD(QString, bizDateStr)
-    FIELD(QString, alert)     // a message for the user, which is shown after the login
-    FIELD(QString, alertFlag) // "1" if the message says that reports have to be computed again
-    FIELD(QString, buildingStr)
-    FIELD(QString, cashier) // the number of the user's shift
+    FIELD(QString, alert)       // a message for the user, which is shown after the login
+    FIELD(QString, alertFlag)   // "1" if the message says that reports have to be computed again
+    FIELD(QString, buildingStr) // not used by this program
+    FIELD(QString, cashier)     // the number of the user's shift
 
     // Returns the part that has to be sent with every request. It contains no rights and no passwords.
     UserDto simpleUserDto() const;
@@ -37,7 +37,8 @@ struct LoginAppDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, token, mac)
     FIELD(QString, computerName, QStringLiteral(""))
-    FIELDS(QString, ip, appType, loginType, loginTypeCode)
+    FIELDS(QString, ip, appType, loginType)
+    FIELD(QString, loginTypeCode) // code of the hotel
     FIELDS(QDateTime, loginTimeClient, runTimeClient)
     FIELD(QString, clientType)
 };

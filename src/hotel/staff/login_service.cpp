@@ -7,7 +7,7 @@
 namespace {
 
 // Returns the error in the reply, or nothing if the login was successful. An error has the format
-// "faultCode=1;faultDetail=...". Otherwise, the reply is a token, which contains neither "=" nor ";".
+// "faultCode=1;faultDetail=...". Any other text without ";" is a token.
 std::optional<Fault> parseLoginFault(const QString &response)
 {
     const bool isToken = !response.isEmpty() && !response.contains(u';') && !response.startsWith("faultCode=");
@@ -44,7 +44,7 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                                      const QString &loginType, const QString &authenticationMode,
                                      Callback<QString> success, Callback<Fault> failure)
 {
-    const bool hasOwnLoginService = loginType == "LOGIN_YUN_HOTEL";
+    const bool hasOwnLoginService = loginType == "LOGIN_YUN_HOTEL"; // this program never passes this type
     const QString service = hasOwnLoginService ? "loginCenterInn" : "loginCenter";
     const auto handleReply = [success, failure](const Http::Response &response) {
         if (!response)

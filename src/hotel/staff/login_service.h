@@ -14,8 +14,9 @@ inline constexpr Remote<void()> destroySession{destination, "destroySession"};
 // Returns a notice for the user if reports have to be computed again, otherwise nothing.
 inline constexpr Remote<QString()> checkAuditReport{destination, "checkAuditReport"};
 
-// First step of the login: checks the password and passes a token for loginAppById(). `authenticationMode` is "0" for a
-// login with a password, and "1" after the user has scanned a QR code.
+// First step of the login: checks the password and passes a token for loginAppById(). `loginType` is
+// LoginConstant::LOGIN_TYPE_HOTEL. `authenticationMode` is "0" for a login with a password, and "1" after the user has
+// scanned a QR code.
 void loginCenter(const QString &userName, const QString &password, const QString &hotelCode, const QString &loginType,
                  const QString &authenticationMode, Callback<QString> success, Callback<Fault> failure);
 } // namespace LoginFacadeService

@@ -15,10 +15,14 @@ namespace {
 QList<QNetworkInterface> activeNetworkInterfaces()
 {
     QList<QNetworkInterface> result;
-    for (const auto &network : QNetworkInterface::allInterfaces())
-        if (network.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) &&
-            !network.flags().testFlag(QNetworkInterface::IsLoopBack) && !network.hardwareAddress().isEmpty())
+    for (const auto &network : QNetworkInterface::allInterfaces()) {
+        const auto flags = network.flags();
+        const bool isActive = flags.testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning);
+        const bool isLoopback = flags.testFlag(QNetworkInterface::IsLoopBack);
+        const bool hasHardwareAddress = !network.hardwareAddress().isEmpty();
+        if (isActive && !isLoopback && hasHardwareAddress)
             result << network;
+    }
     return result;
 }
 
@@ -109,7 +113,7 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
 {
     const auto *owner = UserManager::sessionContext();
     const Callback<Fault> handleFailure{owner, [failure](const Fault &fault) {
-                                            Service::clearChannelSet();
+                                            Service::clearChannelSet(); // forgets the cookies of this attempt
                                             failure(toLoginFailure(fault));
                                         }};
     const auto continueWithToken = [=](const QString &token) {

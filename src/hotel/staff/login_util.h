@@ -15,7 +15,8 @@ struct MachineInfo
 QString getMac();
 QString getIp();
 QString getComputerInfo();
-// Replaces the function that returns these values. Without an argument, they are read from the operating system again.
+// Not called by this program. Replaces the function that returns these values. Without an argument, they are read from
+// the operating system again.
 void setMachineManager(std::function<MachineInfo()> source = {});
 } // namespace MachineManager
 

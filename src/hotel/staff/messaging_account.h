@@ -12,8 +12,10 @@ inline constexpr Remote<QRCodeRSDto(HotelIds, QString user)> generateLinkQRCode{
                                                                                 NoBusyMask};
 // Tells the server that the user has closed the window for linking an account.
 inline constexpr Remote<void(HotelIds, QString user)> updateVyFansPopAfter{destination, "updateVyFansPopAfter"};
+// Not called by this program.
 inline constexpr Remote<QVariant(HotelIds, QString user)> findVyFansPopByUserCode{destination,
                                                                                   "findVyFansPopByUserCode"};
+// Returns the account that the user has linked.
 inline constexpr Remote<std::optional<VyFans>(HotelIds, QString user)> findVyFansByUserCode{destination,
                                                                                             "findVyFansByUserCode"};
 // These requests are sent before a login.
@@ -27,6 +29,7 @@ inline constexpr Remote<void(HotelIds, QString outcome, QRCodeRSDto status)> sen
     destination, "sendLoginSuccess", NoBusyMask | WithoutSession};
 inline constexpr Remote<std::optional<VyFansPolling>(HotelIds, QString sceneId)> getLinkStatus{
     destination, "getLinkStatus", NoBusyMask};
+// Return QR codes for the hotel's program for phones: to download it, and to log in there.
 inline constexpr Remote<QRCodeRSDto(HotelIds)> getMobileDownQRCode{destination, "getMobileDownQRCode"};
 inline constexpr Remote<QRCodeRSDto(HotelIds, QString server, QString user)> getMobileLoginQRCode{
     destination, "getMobileLoginQRCode"};

@@ -19,7 +19,8 @@ inline constexpr Remote<QVariantList(QString, QString)> listUserAuthTemp{destina
 inline constexpr Remote<void(UserAuthTemp)> updateUserAuthTemp{destination, "updateUserAuthTemp"};
 } // namespace UserAuthTempFacadeService
 
-// The discounts that a user can give. Every form in which the user can change a price has to call discounted() first.
+// The discounts that a user can give. Every form in which the user can change a price has to call discounted() first:
+// it returns whether the user has the permission to sell a room at this rate.
 namespace UserRatePrivilegeFacadeService {
 inline constexpr auto destination = "superUserRatePrivilegeFacadeService";
 inline constexpr Remote<bool(HotelIds, QString roomType, QString rateCode, QDateTime date, Money rate)> discounted{

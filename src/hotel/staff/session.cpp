@@ -53,6 +53,7 @@ UserDto makeDefaultSession(QLatin1String loginType)
     return dto;
 }
 
+// Returns the user's rights in lower case. Only parses them again if they have changed.
 const QSet<QString> &sessionRights()
 {
     static QString parsedText;

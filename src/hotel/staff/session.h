@@ -3,13 +3,13 @@
 #include "hotel/staff/login.h"
 
 namespace LoginConstant {
-inline constexpr QLatin1String VYADMIN{"VYADMIN"}; // user code
+inline constexpr QLatin1String VYADMIN{"VYADMIN"}; // user code; not used by this program
 inline constexpr QLatin1String ADMIN{"ADMIN"};     // user code of the hotel's administrator
 inline constexpr QLatin1String LOGIN_TYPE_HOTEL{"LOGIN_TYPE_HOTEL"};
 inline constexpr QLatin1String LOGIN_TYPE_GROUP{"LOGIN_TYPE_GROUP"};
 inline constexpr QLatin1String CLIENT_TYPE_MIVO{"MIVO"};
-inline constexpr QLatin1String SESSION_INVALID{"SESSION_INVALID"};
-inline constexpr QLatin1String CLIENT_ERROR_MESSAGESEND{"Client.Error.MessageSend"};
+inline constexpr QLatin1String SESSION_INVALID{"SESSION_INVALID"}; // fault detail: the server has lost the session
+inline constexpr QLatin1String CLIENT_ERROR_MESSAGESEND{"Client.Error.MessageSend"}; // fault code: sending has failed
 } // namespace LoginConstant
 
 // The current login. Before the user has logged in, the functions return default values: the ids of the hotel and of

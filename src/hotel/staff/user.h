@@ -3,6 +3,7 @@
 #include "base/entity.h"
 #include "base/record.h"
 
+// A member of the hotel's staff who can log in.
 struct User : OperationInfo
 {
     Q_GADGET
@@ -21,9 +22,11 @@ struct User : OperationInfo
     FIELD(QDateTime, lockDate)
     FIELD(QString, language)
     FIELD(QDateTime, birth)
-    FIELDS(QString, lockStatus, bb, country, authPassword)
+    FIELDS(QString, lockStatus, bb) // not used by this program
+    FIELDS(QString, country, authPassword)
 };
 
+// A department of the hotel.
 struct UserDept : OperationInfo
 {
     Q_GADGET
@@ -36,6 +39,7 @@ struct UserDept : OperationInfo
     FIELD(Num, saveId)
 };
 
+// A role such as "Cashier", with the rights of all users who have it.
 struct UserRole : OperationInfo
 {
     Q_GADGET
@@ -48,6 +52,7 @@ struct UserRole : OperationInfo
     FIELD(Num, saveId)
 };
 
+// A right, such as to change a price.
 struct UserAuth : OperationInfo
 {
     Q_GADGET
@@ -63,6 +68,7 @@ struct UserAuth : OperationInfo
     bool isGrantableWithoutPassword() const { return authFlag.startsWith(u'2'); }
 };
 
+// A right, and whether a user has it.
 struct UserAuthAllowDto : Record
 {
     Q_GADGET
@@ -79,7 +85,7 @@ struct UserAuthCacheCustom : OperationInfo
     FIELD(QString, authCacheStr, "") // empty if the user has no rights at all
 };
 
-// The lowest price that a user can set. `ratio` is its share of the normal price.
+// The lowest price that a user can set. `ratio` is its share of the normal price, such as 0.8.
 struct UserRatePrivilege : OperationInfo
 {
     Q_GADGET

@@ -4,13 +4,14 @@
 
 RECORDS(UserSynDto, UserEntry)
 
-QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<User> &hotel)
+QList<UserSynDto> markUsersAddedToHotel(const QList<User> &groupUsers, const QList<User> &hotelUsers)
 {
     const auto isHotelUser = [&](const User &user) {
-        return std::any_of(hotel.begin(), hotel.end(), [&](const User &other) { return other.id == user.id; });
+        return std::any_of(hotelUsers.begin(), hotelUsers.end(),
+                           [&](const User &hotelUser) { return hotelUser.id == user.id; });
     };
     QList<UserSynDto> users;
-    for (const auto &user : group) {
+    for (const auto &user : groupUsers) {
         auto &entry = users.emplaceBack();
         copyMatchingFields(user, entry);
         entry.sync = isHotelUser(user) ? UserSynDto::AddedToHotel : UserSynDto::OnlyInGroup;
@@ -18,12 +19,12 @@ QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<Us
     return users;
 }
 
-QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand)
+QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &allowedCodes, const QString &hotelBrand)
 {
-    const bool isAnyCodeAllowed = usedCodes.isEmpty();
+    const bool isAnyCodeAllowed = allowedCodes.isEmpty();
     roles.removeIf([&](const UserRole &role) {
         const bool isCodeExcluded =
-            !isAnyCodeAllowed && !role.code.isEmpty() && !usedCodes.split(u',').contains(role.code);
+            !isAnyCodeAllowed && !role.code.isEmpty() && !allowedCodes.split(u',').contains(role.code);
         const bool isForOtherBrands = !role.brands.isEmpty() && !role.brands.contains(hotelBrand);
         return role.isSys == u"T" || role.isHalt == u"T" || isCodeExcluded || isForOtherBrands;
     });

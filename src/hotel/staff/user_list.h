@@ -6,7 +6,7 @@
 struct UserSynDto : User
 {
     Q_GADGET
-    FIELD(int, sync, -1)
+    FIELD(int, sync, -1)                                    // set by markUsersAddedToHotel()
     static constexpr int AddedToHotel = 0, OnlyInGroup = 1; // values of `sync`
 };
 
@@ -19,7 +19,7 @@ struct UserEntry : UserSynDto
 };
 
 // Returns all users of the hotel group. `sync` says whether the user was also added to this hotel.
-QList<UserSynDto> markUsersAddedToHotel(const QList<User> &group, const QList<User> &hotel);
+QList<UserSynDto> markUsersAddedToHotel(const QList<User> &groupUsers, const QList<User> &hotelUsers);
 
 // The changes to a user's roles, for UserAuthFacadeService::saveOrdeleteUserRoleByUserId.
 struct AddedAndRemovedRoles
@@ -31,6 +31,6 @@ struct AddedAndRemovedRoles
 // their ids, separated by ",". Roles that the form doesn't offer stay unchanged.
 AddedAndRemovedRoles diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered);
 
-// Returns the roles that this hotel can assign to its users. `usedCodes` are codes that are separated by ",". If it
+// Returns the roles that this hotel can assign to its users. `allowedCodes` are codes that are separated by ",". If it
 // isn't empty, only the roles with these codes are returned.
-QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &usedCodes, const QString &hotelBrand);
+QList<UserRole> rolesAvailableInHotel(QList<UserRole> roles, const QString &allowedCodes, const QString &hotelBrand);

@@ -1,5 +1,6 @@
 #include "hotel/staff/user_rights.h"
 
+// Returns the state of a category's check box. `allowedCount` of its `count` rights are checked.
 static QString checkBoxStateCode(qsizetype allowedCount, qsizetype count)
 {
     if (allowedCount == count)
@@ -17,15 +18,18 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
     };
     QVariantList tree;
     for (const auto &category : categories) {
+        const auto categoryCode = value(category, "code").toString();
         QVariantList children;
         int allowedCount = 0;
         for (const auto &right : rights) {
-            if (!right.userAuth || right.userAuth->parentCode.isEmpty() ||
-                right.userAuth->parentCode != value(category, "code").toString())
+            const bool belongsToCategory =
+                right.userAuth && !right.userAuth->parentCode.isEmpty() && right.userAuth->parentCode == categoryCode;
+            if (!belongsToCategory)
                 continue;
-            const int allowed = right.isAllow ? 1 : 0;
-            allowedCount += allowed;
-            children << createRow(QVariant::fromValue(*right.userAuth), checkBoxStateCode(allowed, 1));
+            if (right.isAllow)
+                ++allowedCount;
+            children << createRow(QVariant::fromValue(*right.userAuth),
+                                  right.isAllow ? QStringLiteral("checked") : QStringLiteral("unchecked"));
         }
         if (children.isEmpty())
             continue;
@@ -39,7 +43,7 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
 QString userRightCodesToSave(const QList<UserAuthAllowDto> &rights, const QVariantList &tree,
                              const QList<UserAuthAllowDto> &current)
 {
-    QHash<QString, bool> checkedRights, newStatesOfChangedRights;
+    QHash<QString, bool> checkedRights, newStatesOfChangedRights; // by the code of the right
     for (const auto &category : tree)
         for (const auto &right : value(category, "children").toList())
             checkedRights[value(right, "id").toString()] = value(right, "mark") == QVariant("checked");

@@ -15,10 +15,13 @@ inline constexpr Remote<QList<UserDept>(HotelIds)> listUserDept{destination, "li
 inline constexpr Remote<QList<UserRole>(HotelIds, Num user)> listUserRoleByUserId{destination, "listUserRoleByUserId"};
 inline constexpr Remote<void(User)> updateUser{destination, "updateUser"};
 inline constexpr Remote<User(User)> saveUser{destination, "saveUser"};
-inline constexpr Remote<void(HotelIds, Num user)> saveOrUpdateUserAuthCacheCustom{destination,
-                                                                                  "saveOrUpdateUserAuthCacheCustom"};
+// Returns all rights, and which of them the user has.
 inline constexpr Remote<QList<UserAuthAllowDto>(HotelIds, Num user)> listUserAuthAllowByUserId{
     destination, "listUserAuthAllowByUserId"};
+
+// Not called by this program.
+inline constexpr Remote<void(HotelIds, Num user)> saveOrUpdateUserAuthCacheCustom{destination,
+                                                                                  "saveOrUpdateUserAuthCacheCustom"};
 } // namespace FUserAuthFacadeService
 
 // Rights that were set for a single user, instead of those from the user's roles. The server expects the name with the

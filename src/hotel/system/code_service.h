@@ -10,14 +10,18 @@ inline constexpr auto destination = "superCodeFacadeService";
 inline constexpr Remote<void(QVariant code, HotelIds)> saveCode{destination, "saveCodeGroup"};
 inline constexpr Remote<void(QVariant code, HotelIds)> updateCode{destination, "updateCodeGroup"};
 inline constexpr Remote<void(QVariant code, HotelIds)> deleteCode{destination, "deleteCodeGroup"};
+// Returns the codes of a catalogue, such as the markets. `parentCode` is the code of the catalogue.
 inline constexpr Remote<QList<CodeBase>(QString parentCode, HotelIdTexts)> getCodeBaseByParentCode{
     destination, "getCodeBaseByParentCode"};
 inline constexpr auto &getCodeBaseByParentCodeGroup = getCodeBaseByParentCode; // a second name for the same method
+// The hotel can define lists, with an SQL statement for their rows. These methods return the definition of such a list,
+// and one page of its rows.
 inline constexpr Remote<std::optional<SysListMeta>(QString list)> getSysListMetaByCode{destination,
                                                                                        "getSysListMetaByCode"};
 inline constexpr Remote<QVariantList(Num list, int page, QString condition)> findListDataByMetaIdAndSql{
     destination, "findListDataByMetaIdAndSql"};
-// Returns a list whose first item is the description of the code. The list is empty if the code is unknown.
+// Runs the SQL statement of a field's suggestions, which are called "help". Returns a list whose first item is the
+// description of the code. The list is empty if the code is unknown.
 inline constexpr Remote<QVariantList(QString statement, QString help, QString condition, QString code)> translateSql{
     destination, "translateSql"};
 

@@ -25,6 +25,7 @@ struct Hotel : BaseEntity
     FIELD(QDateTime, modifyDatetime)
 };
 
+// The company that runs the hotel, often with other ones.
 struct HotelGroup : BaseEntity
 {
     Q_GADGET
@@ -43,6 +44,7 @@ struct HotelGroup : BaseEntity
     FIELD(QDateTime, modifyDatetime)
 };
 
+// A program that works with the hotel's server. This one has the code "1".
 struct App : BaseEntity
 {
     Q_GADGET
@@ -59,6 +61,7 @@ struct App : BaseEntity
     FIELD(QDateTime, modifyDatetime)
 };
 
+// A computer of the hotel on which this program runs.
 struct WorkStation : OperationInfo
 {
     Q_GADGET
@@ -66,6 +69,7 @@ struct WorkStation : OperationInfo
     FIELD(QString, computerInfo) // "name[address;address]"
     FIELD(QString, isHalt, QStringLiteral("F"))
     FIELD(int, listOrder)
+    // This program doesn't use the remaining fields.
     FIELDS(QString, principal, phone, appCodes, appCodesMustRun, loginUsers, notifyUsers, codeType, groupCode, isGroup,
            feecode)
 };

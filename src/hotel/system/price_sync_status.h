@@ -8,7 +8,7 @@ class PriceSyncStatus
 {
 public:
     // ProgressUnchanged: the progress is still the same as in the last reply. Stalled and Done: it hasn't changed for
-    // several replies.
+    // several replies. If it is complete then, the phase is Done.
     enum Phase { Unknown, Running, ProgressUnchanged, Stalled, Done };
     Phase phase = Unknown;
     double progress = 0;

@@ -11,7 +11,8 @@ inline constexpr Remote<std::optional<SmartDto>(QString searchText)> findSearchC
 inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> findSysExtraId{destination,
                                                                                               "findSysExtraId"};
 inline constexpr auto voucherNumberSequence = "TANO"; // for findSysExtraId()
-// Returns a text such as "0.5,id,label". It begins with the progress, which is 1 at the end. See PriceSyncStatus.
+// Returns the progress of a synchronisation as a text such as "0.5,id,label". The number is 1 at the end. See
+// PriceSyncStatus.
 inline constexpr Remote<QString(HotelIds, QString type)> findSyncStatus{destination, "findSyncStatus", NoBusyMask};
 // Returns the receivable accounts of the hotel group.
 inline constexpr Remote<QVariantList(QString alwaysEmpty)> getGrpAr{destination, "getGrpAr"};

@@ -17,9 +17,11 @@ namespace LangFacadeService {
 inline constexpr auto destination = "superLangFacadeService";
 // Returns the translation of a text into the current language.
 inline constexpr Remote<QString(QString text)> getThreadString{destination, "getThreadString", NoBusyMask};
+inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<void()> clearCache{destination, "clearCache"};
 inline constexpr Remote<void(QString, QString)> deleteById{destination, "deleteById"};
-inline constexpr Remote<void(Lang)> saveOrUpdate{destination, "saveOrUpdate"};
 
 // Returns the translation of a text. If the translation wasn't fetched from the server yet, returns the text itself.
 // Then `onFetched` is called when the translation has arrived, so that the caller can call translate() again. Each text
@@ -32,8 +34,10 @@ void clearLocalTranslationCache();
 // The server has a copy of all texts in the user interface. These requests update it.
 namespace PropertiesLoaderFacadeService {
 inline constexpr auto destination = "propertiesLoaderFacade";
+inline constexpr Remote<void(PropertiesLanDto)> compareAndStoreXmlLanguages{destination, "compareAndStoreXmlLanguages"};
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<void(QString, QString)> loadProperties{destination, "loadProperties"};
 inline constexpr Remote<void(QString, PropertiesLanDto, QString, QString)> compareAndStoreProperties{
     destination, "compareAndStoreProperties"};
-inline constexpr Remote<void(PropertiesLanDto)> compareAndStoreXmlLanguages{destination, "compareAndStoreXmlLanguages"};
 } // namespace PropertiesLoaderFacadeService

@@ -40,7 +40,8 @@ QString guestProfileCategoryText(const QVariant &kind)
 
 QString NumberlabelToFix0(const QVariant &value)
 {
-    const auto wholeNumber = qint64(Num(value.toDouble()).orZero()); // without the decimals, not rounded
+    // orZero() also replaces NaN. The decimals are cut off, not rounded.
+    const auto wholeNumber = qint64(Num(value.toDouble()).orZero());
     return QString::number(wholeNumber);
 }
 
@@ -53,7 +54,7 @@ QString NumberlabelToFix2(const QVariant &value)
 
 QString formatDateToWeekDate(const QDateTime &date) { return DateUtils::format(date, "M.D(EEE)"); }
 
-double valueParseFunctionNotNaN(const QString &text) { return Num(text.toDouble()).orZero(); }
+double valueParseFunctionNotNaN(const QString &text) { return Num(text.toDouble()).orZero(); } // also 0 for "nan"
 
 double valueParseFunctionNotNaNRestrict(const QString &text)
 {

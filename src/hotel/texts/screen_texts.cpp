@@ -12,8 +12,8 @@ QVariantList ScreenTexts::listTranslationRows()
     for (const auto &language : languages)
         for (const auto &text : LocaleFiles::texts(language.path)) {
             texts[language.code][text.key] = text.text;
-            const bool needsNewRow = language.code == languages.first().code; // all languages have the same keys
-            if (needsNewRow)
+            const bool isFirstLanguage = language.code == languages.first().code;
+            if (isFirstLanguage) // all languages have the same keys, so one row for each key is enough
                 rows << QVariantMap{
                     {"name", text.key},
                     {"parent", text.parent},
@@ -73,8 +73,8 @@ bool ScreenTexts::saveTranslationsToLocaleFiles(const QVariantMap &text, const Q
     change.key = key;
     change.descript = text["zh_CN"].toString();
     change.descriptEn = text["en_US"].toString();
-    // The local files are already saved, so the result of this request is ignored.
-    const ActionCallScope ignoreResult(nullptr);
+    // The local files are already saved, so no action has to wait for the following request or show its failure.
+    const ActionCallScope noActionScope(nullptr);
     PropertiesLoaderFacadeService::compareAndStoreXmlLanguages(change, {});
     return true;
 }

@@ -29,8 +29,8 @@ QByteArray decryptArchive(const QByteArray &data)
 {
     constexpr int keySize = 32, blockSize = 16;
     const auto &key = LoadConfig::emergencyGuestListDecryptionKey,
-               &vector = LoadConfig::emergencyGuestListDecryptionVector;
-    const bool areKeysValid = key.size() == keySize && vector.size() == blockSize;
+               &initialisationVector = LoadConfig::emergencyGuestListDecryptionVector;
+    const bool areKeysValid = key.size() == keySize && initialisationVector.size() == blockSize;
     const bool hasCompleteBlocks = !data.isEmpty() && data.size() % blockSize == 0;
     if (!areKeysValid || !hasCompleteBlocks)
         return {};
@@ -41,11 +41,11 @@ QByteArray decryptArchive(const QByteArray &data)
     };
     QByteArray decryptedData(data.size() + blockSize, 0);
     int size = 0;
-    const bool isDecrypted =
-        EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, toUnsignedChars(key), toUnsignedChars(vector)) &&
-        EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
-        EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(decryptedData.data()), &size, toUnsignedChars(data),
-                          int(data.size()));
+    const bool isDecrypted = EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, toUnsignedChars(key),
+                                                toUnsignedChars(initialisationVector)) &&
+                             EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
+                             EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(decryptedData.data()), &size,
+                                               toUnsignedChars(data), int(data.size()));
     return isDecrypted ? decryptedData.first(size) : QByteArray();
 }
 
@@ -80,7 +80,7 @@ void EmergencyPlanUtil::start()
     const bool isSwitchedOff = minutes == 0;
     if (isSwitchedOff || UserManager::getHotelCode().isEmpty())
         return stop();
-    periodicDownloadTask.setInterval(minutes * 60 + 1); // a second later than the user has selected
+    periodicDownloadTask.setInterval(minutes * 60 + 1); // like all periodic requests, a second later than configured
     periodicDownloadTask.start();
 }
 

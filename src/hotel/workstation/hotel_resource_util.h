@@ -20,7 +20,8 @@ public:
     void update() override;
 
     using KeyTextPairs = QList<std::pair<QString, QString>>; // pairs of a key and its text
-    // Parses the server's reply. Returns an empty map if there are no new texts, and nothing if the reply is invalid.
+    // Parses the server's reply, such as "<texts><en_US.xml><save>Save</save></en_US.xml></texts>". Returns an empty
+    // map if there are no new texts, and nothing if the reply is invalid.
     static std::optional<QMap<QString, KeyTextPairs>> parseInterfaceTextsFromReply(const QByteArray &answer);
 
 private:

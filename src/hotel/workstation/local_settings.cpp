@@ -49,8 +49,8 @@ bool isZeroOrNumberBetween(const QString &text)
     return isNumberBetween<0, 0>(text) || isNumberBetween<min, max>(text);
 }
 
-bool isPrintingOffValue(const QString &text) { return text == u"N"; }
-bool isName(const QString &text) { return text.size() <= 200; }
+bool isPrintHereValue(const QString &text) { return text == u"N"; } // this program prints, not the device gateway
+bool isPrinterName(const QString &text) { return text.size() <= 200; }
 
 constexpr const char *DefaultOfHotel = nullptr; // the default is a setting of the hotel
 constexpr bool Shareable = true, OnlyHere = false;
@@ -62,7 +62,7 @@ struct
     bool (*isValid)(const QString &value);
     const char *defaultValue = DefaultOfHotel;
     bool isShareableWithWorkstations = Shareable;
-    void (*apply)() = nullptr;
+    void (*apply)() = nullptr; // called after the value was stored
 } const settingDefinitions[] = {
     {"fserver_scan", "setting_of_scan", "setting_address", isHostAddress},
     {"fserver_print", "setting_of_print", "setting_address", isHostAddress},
@@ -70,16 +70,16 @@ struct
     {"fserver_doorcard_port", "setting_of_encoder_port", "setting_short", isShortCode},
     {"fserver_doorcard_no", "setting_of_encoder_no", "setting_short", isShortCode},
     {"fserver_membercard", "setting_of_membercard", "setting_address", isHostAddress},
-    {"fserver_ps", "setting_of_ps", "setting_address", isHostAddress},
-    {"fserver_bursar", "setting_of_bursar", "setting_address", isHostAddress},
-    {"fserver_fuzhu", "setting_of_fuzhu", "setting_address", isHostAddress},
+    {"fserver_ps", "setting_of_ps", "setting_address", isHostAddress},         // the system of the police
+    {"fserver_bursar", "setting_of_bursar", "setting_address", isHostAddress}, // accounting vouchers
+    {"fserver_fuzhu", "setting_of_fuzhu", "setting_address", isHostAddress},   // a second screen, for guests
     {"fserver_fuzhu_screenWH", "setting_of_guest_screen", "setting_size", isWidthAndHeight},
     {"fserver_ipdaSignature", "setting_of_tablet", "setting_address", isHostAddress},
     {"pos_ip_301", "setting_of_terminal_1", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
     {"pos_ip_302", "setting_of_terminal_2", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
     {"pos_ip_303", "setting_of_terminal_3", "setting_address", isHostAddress, DefaultOfHotel, OnlyHere},
-    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintingOffValue, "", OnlyHere},
-    {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isName, "", OnlyHere},
+    {EncryptedLocalStoreUtil::FLASHPRINT, "setting_of_printing", "", isPrintHereValue, "", OnlyHere},
+    {EncryptedLocalStoreUtil::PRINTER, "setting_of_printer", "setting_printer", isPrinterName, "", OnlyHere},
     // The key ends with ":", since each hotel has its own value: see localStoreKey().
     {"the_emergency_treatment_plan:", "setting_of_emergency", "setting_minutes", isZeroOrNumberBetween<5, 30>, "0",
      Shareable, [] { EmergencyPlanUtil::getInstance().start(); }},
@@ -126,7 +126,8 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     setting.travels = definition->isShareableWithWorkstations;
     const auto storedValue = EncryptedLocalStoreUtil::getItem(key);
     const bool hasDefaultOfHotel = definition->defaultValue == DefaultOfHotel;
-    // The program ignores invalid values, so they aren't shown. Only the settings of devices are used unchecked.
+    // The program ignores invalid values, so they aren't shown. Only the settings of devices are used unchecked: these
+    // are the ones for which the hotel has a default.
     const bool isStoredValueUsed = hasDefaultOfHotel || isValidValue(key, storedValue);
     if (isStoredValueUsed)
         setting.value = storedValue;

@@ -31,7 +31,9 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
         const auto latest = QJsonDocument::fromJson(response.body);
         const auto latestProgram = latest["appVersion"].toString(), latestProfile = latest["profileVersion"].toString(),
                    updatePage = latest["navigateURL"].toString();
-        if (!response || latestProgram.isEmpty() || latestProfile.isEmpty() || updatePage.isEmpty()) {
+        const bool isReplyComplete =
+            response && !latestProgram.isEmpty() && !latestProfile.isEmpty() && !updatePage.isEmpty();
+        if (!isReplyComplete) {
             fail({Language::text("basic:update_failed"), response ? response.text() : response.error, url});
             return;
         }

@@ -7,7 +7,8 @@ namespace MySin {
 
 struct UpdateNotice
 {
-    QString title, descript, url;
+    QString title, descript;
+    QString url; // page with the new version; after a failure, the URL that was requested
 };
 
 // Erases nothing, in spite of its name. Fetches the latest version numbers from the vendor's server. Calls `ok` with a

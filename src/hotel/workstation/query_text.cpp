@@ -19,6 +19,7 @@ QString decode(const QString &encoded)
     auto code = decodeByte(encoded);
     if (code.size() < 3 * partSize)
         return QStringLiteral("");
+    // Removes the copied characters at both ends, and the separator.
     code = QByteArray::fromBase64(code.mid(partSize, code.size() - 3 * partSize));
     return QString::fromUtf8(code.mid(partSize)); // without the prefix
 }

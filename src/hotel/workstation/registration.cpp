@@ -11,7 +11,8 @@
 #include <QJsonObject>
 #include <QStringDecoder>
 
-// The positions of the fields in a registration code.
+// The positions of the fields in a registration code. When it is decoded, it is a text such as
+// "H1|Seaview Hotel|Zhejiang|Hangzhou|http://10.0.0.1/,http://10.0.0.2/".
 enum RegistrationField {
     HotelCodeField,
     DescriptionField,
@@ -74,7 +75,8 @@ Registration::ServerUrlsAndNames Registration::parseServerUrlsFromVendor(const Q
         if (address.isEmpty())
             continue;
         const auto name = value(row, "urlName").toString();
-        servers.names << (name.trimmed().isEmpty() || name == "null" ? QStringLiteral("unknown") : name);
+        const bool isNameMissing = name.trimmed().isEmpty() || name == "null"; // the server can send "null" as a text
+        servers.names << (isNameMissing ? QStringLiteral("unknown") : name);
         servers.urls << (address.endsWith(u'/') ? address : address + u'/');
     }
     return servers;
@@ -95,10 +97,10 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
         requestFromOldPlatform();
         return;
     }
-    const auto handleReply = [=](const Http::Response &answer) {
-        const auto reply = QJsonDocument::fromJson(answer.body).object();
-        const auto errorCode = reply["code"].toVariant(); // 0 means success
-        const bool hasSucceeded = answer && errorCode.isValid() && errorCode.toString().toDouble() == 0;
+    const auto handleReply = [=](const Http::Response &response) {
+        const auto reply = QJsonDocument::fromJson(response.body).object();
+        const auto errorCode = reply["code"].toVariant(); // a number or a text; 0 means success
+        const bool hasSucceeded = response && errorCode.isValid() && errorCode.toString().toDouble() == 0;
         if (!hasSucceeded) {
             requestFromOldPlatform();
             return;
@@ -109,7 +111,7 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
                                    {"urlName", server[QLatin1String("name")].toVariant()}};
         success(servers);
     };
-    const auto name = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
-    Http::get(QUrl(LoadConfig::varoPlatformURLNew + name), {Service::dispatcher(), handleReply},
+    const auto hotelAndAppCode = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
+    Http::get(QUrl(LoadConfig::varoPlatformURLNew + hotelAndAppCode), {Service::dispatcher(), handleReply},
               {.timeout = std::chrono::seconds(30), .headers = {{"Cache-Control", "no-cache"}}});
 }

@@ -11,7 +11,8 @@ namespace Registration {
 std::optional<QStringList> parseRegistrationCode(const QString &registrationCode);
 
 // Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseRegistrationCode().
-// The next login fetches all code tables of the hotel again.
+// `urlNames` are the names that the vendor has sent for the URLs. The next login fetches all code tables of the hotel
+// again.
 void saveHotel(const QStringList &fields, const QStringList &urlNames = {});
 
 // Removes a hotel from this workstation, even if it is selected in the login form.
@@ -28,13 +29,14 @@ ServerUrlsAndNames parseServerUrlsFromVendor(const QVariantList &answer);
 
 // The vendor has a central server with the server URLs of all hotels.
 namespace GlobalPlatformUtil {
-inline const QString webAppCode = QStringLiteral("MIVO");
+inline const QString webAppCode = QStringLiteral("MIVO"); // this program's name on the vendor's server
 // Fetches the server URLs of a hotel. Passes rows with "url" and "urlName", or an empty list if the hotel is unknown.
 // Calls neither function if `hotelCode` is empty.
 void getServerUrl(const QString &webAppCode, const QString &hotelCode, Callback<QVariantList> success,
                   Callback<Fault> failure = {});
 } // namespace GlobalPlatformUtil
 
+// The vendor's older server. It is asked if there is no newer one, or if that one doesn't answer.
 namespace HotelUrlFacadeService {
 inline constexpr auto destination = "hotelUrlFacadeService";
 inline constexpr Remote<QVariantList(QString hotelCode)> getHotelUrlList{destination, "getHotelUrlList",

@@ -39,7 +39,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
             return;
         }
         QUrl address(serverUrls[currentUrlIndex].url + LoadConfig::varoContext + "/TestServlet");
-        address.setQuery(QUrlQuery{{"size", QString::number(downloadSizeInKb)}});
+        address.setQuery(QUrlQuery{{"size", QString::number(downloadSizeInKb)}}); // the size of the reply
         timer.start();
         Http::get(address,
                   {Service::dispatcher(),
@@ -80,7 +80,7 @@ bool isVendorUrl(const QString &address) { return QUrl(normalizeUrl(address)).ho
 
 QString speedText(const server_url &line)
 {
-    constexpr double maxShownSpeedOfVendor = 256; // other hotels use the vendor's server, too
+    constexpr double maxShownSpeedOfVendor = 256; // only limits the text, not the choice of the fastest line
     Num speed = line.speed.orZero();
     if (isVendorUrl(line.url))
         speed = std::min(line.speed.orZero(), maxShownSpeedOfVendor);
@@ -145,11 +145,11 @@ QString autoSelectableUrls(const QString &addresses)
 void getFastSpeedUrl(const QString &allAddresses, bool prefersHotelServer, Callback<QString, double> done)
 {
     const auto addresses = autoSelectableUrls(allAddresses);
-    getUrlSpeed(addresses, {Service::dispatcher(), [=](const QList<server_url> &lines) {
-                                const auto [address, speed] =
-                                    findFastestMeasuredUrl(lines, addresses, prefersHotelServer);
-                                done(address, speed);
-                            }});
+    const auto passFastestUrl = [=](const QList<server_url> &measuredLines) {
+        const auto [address, speed] = findFastestMeasuredUrl(measuredLines, addresses, prefersHotelServer);
+        done(address, speed);
+    };
+    getUrlSpeed(addresses, {Service::dispatcher(), passFastestUrl});
 }
 
 std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
@@ -214,6 +214,7 @@ QList<server_url> getAllUrlItems(const QString &code)
     return serverUrlTable().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
 }
 
+// Compares the stored speeds. testUrls() measures them again.
 std::optional<server_url> getFastUrl(const QString &code)
 {
     const auto lines = getAllUrlItems(code);
@@ -233,6 +234,7 @@ std::optional<server_url> getSelectedUrl(const QString &code)
     return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
 }
 
+// Unlike the overload for a URL, gets the training mode from the program's configuration.
 void setSelectedUrl(const server_url &line, bool storeSelection)
 {
     if (storeSelection)
@@ -254,7 +256,7 @@ void saveUrls(const QString &code, const QList<server_url> &lines, const Callbac
 {
     normalizeAndMeasureUrls(lines, [code, done](const QList<server_url> &measuredLines) {
         for (auto line : measuredLines)
-            if (line.id > 0) {
+            if (line.id > 0) { // the line is already stored
                 serverUrlTable().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
                                          {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
             } else {
@@ -307,7 +309,7 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
 {
     const auto handleReply = [done](const Http::Response &answer) {
         if (!answer)
-            return;
+            return; // the previous URL is kept
         RemoteConn::GROUP_URL = groupUrlFromReply(answer.text());
         done();
     };
@@ -317,7 +319,7 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
 
 QString AppUrl::groupUrlFromReply(const QString &answer)
 {
-    static constexpr QLatin1String groupServerKey{"rurudeder"};
+    static constexpr QLatin1String groupServerKey{"rurudeder"}; // name of the web application on the group's server
     for (const auto &entry : answer.split(u',')) {
         const auto keyAndValue = entry.split(u'=');
         if (entry.startsWith(groupServerKey) && keyAndValue.size() == 2)

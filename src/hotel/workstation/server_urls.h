@@ -17,12 +17,13 @@ QString autoSelectableUrls(const QString &addresses);
 // Passes the URL and the speed of the fastest line in autoSelectableUrls(). With `prefersHotelServer`, the hotel's own
 // lines are preferred to those of the vendor. If no line replies, passes the first address as it is, with the speed 0.
 void getFastSpeedUrl(const QString &addresses, bool prefersHotelServer, Callback<QString, double> done);
+// Returns what getFastSpeedUrl() passes. `lines` are the results of getUrlSpeed() for `addresses`.
 std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines, const QString &addresses,
                                                   bool prefersHotelServer);
 
 bool isVendorUrl(const QString &address);
-// Returns the speed as a text such as "512KB/S". For the vendor's lines, at most 256 is shown, because other hotels use
-// them, too.
+// Returns the speed as a text such as "512KB/S". For the vendor's lines, the text is at most "256KB/S", even if they
+// are faster.
 QString speedText(const server_url &line);
 // Adds "http://" at the beginning and "/" at the end if they are missing.
 QString normalizeUrl(const QString &address);
@@ -33,11 +34,13 @@ QString normalizeUrlList(const QString &list);
 // Selects the line that is used for all requests to the server. In training mode, the server uses a separate database.
 void setSelectedUrl(const QString &address, bool training = false);
 
-// The following functions use the lines that are stored on this workstation for a hotel. One of them can be selected.
-// By default, that is the fastest of autoSelectableUrls(), unless all are slower than the minimum speed.
-QList<server_url> getAllUrlItems(const QString &code); // sorted by speed, the fastest first
-std::optional<server_url> getFastUrl(const QString &code);
+// The following functions use the lines that are stored on this workstation for a hotel, with the speeds of the last
+// measurement. One line can be selected. By default, that is the fastest of autoSelectableUrls(), unless all are slower
+// than the minimum speed.
+QList<server_url> getAllUrlItems(const QString &code);     // sorted by speed, the fastest first
+std::optional<server_url> getFastUrl(const QString &code); // the line to select by default
 std::optional<server_url> getSelectedUrl(const QString &code);
+// Uses the line for all requests. With `storeSelection`, getSelectedUrl() returns it from now on.
 void setSelectedUrl(const server_url &line, bool storeSelection = false);
 void clearSelectedUrl(const QString &code);
 // saveUrls() and testUrls() measure the speed of the lines before they store them.
@@ -61,6 +64,7 @@ inline const QString STORED_NAMES_SEPARATOR = QStringLiteral("<X/>");
 namespace AppUrl {
 // Fetches the URL of the hotel group's server from the hotel's server. Calls `done` only if that succeeds.
 void fetchAndStoreGroupUrl(const Callback<> &done = {});
-// Returns the URL in the reply, or an empty string if it contains none.
+// Returns the URL in a reply such as "rurudeder=http://10.0.0.2", or an empty string if it contains none. Several
+// entries are separated by ",".
 QString groupUrlFromReply(const QString &answer);
 } // namespace AppUrl

@@ -15,6 +15,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
     : steps(all)
 {
     for (auto *step : steps) {
+        // Ignores a signal if another step is running, or none.
         const auto connectWhileStepIsCurrent = [this, step](auto signal, auto function) {
             connect(step, signal, this, [this, step, function](auto &&...arguments) {
                 if (step == steps[currentStepNumber] && state != Idle)
@@ -65,7 +66,7 @@ void UpdateChain::offerPostponedUpdates()
     if (state != Idle || !isUpdateRequired())
         return;
     const auto firstStep = requiredUpdates[Installer] ? Installer : Resources;
-    const auto lastStep = requiredUpdates[Resources] ? HotelTexts : Installer;
+    const auto lastStep = requiredUpdates[Resources] ? HotelTexts : Installer; // as in checkResource()
     startSteps(firstStep, lastStep);
 }
 

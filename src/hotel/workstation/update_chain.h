@@ -43,7 +43,7 @@ public:
     const UpdateStep &currentStep() const { return *steps[currentStepNumber]; }
 
     // Whether the user can log in. Returns false while the program checks for updates, and until all required updates
-    // are installed.
+    // are installed. The hotel's texts are never required, so the user needn't wait for them.
     bool mayLogIn() const { return !isChecking() && !isUpdateRequired(); }
     bool isChecking() const { return state == Checking && currentStepNumber < HotelTexts; }
     bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }

@@ -12,7 +12,9 @@ Q_LOGGING_CATEGORY(programUpdateLogCategory, "com.ostrel.VersionUtil", QtInfoMsg
 
 VersionUtil &VersionUtil::getInstance()
 {
-    const PlatformInstallFunctions noInstallFunctions; // the system's packages update the program
+    // Debian's packages update the program, so this instance installs nothing. On a system without packages, pass the
+    // functions that verify and start an installer.
+    const PlatformInstallFunctions noInstallFunctions;
     static VersionUtil util(noInstallFunctions);
     return util;
 }
@@ -26,7 +28,8 @@ void VersionUtil::logAndEmitUpdateFailure(const QString &reason)
 void VersionUtil::check()
 {
     available = force = false;
-    if (!installFunctions || updateURL.isEmpty()) {
+    const bool isServerUnknown = updateURL.isEmpty(); // until UpdateChain::setServer() is called
+    if (!installFunctions || isServerUnknown) {
         qCInfo(programUpdateLogCategory) << "Checking Cancel: this system has its own way to update programs";
         Q_EMIT updateCheckFinished();
         return;
@@ -48,7 +51,7 @@ void VersionUtil::check()
         installerName = texts["name"];
         installerUrl = resolveUrlRelativeToFile(texts["url"], updateURL);
         versionUrl = resolveUrlRelativeToFile(texts["versionUrl"], updateURL);
-        if (versionUrl.isEmpty())
+        if (versionUrl.isEmpty()) // no page lists the changes, so the folder of the update is used
             versionUrl = updateURL.left(updateURL.lastIndexOf(u'/') + 1);
         // An update is available if the version is different, not only if it is newer, because a hotel may have to
         // return to an older version.

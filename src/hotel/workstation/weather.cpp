@@ -33,14 +33,14 @@ void fetchPicture(const QString &name, Callback<QByteArray> done)
 
 QList<ForecastDay> parseForecast(const QStringList &texts)
 {
-    // The indexes of each day's texts in the reply.
+    // The indexes of each day's texts in the reply. They are defined by the weather service.
     static constexpr struct
     {
         const char *day;
         int descriptionIndex, temperatureIndex, windIndex, pictureIndex;
     } positions[] = {
         {"weather_today", 6, 5, 7, 8}, {"tomorrow", 13, 12, 14, 15}, {"day_after_tomorrow", 18, 17, 19, 20}};
-    if (texts.size() <= positions[2].pictureIndex)
+    if (texts.size() <= positions[2].pictureIndex) // the highest index
         return {};
     QList<ForecastDay> days;
     for (const auto &position : positions)
