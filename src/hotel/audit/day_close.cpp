@@ -233,6 +233,6 @@ void DayClose::handleFailure(const Fault &fault)
             sent.deleteFromStore();
         return sendNextProcess();
     }
-    isResendOffered = true;
+    isResendOffered = true; // by the text of the fault
     setState(Stopped, fault.faultString);
 }

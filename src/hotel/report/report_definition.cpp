@@ -43,6 +43,28 @@ QStringList splitScriptIntoStatements(const QString &definition)
     return statements;
 }
 
+// Parses a statement such as "parameter(name=BIZ_DATE, class=java.util.Date)".
+static ReportParamDescriptor parseScriptParameter(const QString &statement)
+{
+    ReportParamDescriptor parameter;
+    parameter.isPrompt = false; // unless the script says otherwise; in XML, it is the other way round
+    for (const auto &item : StringHelper::between(statement, u'(', u')').split(u',')) {
+        const auto pair = item.split(u'=');
+        if (pair.size() != 2)
+            continue;
+        const auto key = pair[0].trimmed().toUpper(), value = pair[1].trimmed();
+        if (key == u"NAME")
+            parameter.paramName = value;
+        else if (key == u"CLASS")
+            parameter.className = value;
+        else if (key == u"DESCRIPTION")
+            parameter.label = value;
+        else if (key == u"ISFORPROMPTING")
+            parameter.isPrompt = value.contains(QLatin1String("true"), Qt::CaseInsensitive);
+    }
+    return parameter;
+}
+
 ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
 {
     ReportParamDescriptors parameters;
@@ -53,22 +75,7 @@ ReportParamDescriptors getParametersForSimpleScript(const QString &definition)
                                  containsWord(")") && containsWord("name") && containsWord("class");
         if (!isParameter)
             continue;
-        ReportParamDescriptor parameter;
-        parameter.isPrompt = false; // unless the script says otherwise; in XML, it is the other way round
-        for (const auto &item : StringHelper::between(statement, u'(', u')').split(u',')) {
-            const auto pair = item.split(u'=');
-            if (pair.size() != 2)
-                continue;
-            const auto key = pair[0].trimmed().toUpper(), value = pair[1].trimmed();
-            if (key == u"NAME")
-                parameter.paramName = value;
-            else if (key == u"CLASS")
-                parameter.className = value;
-            else if (key == u"DESCRIPTION")
-                parameter.label = value;
-            else if (key == u"ISFORPROMPTING")
-                parameter.isPrompt = value.contains(QLatin1String("true"), Qt::CaseInsensitive);
-        }
+        const auto parameter = parseScriptParameter(statement);
         if (parameter.isPrompt)
             parameters << parameter;
     }

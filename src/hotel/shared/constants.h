@@ -9,7 +9,7 @@ inline constexpr QLatin1String LOGIN{"in"};   // shows the main window
 inline constexpr QLatin1String LOGOUT{"out"}; // shows the login form
 inline constexpr QLatin1String EXIT{"exit"};  // ends the program
 
-// Names of the screens. MASTER stands for a stay, RESRV for a reservation, AR for accounts receivable.
+// Names of the screens. MASTER stands for a stay, and RESRV for a reservation.
 inline constexpr QLatin1String CLIENT_HOME{"homeClient"};
 inline constexpr QLatin1String CLIENT_MASTER{"masterClient"};               // check-in
 inline constexpr QLatin1String CLIENT_SIMPLE_MASTER{"simpleFMasterClient"}; // check-in with a single page
@@ -112,8 +112,8 @@ inline constexpr QLatin1String COMPANY_INFO_STEP5{"companyInfoStep5"};
 
 // Kinds of guests, which determine the defaults of a new reservation
 inline constexpr QLatin1String GUEST_COMPANY{"guest_company"};
-inline constexpr QLatin1String GUEST_SOURCE{"guest_source"};
-inline constexpr QLatin1String GUEST_VIP{"guest_vip"};
+inline constexpr QLatin1String GUEST_SOURCE{"guest_source"}; // booked through an agency
+inline constexpr QLatin1String GUEST_VIP{"guest_vip"};       // member of the loyalty programme
 
 // Options of the catalog "ratecode": the hotel's default rate codes
 inline constexpr QLatin1String MEMBER_RATECODE{"MVC"};

@@ -11,7 +11,12 @@ class SessionUnlocker : public QObject
     Q_OBJECT
 
 public:
-    enum Result { Unlocked, WrongPassword, FailedBeforePasswordCheck, ServerUnreachable };
+    enum Result {
+        Unlocked,
+        WrongPassword,
+        FailedBeforePasswordCheck, // the session couldn't be renewed
+        ServerUnreachable          // the password couldn't be checked
+    };
     static constexpr int maxTries = 3;
 
     // Does nothing if the reply to an earlier call is still pending.

@@ -8,6 +8,7 @@ namespace SystemFacadeService {
 inline constexpr auto destination = "superSystemFacadeService";
 inline constexpr Remote<std::optional<SmartDto>(QString searchText)> findSearchCondition{
     destination, "findSearchCondition", NoBusyMask};
+// Returns the last number of a sequence, such as the voucher numbers. See formatNextNumber().
 inline constexpr Remote<std::optional<SysExtraId>(HotelIds, QString sequence)> findSysExtraId{destination,
                                                                                               "findSysExtraId"};
 inline constexpr auto voucherNumberSequence = "TANO"; // for findSysExtraId()

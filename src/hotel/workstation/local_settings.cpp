@@ -20,7 +20,9 @@ bool isHostAddress(const QString &text)
 {
     static const QRegularExpression host("^[\\w.-]+(:(\\d{1,5}))?\\z");
     const auto match = host.match(text);
-    return match.hasMatch() && (match.captured(2).isEmpty() || match.captured(2).toUShort() > 0);
+    const auto port = match.captured(2);
+    const bool isPortValid = port.isEmpty() || port.toUShort() > 0; // toUShort() returns 0 if the number is too large
+    return match.hasMatch() && isPortValid;
 }
 
 bool isShortCode(const QString &text)
@@ -29,6 +31,7 @@ bool isShortCode(const QString &text)
     return code.match(text).hasMatch();
 }
 
+// Whether the text is a size in pixels, such as "1024,768".
 bool isWidthAndHeight(const QString &text)
 {
     static const QRegularExpression size("^[1-9]\\d{2,3},[1-9]\\d{2,3}\\z");

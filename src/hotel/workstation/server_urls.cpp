@@ -173,10 +173,10 @@ std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines
 
 void setSelectedUrl(const QString &address, bool training)
 {
-    const QString line = normalizeUrl(address);
+    const QString serverUrl = normalizeUrl(address);
     const QString trainingSuffix = training ? "1" : ""; // the server's application for training has its own path
-    const QString serverApplicationUrl = line + LoadConfig::varoContext + trainingSuffix;
-    RemoteConn::url = line;
+    const QString serverApplicationUrl = serverUrl + LoadConfig::varoContext + trainingSuffix;
+    RemoteConn::url = serverUrl;
     RemoteConn::setEndpoint(serverApplicationUrl + "/messagebroker/amf");
     RemoteConn::messageEndpoint = serverApplicationUrl + "/messagebroker/amfpolling";
     RemoteConn::fileServiceURL = serverApplicationUrl + '/' + LoadConfig::varoFileService;
@@ -295,7 +295,8 @@ QStringList displayNamesOfServerUrls(const RegisterHotel &hotel)
     const auto count = hotel.url.isEmpty() ? 0 : hotel.url.count(u',') + 1;
     const auto savedText = EncryptedLocalStoreUtil::getItem(hotel.code + URL_NAMES_KEY_SUFFIX);
     const auto savedNames = savedText.trimmed().isEmpty() ? QStringList() : savedText.split(STORED_NAMES_SEPARATOR);
-    if (savedNames.size() == count)
+    const bool hasNameForEachUrl = savedNames.size() == count;
+    if (hasNameForEachUrl)
         return savedNames;
     QStringList numberedNames;
     for (int i = 0; i < count; ++i)

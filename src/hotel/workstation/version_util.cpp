@@ -98,7 +98,7 @@ void VersionUtil::verifyAndRunInstaller(const QByteArray &content)
         logAndEmitUpdateFailure(isWritten ? "the installer isn't ours" : file.errorString());
         return;
     }
-    temporaryFolder.setAutoRemove(false);
+    temporaryFolder.setAutoRemove(false); // the installer runs after this function has returned
     if (!installFunctions.start(file.fileName())) {
         logAndEmitUpdateFailure("the installer doesn't start");
         return;
