@@ -23,9 +23,9 @@ struct Accredit : OperationInfo
     FIELD(Money, amountUse, 0)     // the part of the amount that was captured
     static constexpr QLatin1String Reserved{"R"}, Captured{"O"}, Released{"X"}; // values of `tag`
     FIELD(QString, tag, Reserved)
-    FIELD(QDateTime, createBizDate)
-    FIELD(int, createCashier) // number of the shift, like `useCashier`
-    FIELD(QString, useUser)   // who has captured the amount, and when
+    FIELD(QDateTime, createBizDate) // business date: the hotel's current day, which ends with the night audit
+    FIELD(int, createCashier)       // number of the shift, like `useCashier`
+    FIELD(QString, useUser)         // who has captured the amount, and when
     FIELD(QDateTime, useBizDate)
     FIELD(int, useCashier)
     FIELD(QDateTime, useDatetime)
@@ -46,8 +46,8 @@ struct Accredit : OperationInfo
 
 namespace AccreditFacadeService {
 inline constexpr auto destination = "accreditFacadeService";
-// Creates a pre-authorisation. `kind` is one of Accredit::Place, and `accnt` the same account as in the record.
-inline constexpr Remote<void(int kind, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
+// Creates a pre-authorisation. `place` is one of Accredit::Place, and `accnt` the same account as in the record.
+inline constexpr Remote<void(int place, Accredit, QString user, int accnt)> saveAccredit{destination, "saveAccredit"};
 // Stores that the amount was captured or released.
 inline constexpr Remote<void(QString alwaysEmpty, Accredit, QString user, int accnt)> updateAccredit{destination,
                                                                                                      "updateAccredit"};

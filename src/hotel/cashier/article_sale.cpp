@@ -22,6 +22,7 @@ namespace {
 constexpr const char *frontDeskSaleCode = "06";
 constexpr const char *paymentArrangeCode = "99"; // marks a line as a payment, see Account::isPayment()
 
+// The subject of a stored request is this prefix and the amount of the sale, such as "sale 28.00".
 constexpr const char *saleRequestSubjectPrefix = "sale ";
 
 // Returns the settlement of the sale whose charge is `sentCharge`, or nothing if the sale wasn't posted.
@@ -66,10 +67,10 @@ Num ArticleSale::salesAccount()
 bool ArticleSale::paymentNeedsBankCardNumber(const CodeTransaction &code)
 {
     // `codeTag` has a digit for each payment method, such as "2000". The second one is for bank cards. A code
-    // without this digit counts as a bank card, too.
+    // without this digit counts as a bank card, too, unless it is for the cards of members.
     const auto bankCardDigit = code.codeTag.mid(1, 1);
-    const bool isBankCard = bankCardDigit != u'0';
-    return isBankCard && !isMemberPayment(paymentKindOf(code));
+    const bool mayBeBankCard = bankCardDigit != u'0';
+    return mayBeBankCard && !isMemberPayment(paymentKindOf(code));
 }
 
 bool ArticleSale::hasSaleAwaitingReply()
@@ -116,7 +117,7 @@ void ArticleSale::discardUnchargedPayments(const Fault &fault)
     if (isSaleRefused) // any of the payments may be the reason
         payments = chargedPayments();
     else if (!payments.isEmpty() && !payments.last().charged)
-        payments.removeLast();
+        payments.removeLast(); // the sale is posted as soon as it is paid, so the user enters this one again to retry
 }
 
 QString ArticleSale::paymentsText() const
@@ -170,8 +171,7 @@ Account ArticleSale::createChargeLine() const
     line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo; // a generated number is only for the payments
     QStringList terminalRemarks;
     for (const auto &payment : payments) {
-        const auto &terminalData = payment.st;
-        const bool isCardPayment = terminalData.has_value(); // charged at the terminal, or entered by hand
+        const bool isCardPayment = payment.st.has_value(); // `st` is the data of the card transaction
         if (isCardPayment)
             terminalRemarks += payment.line->taRemark;
     }
@@ -247,9 +247,10 @@ static SoldArticle soldArticleFromRow(const QVariant &row, const QList<CodeArtic
     article.num = value(row, "count").toDouble();
     if (article.num != DecimalQuantity(0)) // in these rows, "price" is the amount for all pieces
         article.price = value(row, "price").toDouble() / article.num.toDouble();
-    const auto sameName = std::ranges::find(allArticles, article.descript, &CodeArticle::descript);
-    if (sameName != allArticles.end())
-        article.code = sameName->code;
+    // The rows don't contain the article's code, so it is found by the name.
+    const auto articleWithSameName = std::ranges::find(allArticles, article.descript, &CodeArticle::descript);
+    if (articleWithSameName != allArticles.end())
+        article.code = articleWithSameName->code;
     return article;
 }
 
@@ -293,7 +294,7 @@ ArticleSale ArticleSale::fromRowsOfSettlement(const QVariantList &closedRows, co
 void addMemberCardToPayment(Account &payment, PaymentKind kind, const CardBase &card)
 {
     if (kind == PaymentKind::Points) {
-        payment.quantity = payment.pay.toDouble(); // the number of points
+        payment.quantity = payment.pay.toDouble(); // for points, the server expects the amount here, too
         payment.taRemark = card.cardNo;
         return;
     }

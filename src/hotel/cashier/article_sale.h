@@ -19,14 +19,15 @@ struct SoldArticle : Record
 };
 
 // A sale of articles that is paid immediately, by a guest or any other customer. One request posts the charge together
-// with its payments. If it is repeated because the reply got lost, the sale isn't posted twice.
+// with its payments, and settles them (marks them as paid). If it is repeated because the reply got lost, the sale
+// isn't posted twice.
 struct ArticleSale
 {
     QList<SoldArticle> articles;
     QList<CardPayment> payments; // also cash and others; only those by card have `st`, the terminal's data
     QString taNo;                // the voucher number
     QString remark;
-    bool hasGeneratedVoucherNumber = false; // the user hasn't entered the voucher number
+    bool hasGeneratedVoucherNumber = false; // the program has generated `taNo`
     QString closeId;                        // the settlement's number; only set if the sale was already posted
     QDateTime saleTime;
 

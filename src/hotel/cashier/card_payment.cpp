@@ -73,8 +73,8 @@ constexpr QLatin1String channelOfThisProgram{"G"}; // value of `channel` for pay
 
 Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
-// Chooses the payment that a refund of this amount belongs to: the latest one that is at least as high as the amount,
-// or else the highest one. Payments for which `isPreferred` returns true take precedence over all others.
+// Chooses the payment that a refund of this amount belongs to: the last one that is at least as high as the amount, or
+// else the highest one. Payments for which `isPreferred` returns true take precedence over all others.
 Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
                                const std::function<bool(const Account &)> &isPreferred)
 {
@@ -85,14 +85,14 @@ Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
             group << &payment;
         }
     const auto &candidates = preferred.isEmpty() ? others : preferred;
-    Account *latestCoveringAmount = nullptr, *highest = nullptr;
+    Account *lastCoveringAmount = nullptr, *highest = nullptr;
     for (auto *payment : candidates) {
         if (payment->pay >= amount)
-            latestCoveringAmount = payment;
+            lastCoveringAmount = payment;
         if (!highest || payment->pay >= highest->pay)
             highest = payment;
     }
-    return latestCoveringAmount ? latestCoveringAmount : highest;
+    return lastCoveringAmount ? lastCoveringAmount : highest;
 }
 
 // Returns the payments by card terminal, reduced by the amounts that were already refunded. `terminal` is the type of

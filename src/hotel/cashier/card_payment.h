@@ -43,7 +43,8 @@ struct CardPayment : Record
     // Creates a refund for a payment of an ArticleSale that was cancelled before it was posted.
     static CardPayment makeRefundOfUnposted(const CardPayment &original);
     static CardPayment makeHoldRelease(const Accredit &hold);
-    // Creates the reversal of a card transaction. `transaction` is one of RequiredCardReversals::transactionsToReverse.
+    // Creates the reversal of a card transaction. `transaction` is one of RequiredCardReversals::transactionsToReverse,
+    // and `closeId` the number of its settlement.
     static CardPayment makeReversalOfTransaction(const QVariant &transaction, Num closeId = {});
 
     // Whether the payment was made at a card terminal. The payment code alone isn't enough: some lines have a code

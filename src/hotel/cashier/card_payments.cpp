@@ -27,6 +27,8 @@ QString slipAccountsStorePath() { return hotelStorePath("paid by card"); }
 // Payments that have succeeded after their form had shown an error or was closed, so that the user may not know them.
 QString unseenPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
+QStringList storedKeys(const QString &storePath) { return SealedStore::versionNumbersByKey(storePath).keys(); }
+
 QList<CardPayment> pendingPayments()
 {
     return toRecords<CardPayment>(SealedStore::loadValuesOfOwner(pendingPaymentStorePath()));
@@ -171,7 +173,7 @@ bool CardPayments::hasPendingPayment(Num account, Money amount) const
 QString CardPayments::takeDuplicatePaymentWarning(Num account, Money amount)
 {
     QString question; // one is enough, even if there are several such payments
-    for (const auto &number : SealedStore::versionNumbersByKey(unseenPaymentStorePath()).keys()) {
+    for (const auto &number : storedKeys(unseenPaymentStorePath())) {
         const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unseenPaymentStorePath(), number));
         const auto paidAmount = amountUserMightChargeAgain(earlierPayment);
         if (earlierPayment.accnt() != account)
@@ -249,10 +251,9 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         }
         const auto reportPosted = [=, this](const CardPayment &earlier) { reportEarlierPayment(earlier, failed); };
         const auto checkRemainingPayments = [=, this](const CardPaymentError &why) {
-            // If the payment isn't pending any more, the card wasn't charged.
-            if (why.mayHaveChangedAmountDue)
+            if (why.mayHaveChangedAmountDue) // the earlier payment is still pending
                 failed(why);
-            else
+            else // its card wasn't charged
                 ensureNoPendingPayments(accounts, proceed, failed);
         };
         return resumePayment(
@@ -318,6 +319,7 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntryMetho
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(pendingPaymentStorePath(), number).isValid())
         return caller.failed(slipAlreadyUsedError());
+    // A query without a terminal would store this as a payment whose outcome is unknown.
     if (isStatusQuery && !IPosMisService::createCardTerminalForPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), CardPaymentError::ProgramError});
     caller.interprocessPaymentLock = tryLockPayment(payment);
@@ -375,8 +377,9 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
     if (!activeTerminal)
         return false;
     const QPointer<QObject> login(UserManager::sessionContext());
-    const auto answered = [=, this, answer = std::move(answer)](IPosMisService::CardTerminalOutcome outcome,
-                                                                const PosSt &result, const QString &why) {
+    const auto releaseTerminalAndAnswer = [=, this,
+                                           answer = std::move(answer)](IPosMisService::CardTerminalOutcome outcome,
+                                                                       const PosSt &result, const QString &why) {
         // The terminal object has called this function, so it must not be deleted yet. The timer keeps it until the
         // control returns to the event loop.
         auto keepAlive = [terminal = std::shared_ptr<IPosMisService>(std::move(activeTerminal))] {};
@@ -385,9 +388,9 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
             answer(outcome, result, why);
     };
     if (operation == CardTerminalOperation::QueryOutcome)
-        activeTerminal->queryOutcome(request, answered);
+        activeTerminal->queryOutcome(request, releaseTerminalAndAnswer);
     else
-        activeTerminal->startCardTerminalOperation(operation, request, answered);
+        activeTerminal->startCardTerminalOperation(operation, request, releaseTerminalAndAnswer);
     return true;
 }
 
@@ -466,7 +469,7 @@ void CardPayments::reportUnknownOutcome(const CardPayment &payment, const QStrin
 void CardPayments::sendTerminalResultToServer(const CardPayment &payment, Attempt attempt,
                                               const PaymentCallbacks &caller)
 {
-    const IgnoreFailuresScope ignoreFailures;
+    const IgnoreFailuresScope backgroundCalls; // createRetryHandler() handles their faults
     if (!payment.undone.isEmpty())
         markTransactionReversed(payment, caller);
     else if (payment.hold && !payment.holdTold)
@@ -520,7 +523,7 @@ void CardPayments::sendHoldAndPostPaymentLine(const CardPayment &payment, Attemp
         const auto current = std::ranges::find(currentHolds, hold.id, &Accredit::id);
         if (current == currentHolds.end())
             return holdSent();
-        hold.modifyDatetime = current->modifyDatetime;
+        hold.modifyDatetime = current->modifyDatetime; // otherwise, the server refuses the record as outdated
         sendHoldUpdate(hold);
     };
     const auto &[listed, listingFailed] = wrapCallbacksWithTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
@@ -563,7 +566,7 @@ void CardPayments::postPaymentLine(const CardPayment &payment, Attempt attempt, 
     if (!payment.line) // an amount was only reserved or released, so there is nothing to post
         return finishPayment(payment, caller);
     const auto postWithSale = callbackPostingWithSale(payment, caller);
-    const IgnoreFailuresScope ignoreFailures;
+    const IgnoreFailuresScope backgroundCalls; // createRetryHandler() handles their faults
     // The user may have entered the slip or the number of a payment for another account.
     const bool isFormWaiting = bool(caller.done);
     const bool mayBeEnteredByUser = attempt == MayAlreadyBeProcessed && isFormWaiting;
@@ -648,9 +651,10 @@ void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallba
     if (canBelongToSettlement)
         storeSlipAndHoldIds(payment, closeId);
     const bool isInBackground = !caller.done;
-    if (isInBackground && succeeded && amountUserMightChargeAgain(payment) != Money(0))
-        SealedStore::save(unseenPaymentStorePath(), payment.number(), QVariant::fromValue(payment),
-                          QDateTime::currentDateTime().addDays(1));
+    if (isInBackground && succeeded && amountUserMightChargeAgain(payment) != Money(0)) {
+        const auto expiryTime = QDateTime::currentDateTime().addDays(1);
+        SealedStore::save(unseenPaymentStorePath(), payment.number(), QVariant::fromValue(payment), expiryTime);
+    }
     SealedStore::remove(pendingPaymentStorePath(), payment.number());
     Q_EMIT paymentFinished(payment);
     if (closeId > 0)
@@ -705,7 +709,7 @@ void CardPayments::retryNextPendingPayment()
 void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
     const bool isWholeAccountSettled = lines.isEmpty();
-    for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
+    for (const auto &key : storedKeys(slipWithoutSettlementStorePath())) {
         auto storedIds = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
         const bool isLinked = storedIds["closeId"].toDouble() > 0;
         const bool isInSettlement = accounts.contains(Num(storedIds["accnt"].toDouble())) &&
@@ -739,10 +743,10 @@ void CardPayments::sendSlipSettlementLinks()
     // For each payment: links the pre-authorisation, then the signed slips, and then deletes the stored ids.
     const IgnoreFailuresScope ignoreFailures;
     auto *login = UserManager::sessionContext();
-    for (const auto &key : SealedStore::versionNumbersByKey(slipWithoutSettlementStorePath()).keys()) {
+    for (const auto &key : storedKeys(slipWithoutSettlementStorePath())) {
         const auto storedIds = SealedStore::load(slipWithoutSettlementStorePath(), key).toMap();
         const Num closeId = storedIds["closeId"].toDouble();
-        if (closeId.orZero() <= 0)
+        if (closeId.orZero() <= 0) // the payment isn't settled yet
             continue;
         // The list is empty if the payment has no such id.
         const auto idsInField = [&](const char *field) {

@@ -21,7 +21,7 @@ struct SignRequisitions : OperationInfo
     FIELDS(QString, isChecked, taCode) // `taCode` is the payment code
 };
 
-// A transaction in the list of the company that processes the hotel's card payments.
+// A transaction in the list of the company that processes the hotel's card payments. This program doesn't use it.
 struct FuiouCheckBill : OperationInfo
 {
     Q_GADGET

@@ -176,6 +176,7 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
     if (stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT) // house accounts have no price
         return false;
     auto pricePerNight = stay.masterBase.realRate.toDouble();
+    // A block is a number of rooms of one type that were reserved together.
     for (const auto &block : stay.rsvSrcList) {
         // `rmnum` only counts the rooms that have neither a guest nor a number yet.
         const int roomCount = std::max(1, block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block));
@@ -304,7 +305,8 @@ QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QLi
         const auto lines = findLinesOfPayment(open, toRecord<Account>(value(sent.what, "payment")), sent);
         if (lines.isEmpty())
             continue;
-        askServerToAssignVoucherNumber(lines[0]);
+        const auto &lineOrFirstPart = lines[0]; // the payment may have been split
+        askServerToAssignVoucherNumber(lineOrFirstPart);
         for (const auto &line : lines) {
             const bool isKnown = recoveredLines.contains(line.id); // the same payment may be stored in two requests
             if (!isKnown && !chosen.contains(line.id))

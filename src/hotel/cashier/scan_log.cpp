@@ -59,7 +59,9 @@ QString ScanLog::periodError(const QDate &from, const QDate &to)
 {
     if (!from.isValid() || !to.isValid() || from > to)
         return Language::text("scan_log_order"); // "The first day must not be after the last one."
-    return from.daysTo(to) > 7 ? Language::text("scan_log_days") : QString();
+    // The period can have eight days, because the first and the last one are included.
+    constexpr int maxDaysBetween = 7;
+    return from.daysTo(to) > maxDaysBetween ? Language::text("scan_log_days") : QString();
 }
 
 QString ScanLog::paymentChannelText(const QVariant &row)
@@ -127,7 +129,8 @@ void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QStrin
     const auto kind = fieldText(row, "logType");
     const bool isGuestAccount = fieldText(row, "accntType") == AccntType::Folio;
     if (kind == unpostedPayment) {
-        // When the server is asked for the last payment, it also posts it.
+        // Despite its name, this request makes the server post a missing payment. It can't name the payment of this
+        // row. So postingResultText() finds out whether that one was posted.
         const auto &getLastScan = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
         const auto account = fieldNumber(row, "masterId");
         const QString noError;
