@@ -22,11 +22,11 @@ Shift shiftAt(int hour)
 
 std::optional<Shift> shiftAt(int hour, const QString &timetable)
 {
-    const QList<Shift> shifts{Night, Morning, Afternoon, Evening};
-    const auto periods = timetable.split(u';');
+    const QList<Shift> shifts{Night, Morning, Afternoon, Evening}; // in the order of the timetable
+    const auto periods = timetable.split(u';');                    // such as "1|7;7|13;13|19;19|1"
     for (int i = 0; i < shifts.size(); ++i) {
         const auto shift = shifts[i];
-        const auto period = periods.value(i); // such as "7|13"
+        const auto period = periods.value(i);
         bool hasBegin = false, hasEnd = false;
         const double begin = period.section(u'|', 0, 0).toDouble(&hasBegin);
         const double end = period.section(u'|', 1, 1).toDouble(&hasEnd);

@@ -60,7 +60,8 @@ struct Account : OperationInfo
     static constexpr QLatin1String Reversal{"C"};    // the new line with the opposite amount
     static constexpr QLatin1String Transferred{"L"}; // followed by another letter, as in "LT"
 
-    bool isPayment() const { return arrangeCode > u"9"; } // the groups of payment codes begin with "9"
+    // Compares texts: the groups of payment codes, such as "98", are greater than "9", those of charges less.
+    bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
     bool isSettled() const { return closeFlag == Settled; }
     // Value of `moduCode` in lines of a receivable account, which belongs to a company that pays later. Then `accnt` is

@@ -18,7 +18,7 @@ constexpr const char *fixedChargeSubjectPrefix = "fixed charge ";
 QString accountsInSubject(const PendingRequest &sent) { return sent.subject.section(u' ', -1); }
 
 // Lists the room charges of an account, to find out whether a lost request has arrived.
-void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &charges,
+void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &found,
                              const Callback<Fault> &failed)
 {
     // The server expects the parameters of a room charge in a FixedCharge, whose fields then have other meanings.
@@ -26,8 +26,8 @@ void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariant
     const auto accounts = FolioOperationParameters::parseIds(parameters.arrangeCode);
     const bool isForWholeGroup = parameters.taCode == u"group";
     const bool onlyThisRoom = !isForWholeGroup, onlyOpenLines = false;
-    const auto filterRoomCharges = [charges](const QList<Account> &lines) {
-        charges(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
+    const auto filterRoomCharges = [found](const QList<Account> &lines) {
+        found(filterRows(lines, [](const Account &line) { return !line.rmpostMode.isEmpty(); }));
     };
     // For a group, the list of its first room also contains the lines of the linked rooms.
     AccountFacadeService::listAccountByAccnt(accounts.value(0), onlyThisRoom, onlyOpenLines,
@@ -46,8 +46,7 @@ bool isLineChangedAsRequested(const Account &requested, const Account &current)
     return changedFields(requested) == changedFields(current);
 }
 
-void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &isReversed,
-                               const Callback<Fault> &failed)
+void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &answer, const Callback<Fault> &failed)
 {
     const Num account = accountsInSubject(sent).toDouble();
     const auto checkSettlements = [=, reversedSettlement = sent.what.toString()](const QVariantList &settlements) {
@@ -55,12 +54,12 @@ void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> 
             const Num settlement = value(row, "closeId").toDouble();
             return settlement.toString() == reversedSettlement;
         });
-        isReversed(!isStillSettled);
+        answer(!isStillSettled);
     };
     AccountFacadeService::listAccountClose(account, {UserManager::sessionContext(), checkSettlements}, failed);
 }
 
-void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &isDone, const Callback<Fault> &failed)
+void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &answer, const Callback<Fault> &failed)
 {
     // The server changes either all lines or none, so it is enough to check the lines of one account.
     auto requestedLines = toRecords<Account>(sent.what.toList());
@@ -71,18 +70,19 @@ void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &isD
             return std::ranges::any_of(
                 currentLines, [&](const Account &current) { return isLineChangedAsRequested(requested, current); });
         };
-        isDone(!requestedLines.isEmpty() && std::ranges::all_of(requestedLines, isChanged));
+        const bool areAllChanged = !requestedLines.isEmpty() && std::ranges::all_of(requestedLines, isChanged);
+        answer(areAllChanged);
     };
     AccountFacadeService::listOpenAndSettledLines(firstAccount, {UserManager::sessionContext(), compareWithServerLines},
                                                   failed);
 }
 
-void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows,
+void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &found,
                               const Callback<Fault> &failed)
 {
     const auto wanted = toRecord<FixedCharge>(sent.what);
     const auto filterMatching = [=](const QList<FixedCharge> &charges) {
-        rows(filterRows(charges, [&](const FixedCharge &other) {
+        found(filterRows(charges, [&](const FixedCharge &other) {
             return other.taCode == wanted.taCode && other.amount == wanted.amount;
         }));
     };

@@ -31,7 +31,9 @@ constexpr Criterion supportedFolioLineCriteria[] = {
     {"chargeEnd", "@charge <= ?", Criterion::Number},
     {"payBegin", "@pay >= ?", Criterion::Number},
     {"payEnd", "@pay <= ?", Criterion::Number},
-    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", Criterion::Number}}; // open lines have no `close_flag`
+    // Open lines have no `close_flag`. So the first comparison returns 1 for them, and 0 for all others. This result is
+    // compared with the value of "isOpen", which is also 1 or 0.
+    {"isOpen", "(coalesce(@close_flag, '') = '') = ?", Criterion::Number}};
 
 constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"},
                                                      {"payWay", "@pay_code = ?"},
@@ -42,20 +44,21 @@ constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"}
                                                      {"feeBegin", "@fee >= ?", Criterion::Number},
                                                      {"feeEnd", "@fee <= ?", Criterion::Number}};
 
+// How a table stores dates: as text, such as "2024-01-15", or as the time at which the day begins.
+enum class DateStorage { Text, StartOfDay };
+
 template <size_t count>
 QString buildSqlCondition(const Criterion (&supportedCriteria)[count], const QVariantMap &criteria,
-                          const QString &table)
+                          const QString &table, DateStorage dateStorage)
 {
     const auto columnPrefix = table.isEmpty() ? table : table + u'.';
     QStringList conditions{"1 = 1"}; // so that the condition is valid even without criteria
     for (const auto &[name, condition, type] : supportedCriteria) {
         auto value = criteria.value(QLatin1String(name));
         if (value.typeId() == QMetaType::QDateTime) {
-            // The bills of restaurants and shops store dates as text, but the accounts of guests store the time at
-            // which the day begins.
             const auto time = value.toDateTime();
-            const bool isBillTable = table == u"pm"; // see outletBillsSqlCondition()
-            value = isBillTable ? QVariant(time.toString("yyyy-MM-dd")) : QVariant(time.date().startOfDay());
+            value = dateStorage == DateStorage::Text ? QVariant(time.toString("yyyy-MM-dd"))
+                                                     : QVariant(time.date().startOfDay());
         }
         if (value.isNull() || value.toString().trimmed().isEmpty())
             continue;
@@ -80,7 +83,7 @@ QString FolioQuery::folioLinesSqlCondition(const QVariantMap &criteria, const QS
     const HotelIds hotel;
     auto criteriaOfHotel = criteria;
     criteriaOfHotel.insert({{"hotelGroupId", hotel.group.toDouble()}, {"hotelId", hotel.hotel.toDouble()}});
-    return buildSqlCondition(supportedFolioLineCriteria, criteriaOfHotel, table);
+    return buildSqlCondition(supportedFolioLineCriteria, criteriaOfHotel, table, DateStorage::StartOfDay);
 }
 
 QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
@@ -90,12 +93,13 @@ QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), lineCondition);
     };
-    // The last condition repeats the one within selectFrom(), and has no further effect.
+    // The last condition belongs to the agreed form of this query. It excludes no further lines, because selectFrom()
+    // already uses the same condition.
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
            " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLinesSqlCondition(criteria, "a");
 }
 
 QString FolioQuery::outletBillsSqlCondition(const QVariantMap &criteria)
 {
-    return buildSqlCondition(supportedOutletBillCriteria, criteria, "pm");
+    return buildSqlCondition(supportedOutletBillCriteria, criteria, "pm", DateStorage::Text);
 }

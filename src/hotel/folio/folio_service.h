@@ -24,10 +24,10 @@ inline constexpr Remote<QList<Account>(Num accnt, bool onlyThisRoom, bool onlyOp
     destination, "listAccountByAccnt"};
 // Lists the lines of an account and of the other guests in its room, including settled lines, but without those of
 // linked rooms.
-inline void listOpenAndSettledLines(Num accnt, const Callback<QList<Account>> &lines, const Callback<Fault> &failed)
+inline void listOpenAndSettledLines(Num accnt, const Callback<QList<Account>> &listed, const Callback<Fault> &failed)
 {
     constexpr bool onlyThisRoom = true, onlyOpenLines = false;
-    listAccountByAccnt(accnt, onlyThisRoom, onlyOpenLines, lines, failed);
+    listAccountByAccnt(accnt, onlyThisRoom, onlyOpenLines, listed, failed);
 }
 inline constexpr Remote<Container(Num accnt, bool onlyThisRoom, bool onlyOpenLines, Num firstRow, Num pageSize)>
     listAccountByAccntWithPage{destination, "listAccountByAccntWithPage"},
@@ -177,7 +177,8 @@ inline constexpr Remote<void(AccountDto)> addRoomChargeAndsuspend{destination, "
 
 // Returns the data for the head of a bill, such as the guest's name.
 inline constexpr Remote<QVariantMap(AccountDto)> getMasterObj{destination, "getMasterObj"};
-// Call after a guest has paid the deposit at the check-in. `line` is the account line of the payment.
+// Call after a guest has paid the deposit at the check-in. Stores its way of payment in the stay. `line` is the account
+// line of the payment.
 inline constexpr Remote<void(QString accnt, Num line)> updateMasterPayway{destination, "updateMasterPayway"};
 // Runs an SQL query. `accnt` of the AccountDto contains its text.
 inline constexpr Remote<QVariantList(AccountDto statement, HotelIds)> listByCode{destination, "listByCode"};

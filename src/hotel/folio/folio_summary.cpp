@@ -6,6 +6,8 @@
 
 #include <QRegularExpression>
 
+// `sums` contains the deposits, their number, the pre-authorisations, their number, the balance and the consumption:
+// "300.00,2,500.00,1,-120.50,179.50".
 FolioSummary FolioSummary::parse(const QString &sums)
 {
     const auto fields = sums.split(u',');
@@ -86,7 +88,7 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
         // "1 line" or "3 lines"
         const auto lineCountText =
             group.size() == 1 ? Language::text("one_pan") : QString::number(group.size()) + Language::text("pen");
-        QVariantMap row{{"id", "group " + name},
+        QVariantMap row{{"id", "group " + name}, // identifies the row in the list
                         {"lines", ids},
                         {"arrangeCode", first.arrangeCode},
                         {"charge", QVariant::fromValue(charge)},
@@ -122,7 +124,7 @@ QVariantList createRoomSumRows(const QVariantList &rooms)
     QVariantList rows;
     for (const auto &room : rooms) {
         auto row = toMap(room);
-        row["id"] = "room " + row["rmno"].toString();
+        row["id"] = "room " + row["rmno"].toString(); // identifies the row in the list
         for (const auto *sum : {"charge", "pay"})
             row[sum] = QVariant::fromValue(Money(value(room, sum).toDouble()));
         rows.append(row);

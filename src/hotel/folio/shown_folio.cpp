@@ -31,7 +31,7 @@ static bool isInHouseOrLeftWithOpenAccount(const FMasterDto &guest)
 
 bool ShownFolio::needsSettlementOrCheckOut(bool includesLinkedRooms) const
 {
-    const auto &sharers = stay.masterLiveList;
+    const auto &sharers = stay.masterLiveList; // the other guests in the room
     const bool isGuestToCheckOut = isInHouseOrLeftWithOpenAccount(stay) ||
                                    std::any_of(sharers.begin(), sharers.end(), isInHouseOrLeftWithOpenAccount);
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
@@ -42,6 +42,7 @@ bool ShownFolio::needsSettlementOrCheckOut(bool includesLinkedRooms) const
 
 bool ShownFolio::isPaidByMarketplace() const
 {
+    // Taobao and HRS are websites where guests book rooms.
     const bool isTaobaoStay = MasterUtil::isTaoBaoFace(stay.masterSub), isHrsStay = stay.isHrs8Tp();
     return isTaobaoStay || isHrsStay;
 }

@@ -3,7 +3,8 @@
 #include "hotel/folio/folio.h"
 #include "hotel/stay/stay.h"
 
-// The folio (account) of a guest as it is shown on the screen, and the operations that are possible with it.
+// The folio (account) of a guest as it is shown on the screen, and the operations that are possible with it. Linked
+// rooms, such as those of a family, can be shown and settled together.
 struct ShownFolio
 {
     FMasterDto stay;
