@@ -27,7 +27,7 @@ static QString hotelIdsPath() // "hotel/1/2", or "training/1/2" in the training 
 }
 
 // Adds the hotel's code to a path in the local store, because hotels on different servers may have the same ids.
-static QString addHotelCode(const QString &pathWithoutCode)
+static QString addHotelCodeAndMoveOldData(const QString &pathWithoutCode)
 {
     const auto path = pathWithoutCode + u'/' + UserManager::getHotelCode();
     // Earlier versions of the program used paths without the code. Their data is moved once.
@@ -39,8 +39,8 @@ static QString addHotelCode(const QString &pathWithoutCode)
     return path;
 }
 
-QString hotelStorePath(const char *kind) { return addHotelCode(QString(kind) + u'/' + hotelIdsPath()); }
-QString userStorePath() { return addHotelCode(hotelIdsPath() + u'/' + UserManager::getUserCode()); }
+QString hotelStorePath(const char *kind) { return addHotelCodeAndMoveOldData(QString(kind) + u'/' + hotelIdsPath()); }
+QString userStorePath() { return addHotelCodeAndMoveOldData(hotelIdsPath() + u'/' + UserManager::getUserCode()); }
 static QString pendingRequestStorePath() { return hotelStorePath("underway"); } // must not change: data is stored there
 
 // Returns a text such as "Payment of 100.00 (Cash)". `codeName` may be empty.
@@ -109,7 +109,8 @@ void PendingRequest::saveBeforeSending()
     save();
 }
 
-// If the request needed several calls, or shared one call with other requests, it can't be repeated automatically.
+// If the request needed several calls, or shared one call with other requests, it can't be repeated automatically. A
+// phone payment can't either, because it needs a new code from the guest's phone.
 void PendingRequest::saveCallForResend(const QList<RemoteCall> &recordedCalls)
 {
     if (recordedCalls.size() != 1 || onPhone)
@@ -244,8 +245,10 @@ Callback<Fault> PendingRequest::createFaultHandlerOfferingRecheck(const Callback
 
 bool PendingRequest::isCertainlyNotProcessed(const Fault &fault)
 {
-    return fault.kind == Fault::NoSession || fault.kind == Fault::Business ||
-           fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.requestState.isNotReceived;
+    const bool isRefused = fault.kind == Fault::NoSession || fault.kind == Fault::Business;
+    const bool wasNeverReceived =
+        fault.faultCode == LoginConstant::CLIENT_ERROR_MESSAGESEND || fault.requestState.isNotReceived;
+    return isRefused || wasNeverReceived;
 }
 
 Fault PendingRequest::toNotReceivedFault(Fault fault)
@@ -259,7 +262,7 @@ Fault PendingRequest::toNotSentFault(Fault fault)
     if (fault.isReplyLost()) // the lost reply is that of the preceding query; the request itself wasn't sent
         fault.faultString = connectionFaultText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
     if (!isCertainlyNotProcessed(fault))
-        fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
+        fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND; // isCertainlyNotProcessed() recognises this code
     return fault;
 }
 
@@ -285,7 +288,7 @@ Callback<Fault> PendingRequest::createStatusQueryFaultHandler(const Callback<> &
     const bool wasSent = sentAt.isValid();
     if (wasSent)
         return failed;
-    return {proceed, [proceed](const Fault &) { proceed(); }};
+    return {proceed, [proceed](const Fault &) { proceed(); }}; // has the same owner as `proceed`
 }
 
 QString PendingRequest::creatorOfServerRecord(const QVariant &row)

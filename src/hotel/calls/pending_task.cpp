@@ -9,7 +9,7 @@ struct PendingTask::Entry
 {
     const char *kind;
     QString storePath, key; // where the task is stored
-    int version;            // version in the store, or 0 if nothing is stored
+    int version;            // changes whenever the task is saved again; 0 if nothing is stored
     std::shared_ptr<SealedStore::ValueLock> lockHeldByThisProcess{};
 };
 

@@ -13,7 +13,7 @@
 // Fetches the server records that are similar to the one that a request creates, such as all cards of the same guest.
 // Each row must contain the record's id.
 using FetchSimilarRecords =
-    std::function<void(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)>;
+    std::function<void(const PendingRequest &sent, const Callback<QVariantList> &found, const Callback<Fault> &failed)>;
 
 // What SendOnce does when it is called, depending on the earlier request that is stored for the same subject. Only the
 // first two values send the new request immediately.

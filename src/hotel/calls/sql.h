@@ -16,5 +16,5 @@ QString bindSqlValues(QStringView text, const QVariantList &values);
 // included: pass it to bindSqlValues(), which replaces the "?".
 QString phoneConditionWithPlaceholder(const QString &column);
 
-// Replaces "#HOTEL_GROUP_ID#" and "#HOTEL_ID#" with the ids of the logged-in hotel.
+// Formats an SQL text: replaces "#HOTEL_GROUP_ID#" and "#HOTEL_ID#" with the ids of the logged-in hotel.
 QString fromatSql(QString text);
