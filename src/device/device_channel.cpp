@@ -112,16 +112,8 @@ void DeviceChannel::sendNextCommand()
 {
     if (queue.isEmpty())
         return;
-    // Reconnects if the device has a new address, because the user has changed the settings or selected another hotel.
-    if (socket && connectedAddress != targetAddress()) {
-        // Only the commands that were sent to the old address have failed. The error handler may add further commands.
-        auto unsentCommands = std::exchange(queue, {});
-        disconnectFromGateway();
-        if (pendingReplyCount > 0)
-            dropCommandsAndReportError(Language::text("intsocket_closed"));
-        unsentCommands.append(queue);
-        queue = unsentCommands;
-    }
+    if (socket && connectedAddress != targetAddress())
+        disconnectFromOldAddress();
     if (!socket) {
         connectToGateway();
         return;
@@ -146,6 +138,18 @@ void DeviceChannel::sendNextCommand()
     scheduleNextCommand();
     if (sent)
         runCatchingErrors(sent);
+}
+
+// Called if the device has a new address, because the user has changed the settings or selected another hotel.
+void DeviceChannel::disconnectFromOldAddress()
+{
+    // Only the commands that were sent to the old address have failed. The error handler may add further commands.
+    auto unsentCommands = std::exchange(queue, {});
+    disconnectFromGateway();
+    if (pendingReplyCount > 0)
+        dropCommandsAndReportError(Language::text("intsocket_closed"));
+    unsentCommands.append(queue);
+    queue = unsentCommands;
 }
 
 void DeviceChannel::connectToGateway()

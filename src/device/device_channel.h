@@ -77,6 +77,7 @@ private:
     };
     void scheduleNextCommand();
     void sendNextCommand();
+    void disconnectFromOldAddress();
     IntSocketUtil::HostAndPort targetAddress() const
     {
         return directDeviceAddress ? *directDeviceAddress : IntSocketUtil::gatewayAddress(channel);
@@ -97,7 +98,7 @@ private:
     QTcpSocket *socket = nullptr;
     IntSocketUtil::HostAndPort connectedAddress;
     FrameReader frameReader;
-    UserActionId lastSendingUserAction; // the user action that sent the last command
+    UserActionId lastSendingUserAction; // the click or key that sent the last command; the replies belong to it, too
     QTimer sendTimer;                   // until the next command or connection attempt
     QTimer connectTimeoutTimer;         // while connecting
     QString gatewayHostAndChannel;      // for error messages

@@ -16,7 +16,7 @@ PoliceReportQueue::PoliceReportQueue()
     : QObject(QCoreApplication::instance())
 {
     assumeSentTimer.setSingleShot(true);
-    assumeSentTimer.setInterval(3000);
+    assumeSentTimer.setInterval(std::chrono::seconds(3));
     retryTimer.setSingleShot(true);
     connect(&assumeSentTimer, &QTimer::timeout, this, [this] { finishCurrent(Sent); });
     connect(&retryTimer, &QTimer::timeout, this, &PoliceReportQueue::sendNext);

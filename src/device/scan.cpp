@@ -49,6 +49,8 @@ QString birthDigitsFromTextOrId(const QString &text, const QString &idNo)
     return idNo.size() == 18 ? idNo.mid(6, 8) : QString();
 }
 
+// `text` has the name, sex, ethnic group, date of birth, address and ID number, two unused fields, and then the country
+// and the kind of document: "周敏,女,回,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证".
 ScannedGuest parseGuest(const QString &text)
 {
     const auto fields = text.split(u',');
@@ -92,7 +94,8 @@ QList<ScannedGuest> restrutScanDataByDVRN(const DeviceReply &reply, QStringList 
         const auto birth = fields.value(3), digits = birthDigitsFromTextOrId(birth, guest.idNo);
         const bool isIncomplete = digits.startsWith(u"0000") || digits.mid(4, 2) == u"00" || digits.mid(6) == u"00";
         if (isIncomplete) {
-            skipped += Language::text("police_birth_wrong", guest.name, birth.size() == 11 ? birth : guest.idNo);
+            const auto textWithDate = birth.size() == 11 ? birth : guest.idNo; // see birthDigitsFromTextOrId()
+            skipped += Language::text("police_birth_wrong", guest.name, textWithDate);
             continue;
         }
         // Unlike in a reply of the scanner, a missing sex means male.
