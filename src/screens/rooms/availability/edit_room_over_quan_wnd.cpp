@@ -111,7 +111,7 @@ void EditRoomOverQuanWnd::saveOverbookingLimits()
             loadedOverbookingLimits.roomTypes, [this](const RoomType &type) { return isLimitModified(type.code); });
         if (!hotelLimitEdits.edits.isEmpty() || isAnyLimitModified)
             return fetchLimitsAndMergeEdits(hotelLimitEdits);
-        updateAvailability();
+        updateAvailability(); // an earlier update may have failed
         dismiss();
     };
     FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
@@ -134,11 +134,11 @@ void EditRoomOverQuanWnd::mergeHotelLimitEdits(const RmtypeControlNumDto &server
         mergeRoomTypeLimitsAndSave(merged.value<RmtypeControlNumDto>(), hotelLimitEdits);
     };
     const Callback<> keepWindowOpen; // empty: if the user keeps a colleague's limit, nothing is saved
-    const auto fetchAndMergeAgain = [this](const FormEdits &confirmedEdits) {
+    const auto fetchAndOverwrite = [this](const FormEdits &confirmedEdits) {
         fetchLimitsAndMergeEdits(confirmedEdits);
     };
     hotelLimitEdits.mergeOrAskOnConflict(QVariant::fromValue(serverLimits), {this, mergeRoomTypes}, keepWindowOpen,
-                                         {this, fetchAndMergeAgain});
+                                         {this, fetchAndOverwrite});
 }
 
 // Writes the limits that the user has edited into `serverLimits`, and saves the result. If a colleague has changed the
@@ -146,6 +146,7 @@ void EditRoomOverQuanWnd::mergeHotelLimitEdits(const RmtypeControlNumDto &server
 void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &serverLimits,
                                                      const FormEdits &hotelLimitEdits)
 {
+    // Where both have edited a limit, the first record gets the user's limit, and the second one the colleague's.
     auto limitsWithAllEdits = serverLimits, limitsWithoutConflicts = serverLimits;
     QString conflicts;
     for (qsizetype i = 0; i < serverLimits.roomTypes.size(); ++i) {
@@ -173,6 +174,7 @@ void EditRoomOverQuanWnd::mergeRoomTypeLimitsAndSave(const RmtypeControlNumDto &
         // Merges again, because a colleague may have changed more limits during the question.
         fetchLimitsAndMergeEdits(hotelLimitEdits);
     };
+    // Saves nothing yet: the user can check the limits, and press OK again.
     const auto keepColleaguesLimits = [=] { showLimits(limitsWithoutConflicts); };
     confirmOverwritingServerChanges(conflicts, {this, overwrite}, {this, keepColleaguesLimits});
 }
@@ -186,8 +188,7 @@ void EditRoomOverQuanWnd::saveLimits(const RmtypeControlNumDto &limits)
     RoomFacadeService::updateRmtypeControlNumDto(limits, {this, updateAvailabilityAndClose});
 }
 
-// Makes the server compute again how many rooms can be reserved. Also called when the window closes without a change,
-// because an earlier update may have failed.
+// Makes the server compute again how many rooms can be reserved.
 void EditRoomOverQuanWnd::updateAvailability()
 {
     QString roomTypes; // each code is followed by a comma
@@ -199,6 +200,6 @@ void EditRoomOverQuanWnd::updateAvailability()
 
 void EditRoomOverQuanWnd::handleCloseRequest()
 {
-    updateAvailability();
+    updateAvailability(); // an earlier update may have failed
     AbstractWnd::handleCloseRequest();
 }

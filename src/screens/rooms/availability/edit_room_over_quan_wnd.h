@@ -7,8 +7,8 @@ class FieldTable;
 class Grid;
 struct FormEdits;
 
-// Edits the default overbooking limit ("over quantity") of each room type. It applies to all days for which no other
-// limit is set.
+// Edits the default overbooking limit ("over quantity") of each room type: how many more rooms may be reserved than
+// exist. It applies to all days for which no other limit is set.
 class EditRoomOverQuanWnd : public AbstractWnd
 {
     Q_OBJECT

@@ -29,7 +29,7 @@ RoomInfoClient::RoomInfoClient()
     , availabilityGrid(new Grid)
 {
     setRefreshButtonEnabled(true);
-    availabilityGrid->setTreeMode(true);
+    availabilityGrid->setTreeMode(true); // a row can be opened to see how its numbers were calculated
     availabilityGrid->setRowColourFunction([](const QVariant &row, const QColor &plain) {
         const bool isHotelTotal = value(row, "id") == "*";
         return isHotelTotal ? Theme::colour(Theme::GreenPale) : plain;

@@ -7,7 +7,8 @@ class Grid;
 class QCheckBox;
 class QPushButton;
 
-// Shows how many rooms of each type are free on each day.
+// Shows how many rooms of each type are free on each day. Hotels can allow overbooking: more rooms are reserved than
+// exist.
 class RoomInfoClient : public HistroyClient
 {
     Q_OBJECT
@@ -23,7 +24,7 @@ private:
     void setStartDate(const QDate &start);
     void showAvailability(const QVariantList &roomsByTypeAndDay, const QDate &start);
     void confirmAndRebuildAvailability();
-    void rebuildAvailability();
+    void rebuildAvailability(); // makes the server calculate the free rooms again
 
     DateField *startDate;
     QPushButton *previousWeekButton;

@@ -134,7 +134,7 @@ void RsvLimitClient::refresh()
         return limitListView->reload();
     const auto applyDefinitionAndSearch = [this](const std::optional<SysListMeta> &definition) {
         if (!definition)
-            return;
+            return; // the list stays empty until the next refresh
         listDefinitionId = definition->id;
         limitListView->setPageSize(definition->pageSize);
         limitListView->search();

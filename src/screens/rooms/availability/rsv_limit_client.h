@@ -7,7 +7,7 @@ class CompletionHandler;
 class ListView;
 struct RsvLimitQueryDto;
 
-// Lists the overbooking limits by room type and day.
+// Lists the overbooking limits by room type and day: how many more rooms may be reserved than exist.
 class RsvLimitClient : public HistroyClient
 {
     Q_OBJECT

@@ -514,7 +514,7 @@ void ChartContainer::jumpToRoom(const QString &prefix)
 {
     if (prefix.isEmpty())
         return;
-    // If the text is a complete room number, only this room is meant, even if a filter hides it.
+    // If the text is a complete room number, only this room is meant. If a filter hides it, no room becomes current.
     if (findTileOfRoom(prefix) != noTile)
         return setCurrentTile(findVisibleTileOfRoom(prefix));
     setCurrentTile(findFirstTile(
@@ -638,10 +638,11 @@ void ChartContainer::handleEnterKey(int currentTile)
     }
     const bool hasSelection = !selectedRoomNumbers.isEmpty();
     const bool isNewRoomTyped = isRoomNumberTyped && !selectedRoomNumbers.contains(currentRoomNumber);
-    if (currentTile != noTile && (!hasSelection || isNewRoomTyped))
-        toggleTileSelection(currentTile); // adds this room; the next Enter confirms the selection
+    const bool addsCurrentRoom = !hasSelection || isNewRoomTyped;
+    if (currentTile != noTile && addsCurrentRoom)
+        toggleTileSelection(currentTile); // the next Enter confirms the selection
     else if (hasSelection)
-        Q_EMIT roomActivated(currentRoomNumber);
+        Q_EMIT roomActivated(currentRoomNumber); // confirms all selected rooms
 }
 
 void ChartContainer::keyPressEvent(QKeyEvent *event)
@@ -666,7 +667,7 @@ void ChartContainer::keyPressEvent(QKeyEvent *event)
         return toggleTileSelection(currentTile);
     case Qt::Key_Backspace:
         if (typedRoomNumber.isEmpty())
-            break;
+            break; // there is nothing to delete, so the key is passed on below
         typedRoomNumber.chop(1);
         timeSinceLastKey.start();
         if (typedRoomNumber.isEmpty())

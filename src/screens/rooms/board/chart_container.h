@@ -33,7 +33,7 @@ public:
     // Both begin without a selection.
     void setMultiSelect(bool on);
 
-    // Returns room numbers in the order of selection.
+    // Returns the numbers of the selected rooms, in the order of selection.
     const QStringList &selectItems() const { return selectedRoomNumbers; }
     void selectRooms(const QStringList &rooms);
     void clearSelectRoomItem() { selectRooms({}); }
@@ -46,6 +46,7 @@ public:
     void jumpToRoom(const QString &prefix);
 
 Q_SIGNALS:
+    // Emitted when the user has selected this room or removed it from the selection.
     void roomSelectionChanged(const QString &rmno);
     // Emitted when the user double-clicks a room, or presses Enter to open a room or to confirm the selected ones.
     void roomActivated(const QString &rmno);
@@ -94,7 +95,7 @@ private:
     void updateScrollRange(int contentHeight);
     void updateRoomCounts();
     void toggleTileSelection(int tile);
-    void setCurrentTile(int tile);
+    void setCurrentTile(int tile); // noTile if no room is current any more
     void rejectTypedRoomNumber();
     void handleEnterKey(int currentTile);
     int findFirstTile(const std::function<bool(const Tile &tile)> &matches) const;

@@ -46,7 +46,8 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , companyInput(new CompanyInput([this]() -> const RateKind & { return rateKindOfCompanyOrSource(); }))
 {
     const auto fetchRatecodes = [this](const SuggestedRecordsCallback &answer) {
-        const auto &showFailureAtField = BackgroundCallScope::current()->onFailure; // this scope belongs to the field
+        // The field creates a BackgroundCallScope before it asks for its list. A failure is shown at the field.
+        const auto &showFailureAtField = BackgroundCallScope::current()->onFailure;
         pricing.fetchRatecodes(answer, showFailureAtField);
     };
     rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
@@ -215,9 +216,9 @@ void QuickBookingPanel::resetFieldsForGuestType()
 void QuickBookingPanel::rebuildStayTemplate()
 {
     stayTemplate = QuickStays::createDefaultStay(selectedGuestTypeCode(), isHourlyStaySelected());
-    pricing.resetForLoadedStay(stayTemplate);
+    pricing.resetForLoadedStay(stayTemplate); // forgets the company and card of the previous template
     liveTime->setMinimum(minimumStayLength());
-    updateDeparture();
+    updateDeparture(); // the new template needs it even if the number in the field hasn't changed
     if (selectedMember)
         applySelectedMember();
     else if (companyInput->selectedCompany().isValid())
@@ -304,8 +305,8 @@ QStringList QuickBookingPanel::keepOnlyBookableRooms(const QList<RealTimeRoomSta
     QStringList numbers;
     QSet<QString> types;
     for (const auto &room : rooms) {
-        const bool isUnavailable = room.isOccupied() || room.roomSta == RoomSta::OUT_OF_ORDER;
-        if (bookingMode == CheckIn && isUnavailable)
+        const bool isUnavailableNow = room.isOccupied() || room.roomSta == RoomSta::OUT_OF_ORDER;
+        if (bookingMode == CheckIn && isUnavailableNow)
             continue;
         const bool isNewType = !types.contains(room.rmtype);
         if (isNewType && types.size() == QuickStays::maxRmtypes) {
@@ -378,7 +379,7 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isGuestC
     moveFocusFromMemberFields(); // so that the next Enter is for the rooms and not for the card reader
     const auto applyMemberAndBook = [this, isGuestCardHolder, lookup](const VipGuestInfoDto &holder) {
         applyMember(holder, isGuestCardHolder);
-        moveFocusFromMemberFields();
+        moveFocusFromMemberFields(); // the user may have returned to them during the request
         pendingMemberLookup.reset();
         if (lookup->isBookingConfirmed())
             applyActionToSelectedRooms();
@@ -407,7 +408,7 @@ void QuickBookingPanel::moveFocusFromMemberFields()
 void QuickBookingPanel::stopWaitingForMember()
 {
     if (const auto lookup = pendingMemberLookup.lock())
-        lookup->windowBlock.reset();
+        lookup->windowBlock.reset(); // the reply still applies the member, but doesn't continue the booking
 }
 
 void QuickBookingPanel::applyActionToSelectedRooms()
@@ -486,6 +487,7 @@ void QuickBookingPanel::validateHoursAndCheckIn()
 
 void QuickBookingPanel::checkInSelectedRooms()
 {
+    // Some hotels require a different identity document for each room.
     const auto error = QuickStays::documentInSeveralRoomsError(stayTemplate, selectedRooms.size());
     if (!error.isEmpty()) {
         TheAlert::show(error);

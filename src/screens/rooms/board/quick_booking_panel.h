@@ -41,8 +41,9 @@ Q_SIGNALS:
     void memberInputFinished();
 
 private:
-    enum GuestType { Member, Company, BookingSource }; // the buttons of guestType, from left to right
-    enum StayLengthUnit { Nights, Hours };             // the buttons of rsvClassSuggest, from left to right
+    // The buttons of guestType, from left to right. A booking source, such as a reservation center, books for guests.
+    enum GuestType { Member, Company, BookingSource };
+    enum StayLengthUnit { Nights, Hours }; // the buttons of rsvClassSuggest, from left to right
 
     void createLayout();
     void connectFields();
@@ -63,6 +64,7 @@ private:
     void updateRateEditors();
     RoomRateEditor *findRateEditor(const QString &rmtype) const;
     void searchEnteredMember(bool isTyped); // `isTyped` is false if the user has only passed through the field
+    // `action` tells how the user has left the search: see the constants in ListMemberQueryWnd.
     void handleMemberSelection(const QString &action, const QVariant &card);
     void fetchAndApplyMember(const QString &cardNo, bool isGuestCardHolder);
     void applyMember(const VipGuestInfoDto &holder, bool isGuestCardHolder);
@@ -79,8 +81,8 @@ private:
     const std::function<bool(const QString &rmno)> isRoomDirtyCallback;
     Mode bookingMode = Reserve;
     QList<QuickStays::SelectedRoom> selectedRooms;
-    FMasterDto stayTemplate;
-    Pricing pricing;
+    FMasterDto stayTemplate; // the data that the stays in all selected rooms have in common
+    Pricing pricing;         // finds the rate code for stayTemplate; the prices are in roomTypeRateEditors
     std::optional<VipGuestInfoDto> selectedMember;
     QStringList lastRatecodeQueryKey;    // identifies the list of rate codes that the field offers
     StaleReplyFilter latestMemberLookup; // ignores the reply for a previous member
@@ -102,6 +104,6 @@ private:
     MemberCardReaderButton *readCard;
     QWidget *priceRow;
     CompanyInput *companyInput;
-    SuggestDataInput *rateCodeInput, *coderateHour; // for stays by the night and by the hour
+    SuggestDataInput *rateCodeInput, *coderateHour; // the rate code (price list) for stays by the night and by the hour
     QList<RoomRateEditor *> roomTypeRateEditors;
 };

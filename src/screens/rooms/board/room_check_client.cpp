@@ -66,7 +66,7 @@ GridColumn createComputedColumn(const char *title, int width,
 GridColumn createTimeColumn(const char *title, QDateTime RoomCheckReportInfoDto::*field)
 {
     auto column = createComputedColumn(title, 140, [field](const auto &request) { return request.*field; });
-    column.format = "YYYY-MM-DD J:NN:SS";
+    column.format = "YYYY-MM-DD J:NN:SS"; // J and NN are the hour and the minutes
     return column;
 }
 
@@ -147,11 +147,12 @@ void dismissSelectedRequests(const SelectedRequests &selected, const CompletionH
     QRoomFacadeService::updateQroomClearByIds(ids, done);
 }
 
-using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &current)>;
+using FetchRoomCheckRequests = std::function<void(const Callback<Requests> &fetched)>;
 
 enum class RequestChange { Answer, Finish };
 
-// Returns the changes to save. Leaves out the requests that a colleague has answered or finished meanwhile.
+// Returns the changes to save. Leaves out the requests that a colleague has finished meanwhile. An answer isn't
+// replaced either if a colleague was faster.
 QList<RoomCheck> createRequestChanges(const Requests &selectedRequests, const Requests &currentRequests,
                                       RequestChange change)
 {
@@ -245,7 +246,7 @@ RoomCheckClient::RoomCheckClient()
     taStr->setReadOnly(true);
     taStr->setFixedHeight(Theme::size(90));
 
-    const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
+    const auto fetchCurrentRequests = [this](const Callback<Requests> &fetched) { fetchRequests(fetched); };
     const auto selectedRequests = [this] {
         auto requests = requestListView->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf(
@@ -317,7 +318,7 @@ void RoomCheckClient::connectListAndFilters()
         reloadRequestList();
     });
     connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
-        filterDateText.clear();
+        filterDateText.clear(); // the server needs no date to find today's finished requests
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
         reloadRequestList();
     });
@@ -336,7 +337,8 @@ void RoomCheckClient::opened()
     // Contains a character for each button, such as "0100". A "1" selects the kind.
     const auto presetKinds = optionValue("house", "def_chk_repsel");
     const auto isPreset = [&](int button) { return presetKinds.mid(button, 1) == u"1"; };
-    const bool showsAllKinds = isPreset(allKindsButtonIndex) || !presetKinds.left(checkKindCount).contains(u'1');
+    const bool isSingleKindPreset = presetKinds.left(checkKindCount).contains(u'1');
+    const bool showsAllKinds = isPreset(allKindsButtonIndex) || !isSingleKindPreset;
     for (int i = 0; i < checkKindCount; ++i)
         requestKindButtons[i]->setChecked(!showsAllKinds && isPreset(i));
     requestKindButtons[allKindsButtonIndex]->setChecked(showsAllKinds);
@@ -357,17 +359,17 @@ void RoomCheckClient::closed()
     soundPlayer.stop();
 }
 
-void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const
+void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &fetched) const
 {
     const QString alwaysNull; // the server expects this argument, but its meaning isn't known
     const QString openRequests, finishedRequests = "s";
     const auto requestedState = cbjilu->isChecked() ? finishedRequests : openRequests;
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, requestedState, filterDateText, requests);
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, requestedState, filterDateText, fetched);
 }
 
 void RoomCheckClient::reloadRequestList()
 {
-    requestListRefreshTask.reset();
+    requestListRefreshTask.reset(); // the next automatic refresh follows after a full interval
     requestListView->reload();
 }
 
@@ -456,7 +458,7 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
 QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
 {
     if (isOptionOn("house", "check_open_close_sound"))
-        mutesAnsweredRequests = true; // stays on until the screen is created again
+        mutesAnsweredRequests = true; // stays on for this screen, even if the option is switched off later
     const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
                                          selectedGuestClass(), mutesAnsweredRequests);
     QStringList waitingTexts, soundFiles;

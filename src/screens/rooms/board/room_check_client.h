@@ -31,7 +31,7 @@ public:
 private:
     void createLayout();
     void connectListAndFilters();
-    void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
+    void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &fetched) const;
     void reloadRequestList();
     QVariantList filterRows(QVariantList rows) const;
     void handleRequestKindToggled(int button, bool on); // `button` is an index of requestKindButtons
@@ -43,7 +43,7 @@ private:
     void startOrStopAlert();
     void updateWaitingTimesAndAlertCountdown();
 
-    std::optional<RoomCheckQueue::Kind> kindOfLastSelectedRequest;
+    std::optional<RoomCheckQueue::Kind> kindOfLastSelectedRequest; // actions only apply to requests of this kind
     QString filterDateText;             // the day that the user has selected, such as "2026-01-31"; otherwise empty
     bool mutesAnsweredRequests = false; // no sound for requests that a housekeeper has answered
     int secondsToNextAlert = 0;         // 0 while an alert is playing, and if none is needed
@@ -55,9 +55,9 @@ private:
     QList<QPushButton *> requestKindButtons; // one for each kind of request; the last one is for all kinds
     SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
-    DateField *depDateDf; // the day whose requests are listed
-    QCheckBox *cbjilu;    // lists today's finished requests instead of open ones
-    QCheckBox *cbRefresh, *cbSound;
+    DateField *depDateDf;           // the day whose requests are listed
+    QCheckBox *cbjilu;              // lists today's finished requests instead of open ones
+    QCheckBox *cbRefresh, *cbSound; // switch the automatic refresh and the alert on and off
     ActionList *requestActions;
     QLabel *alertLabel;
     ListView *requestListView;

@@ -94,14 +94,14 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     qDeleteAll(group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly));
     group.checkBoxContainer->setHidden(group.options.isEmpty());
     QList<QCheckBox *> boxes;
-    int widestBoxWidth = 1;
+    int widestBoxWidth = 1; // not 0, because the width is divided by it
     for (const auto &option : std::as_const(group.options)) {
         auto *box = createOptionCheckBox(group, option);
         widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
-    constexpr int margins = 40;
-    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkButtonWidth + margins);
+    constexpr int marginsAndGaps = 40; // an estimate for the panel and the row of the group
+    const int availableWidth = width() - Theme::size(captionWidth + 2 * linkButtonWidth + marginsAndGaps);
     const int boxColumns = std::max(1, availableWidth / widestBoxWidth);
     const int boxLines = int((boxes.size() + boxColumns - 1) / boxColumns); // rounded up
     for (int i = 0; i < boxes.size(); ++i) {
@@ -122,7 +122,7 @@ QCheckBox *RoomFilterPanel::createOptionCheckBox(FilterGroup &group, const QVari
     auto *box = new QCheckBox(localizedName.isEmpty() ? chineseName : localizedName, group.checkBoxContainer);
     box->setChecked(roomBoardFilter.isSelected(group.category, code));
     connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
-        // Rooms can have several marks, but only one can be searched for.
+        // The marks share their category with the board's buttons for room states. It contains at most one code.
         if (group.category == Filter::RoomFlags) {
             roomBoardFilter.clearSelection(group.category);
             for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))

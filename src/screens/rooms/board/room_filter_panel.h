@@ -8,7 +8,8 @@ class QCheckBox;
 class QGridLayout;
 class QPushButton;
 
-// Filters the board by floor, room type, feature, card level and status mark. Long groups can be collapsed.
+// Filters the board by floor, room type, feature, level of the guest's member card, and mark, such as "VIP". Long
+// groups can be collapsed.
 class RoomFilterPanel : public QFrame
 {
     Q_OBJECT

@@ -37,9 +37,9 @@ RoomRateEditor::RoomRateEditor()
     });
 }
 
-void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int rooms)
+void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int roomCount)
 {
-    roomTypeLabel->setText(rmtype + u'*' + QString::number(rooms));
+    roomTypeLabel->setText(rmtype + u'*' + QString::number(roomCount));
     show();
     const QStringList rateQueryKey{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
     if (rateQueryKey == lastRateQueryKey)

@@ -16,7 +16,7 @@ public:
     RoomRateEditor();
 
     // Fetches the rate, unless it is displayed already.
-    void queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int rooms);
+    void queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int roomCount);
     void clearValues();
     void setReadOnly(bool readOnly);
 
@@ -40,9 +40,9 @@ Q_SIGNALS:
 private:
     void validateEnteredRate(const Callback<> &valid);
 
-    FMasterDto stayForRate;
+    FMasterDto stayForRate; // a copy of the template with this room type; it contains the rate
     Pricing pricing;
-    QStringList lastRateQueryKey;
+    QStringList lastRateQueryKey; // identifies the rate that is displayed
     QLabel *roomTypeLabel;
     NumericTextinput *rateInput;
 };

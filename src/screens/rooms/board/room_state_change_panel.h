@@ -19,6 +19,7 @@ public:
     using FindRoomByTypedNumber = std::function<QString(const QString &typed)>;
     explicit RoomStateChangePanel(const FindRoomByTypedNumber &findRoom);
 
+    // `newChange` is one of RoomChanges::allCommands(), which exist until the end of the program.
     void openForChange(const RoomStateCommand &newChange);
     // Called when the user presses Enter on the room board. Confirms the change, or moves to the reason if it is
     // missing.

@@ -38,9 +38,9 @@ constexpr int defaultPollingSeconds = 300, minPollingSeconds = 10;
 constexpr int toolTipDelayMs = 2000;
 constexpr const char *checkInPermission = "recept!fit!ci", *addReservationPermission = "resrv!fit!add";
 
-QPushButton *createBoardToggleButton(const char *picture, const char *toolTip)
+QPushButton *createBoardToggleButton(const char *iconName, const char *toolTip)
 {
-    auto *button = new QPushButton(icon(picture), {});
+    auto *button = new QPushButton(icon(iconName), {});
     button->setCheckable(true);
     setTip(button, toolTip);
     setStyleClass(button, "narrow");
@@ -179,12 +179,12 @@ void RoomStatusView::connectBoardAndToolTip()
 
 void RoomStatusView::createActionButtons()
 {
-    const auto createActionButton = [this](const char *name, const char *picture, std::function<void()> onClick) {
-        auto *button = createPushButton(name, this, std::move(onClick));
-        button->setIcon(icon(picture));
+    const auto createActionButton = [this](const char *textKey, const char *iconName, std::function<void()> onClick) {
+        auto *button = createPushButton(textKey, this, std::move(onClick));
+        button->setIcon(icon(iconName));
         return button;
     };
-    // Quick bookings: a check-in, and a reservation.
+    // EditMasterFast is for a quick check-in, and EditR for a quick reservation.
     auto *EditMasterFast =
         createActionButton("quick_reg_model", "key", [this] { startQuickBooking(QuickBookingPanel::CheckIn); });
     auto *EditR =
@@ -207,6 +207,7 @@ void RoomStatusView::createActionButtons()
     EditR->setVisible(Views::hasScreen(StaticConst::CLIENT_RESRV));
 }
 
+// Opens the window for guests who are already registered with the police, but not checked in yet.
 void RoomStatusView::openPoliceCheckIn()
 {
     const QString anyRoom;
@@ -251,7 +252,7 @@ void RoomStatusView::closed()
 {
     roomPollingTask.stop();
     hideSelectionPanels();
-    roomBoardWidget->setRooms({}); // opened() loads them again
+    roomBoardWidget->setRooms({}); // otherwise, the next opening would show outdated states until the reply
     activeSearchText.clear();
     search->clear();
     hideRoomToolTip();
@@ -315,7 +316,7 @@ void RoomStatusView::loadRooms()
 {
     if (!tileStyle)
         return;
-    roomPollingTask.reset();
+    roomPollingTask.reset(); // the next automatic update follows after a full interval
     RoomStaQueryDto query;
     query.orderByColumn = tileStyle->orderByColumn;
     query.orderBySql = tileStyle->orderBySql;
@@ -375,7 +376,8 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
     for (int i = 0; i < stateFilterButtons.size(); ++i)
         stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtonData()[i].text) + u' ' +
                                        QString::number(roomCountsPerFilterButton.value(i)));
-    // The first buttons filter by a RoomState, in the same order. Only these have a colour.
+    // The first buttons filter by a RoomState, in the same order. Only these have a colour. The last state, Inspected,
+    // has no button of its own: such rooms count as clean.
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(createColourSquareIcon(
             ChartContainer::roomStateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
@@ -550,7 +552,8 @@ void RoomStatusView::fetchAndOpenStayInRoom(const QString &rmno)
     FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), openStayInHouse});
 }
 
-// Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
+// Opens the check-in form for the guest expected in this room, or for a guest without a reservation (a walk-in) if none
+// is expected.
 void RoomStatusView::openCheckIn(const QString &rmno)
 {
     const auto *room = roomBoardWidget->findRoomByNumber(rmno);

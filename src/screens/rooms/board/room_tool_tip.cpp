@@ -112,8 +112,9 @@ void RoomToolTip::addStay(const RoomInfoDto &stay)
 
 void RoomToolTip::addClosure(const RoomItemDto &closure)
 {
-    if (closure.arr.isValid()) // shows no times, because the room is closed for whole days
-        addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"), "warning");
+    const auto *formatWithoutTime = "MM-DD"; // a room is closed for whole days
+    if (closure.arr.isValid())
+        addTextLine(formatPeriod(closure.arr, closure.dep, formatWithoutTime), "warning");
     addTextLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
     addTextLine(closure.remark, "muted");
 }

@@ -36,7 +36,7 @@ bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
         if (!searchedText.isEmpty() && entryText != searchedText)
             return false;
     }
-    // The user can enter the number of a card type, or a part of its name.
+    // The user can enter the number of a card type, or a part of its name. An empty text matches every type.
     const auto cardType = searchFields.value("cardType").toString();
     bool isNumber = false;
     const int cardTypeNumber = cardType.toInt(&isNumber);
@@ -69,7 +69,7 @@ ListView *createDoorCardLogList(const QString &stay = {})
         };
         DoorcardFacadeService::doorcardLogRead(searchCriteria, {UserManager::sessionContext(), showMatchingEntries});
     };
-    const QString timeFormat = "YY/MM/DD JJ:NN";
+    const QString timeFormat = "YY/MM/DD JJ:NN"; // JJ and NN are the hour and the minutes
     const auto operationText = [](const QVariant &row) {
         const bool isCancelled = value(row, "num").toInt() < 0;
         return Language::text(isCancelled ? "door_card_log_back" : "door_card_made");

@@ -140,6 +140,7 @@ QList<DoorCardTab> createDoorCardTabs(bool usesEncoderWithoutGateway)
          .isAvailable = isReservationScope,
          .fetchCardsToMake = fetchCardsOfExpectedGuests,
          .isForCheckedInGuests = false},
+        // For guests in the house, the request is the same for all encoders.
         {"door_card_arrived", isReservationScope,
          [](const DoorCardScope &scope, const CardsCallback &loaded) {
              getResrvMakeCardDto(scope.id.toString(), StaySta::IN_HOUSE, loaded);

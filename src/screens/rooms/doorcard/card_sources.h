@@ -16,8 +16,8 @@ struct DoorCardScope
     Num linkId;         // the same for all stays whose rooms are linked; 0 if no other room is linked
     QString rmno, name; // room and guest
     QDateTime arr, dep;
-    int adult = 1; // number of adults
-    bool hasSharers = false;
+    int adult = 1;                    // number of adults
+    bool hasSharers = false;          // other guests stay in the same room
     QStringList idsOfSelectedStays{}; // only for SelectedStays, which needs none of the other fields
 
     static DoorCardScope fromStay(const FMasterDto &stay);

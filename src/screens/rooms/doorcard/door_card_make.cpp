@@ -62,7 +62,7 @@ GridColumn createCardsToMakeColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60}; // here, the field contains the number of cards to make
     column.createEditor = [limit](QWidget *parent, const QVariant &) {
-        const int maxCards = limit > 0 ? limit : 99;
+        const int maxCards = limit > 0 ? limit : 99; // the field needs a maximum in any case
         auto *field = new CusNumericStepper(1, maxCards, parent);
         field->setButtonSymbols(QSpinBox::NoButtons); // the column is too narrow for the buttons
         return field;
@@ -264,6 +264,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode)
     }))
 {
     createCardActions();
+    // For guests who leave late: the cards stay valid until that time on their last day.
     connect(lateDepartureButton, &QPushButton::clicked, this, [this] {
         modifyShownCards([this](DoorcardMakeDto &row) {
             row.dep = dateTimeAt(row.dep.date(), cardManager->cardSettings.lateDepartureTime);
@@ -414,7 +415,7 @@ void DoorCardMake::switchToTab(int index)
     storeEditsOfCurrentTab();
     currentTabIndex = index;
     const auto &tab = availableTabs[currentTabIndex];
-    invertChoice->setVisible(tab.promptsForEachCard);
+    invertChoice->setVisible(tab.promptsForEachCard); // the tab without prompts has a single card
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
@@ -479,6 +480,7 @@ void DoorCardMake::handleCardEdited(int row, const QByteArray &editedField)
     auto rows = cardsInGrid();
     turnOtherCardsOfRoomIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
     fillCardGrid(rows);
+    // Some encoders require that copies begin when the original card does. This time has to be fetched first.
     copyValidityStartFromOriginalCards(
         rows, cardManager->cardSettings,
         {this, latestOriginalCardsRequest([this](const QList<DoorcardMakeDto> &cards) { fillCardGrid(cards); })});
@@ -520,7 +522,8 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
         // A tab for a single guest keeps the selection, so that the user can make another card.
         const bool deselectsFinishedRows =
             tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
-        if (hasMaximumNumber || (isCardMade && deselectsFinishedRows))
+        const bool isRowFinished = hasMaximumNumber || (isCardMade && deselectsFinishedRows);
+        if (isRowFinished)
             row.selected = false;
     });
 }
@@ -579,6 +582,7 @@ void DoorCardMake::makeSelectedCards(CardsToWrite cards)
     const auto &tab = availableTabs[currentTabIndex];
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
+    // With an encoder without a gateway, the user isn't asked to put a single card on it.
     const bool isSingleCardWrittenAtOnce = cardManager->cardSettings.usesEncoderWithoutGateway && selectedCount <= 1;
     const DoorCardManager::MakeOptions options{
         .isGuestCheckedIn = tab.isForCheckedInGuests,
@@ -605,7 +609,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
         if (end->selectedDate().date() < day)
             end->setSelectedDate(dateTimeAt(day.addDays(1), end->selectedDate().time()));
     };
-    // Before the night audit, the business date is still yesterday.
+    // A card can begin on the business date. Until the night audit closes the day, this is still yesterday.
     beginDayField->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     endDayField->selectableRange.rangeStart = DateUtils::localTime().date();
     (new FormDialog("temporary_write_card", createTemporaryCard(rmno),

@@ -74,6 +74,7 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
 
 void DoorCardOwnerWindow::setInitialFocus() { possibleCardOwnersGrid->setFocus(Qt::PopupFocusReason); }
 
+// Asks housekeeping to check the room before the guest checks out.
 static void requestRoomCheck(const DoorcardReadMasterDto &guest)
 {
     RoomCheckReportFacadeService::addRoomCheck(
@@ -107,14 +108,15 @@ static void fetchAndShowPossibleOwners(const DoorCardOwner &owner, DoorCardOwner
         FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, showStays}); // all guests of the room
 }
 
-void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader)
+void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *cardWindow)
 {
-    const auto openStayStep = [reader = QPointer(reader)](const DoorcardReadMasterDto &guest,
-                                                          const QLatin1String &step) {
-        if (reader)
-            reader->dismiss();
+    const auto openStayStep = [cardWindow = QPointer(cardWindow)](const DoorcardReadMasterDto &guest,
+                                                                  const QLatin1String &step) {
+        if (cardWindow)
+            cardWindow->dismiss();
         openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
     };
+    // The folio is the list of the guest's charges and payments.
     const auto openFolio = [=](const DoorcardReadMasterDto &guest) { openStayStep(guest, StaticConst::MASTER_STEP6); };
     const auto openStayForm = [=](const DoorcardReadMasterDto &guest) {
         openStayStep(guest, StaticConst::MASTER_STEP5);

@@ -32,5 +32,6 @@ private:
     QList<QPushButton *> guestActionButtons;
 };
 
-// Shows the guest to whom the card belongs. If the user opens the stay from there, the window `reader` closes, too.
-void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *reader);
+// Shows the guest to whom the card belongs. `cardWindow` is the window in which the user has read the card. It closes
+// if the user opens the guest's stay.
+void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *cardWindow);

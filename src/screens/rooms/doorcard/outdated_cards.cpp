@@ -81,7 +81,7 @@ void dismissNoticesWithoutCards()
 // window may be closed while the encoder is working.
 void connectNoticesToCardManager()
 {
-    static QPointer<DoorCardManager> watchedManager;
+    static QPointer<DoorCardManager> watchedManager; // each login creates another manager
     auto *cardManager = DoorCardManager::instance();
     const bool isConnected = watchedManager == cardManager;
     if (isConnected)
@@ -121,15 +121,16 @@ void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &gues
     if (previousBase.rmno.isEmpty() || base.rmno.isEmpty()) // without a room, there is no card
         return;
     const auto &noticedCards = cardsWithDisplayedNotices();
-    const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
-    const bool hasNotice = card != noticedCards.end(), hasMoved = base.rmno != previousBase.rmno;
+    const auto noticedCard = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
+    const bool hasNotice = noticedCard != noticedCards.end(), hasMoved = base.rmno != previousBase.rmno;
     const auto addedSeconds = previousBase.dep.secsTo(base.dep);
     const bool mayCardExpireTooEarly = addedSeconds > 0;
     const bool mayNoticeBeObsolete = addedSeconds < 0 && hasNotice;
-    if (!hasMoved && !mayCardExpireTooEarly && !mayNoticeBeObsolete)
+    const bool isNoticeAffected = hasMoved || mayCardExpireTooEarly || mayNoticeBeObsolete;
+    if (!isNoticeAffected)
         return;
     // The room that the card opens. If the guest has moved several times, only the notice still knows it.
-    const auto cardRoom = hasNotice ? card->rmno : previousBase.rmno;
+    const auto cardRoom = hasNotice ? noticedCard->rmno : previousBase.rmno;
     const auto updateNotice = [cardRoom, guestName = guest.roomAndGuestName(), id = base.id, rmno = base.rmno,
                                dep = base.dep](Num cardCount) {
         OutdatedCard card{id, guestName, cardRoom};

@@ -35,6 +35,7 @@ QList<FormField> createPeriodAndEncoderFields()
            createEncoderFields();
 }
 
+// Fetches the hotel's rules for this type of card, such as the maximum number of cards.
 void fetchStaffCardRules(int cardType, const Callback<std::optional<DoorcardConfig>> &found)
 {
     const auto requiredFlag = QStringLiteral("F"); // the server expects it; its meaning isn't known
@@ -97,6 +98,7 @@ QLayout *DoorcardMakeClient::createOperationButtons()
                                                                  {"door_card_read", DoorCardOperation::Read},
                                                                  {"door_card_cancel", DoorCardOperation::Cancel}};
     for (const auto &[caption, operation] : operations) {
+        // The whole form is validated for every operation, although only writing a card needs the dates and the lock.
         auto *button = createPushButton(caption, this, [this, operation = QString(operation)] {
             FieldTable::submit({fieldsByCardType[selectedCardType]},
                                {contextWhileOpen(), [=, this] { validateAndSendToEncoder(operation); }});
@@ -126,7 +128,7 @@ void DoorcardMakeClient::opened()
     focusCurrentForm();
 }
 
-// Focuses the first field, or the one after the dates if the form has dates. They are filled in already.
+// Focuses the first field, or the one after the dates, because the dates are filled in already.
 void DoorcardMakeClient::focusCurrentForm()
 {
     const auto *fieldToFocus = selectedCardType == LockSetting ? "rmno" : "port";
@@ -141,9 +143,11 @@ void DoorcardMakeClient::selectCardType(int index)
     const auto now = DateUtils::localTime();
     if (selectedCardType == LockTime)
         showCardPeriod({now, now.addSecs(lockTimeCardValiditySeconds)});
-    const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) { applyManagerCardRules(rules); };
-    if (selectedCardType == Manager)
+    if (selectedCardType == Manager) {
+        // The hotel's rules say how long such a card is valid.
+        const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) { applyManagerCardRules(rules); };
         fetchStaffCardRules(Manager, {contextWhileOpen(), latestRulesRequest(applyRules)});
+    }
 }
 
 // Prepares the form for the next card.
@@ -223,22 +227,23 @@ void DoorcardMakeClient::validateAndSendToEncoder(const QString &operation)
 void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, const DoorcardConfig &rules)
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
-    const auto card = staffCardKinds[selectedCardType];
+    const auto cardKind = staffCardKinds[selectedCardType];
     DoorCardData encoderJob{.cardType = "1"}; // the encoder's code for a new card
     if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
         encoderJob.lockNo = cardFields->text("lockNo"); // the user may have edited it
-        encoderJob.lotno = lockOfEnteredRoom->lockNo;   // the number that the server has stored
+        // For guest cards, `lotno` is the card's serial number. Here, it is the lock's number as stored on the server.
+        encoderJob.lotno = lockOfEnteredRoom->lockNo;
         encoderJob.building = lockOfEnteredRoom->building;
         encoderJob.floor = lockOfEnteredRoom->floor;
     } else {
         encoderJob.arr = cardFields->value("begin").toDateTime();
         encoderJob.dep = cardFields->value("end").toDateTime();
     }
-    const StaffDoorCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
-                                    rules.doorcardType};
+    const StaffDoorCard staffCard{cardKind.encoderCode, cardFields->text("port"), cardFields->text("no"),
+                                  rules.doorcardType};
     // The card is counted and logged even if the encoder replies after the screen was closed.
-    const auto handleReply = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
+    const auto handleReply = [cardKind, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
             if (!reply.errorText.isEmpty())
                 TheAlert::show(reply.errorText);
@@ -250,9 +255,9 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
             if (self && self->openFlag() && isCardCountChanged)
                 self->updatePeriodAndCardCount();
         };
-        logStaffCardOperation(card, rules, reply, {UserManager::sessionContext(), showSuccess});
+        logStaffCardOperation(cardKind, rules, reply, {UserManager::sessionContext(), showSuccess});
     };
     const auto &handleLateReply = handleReply;
-    DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, specialCard),
+    DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, staffCard),
                                                      EncoderLink::StaffCardGateway, handleReply, handleLateReply);
 }

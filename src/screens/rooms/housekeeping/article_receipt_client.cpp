@@ -116,7 +116,7 @@ private:
     }
 };
 
-// Only finds receipts. openStockReceiptForm() saves them.
+// A stock receipt is a delivery of articles. This store only finds receipts: openStockReceiptForm() saves them.
 const RecordStore<ArticleReceiptDto> stockReceiptRecordStore{
     .find =
         [](const ArticleReceiptDto &record, const auto &current) {
@@ -240,7 +240,7 @@ struct StockBalanceListScreen : ListScreen<>
                       .identity = "articleCode",
                       .search = {{.caption = "biz_date_gridColumn",
                                   .field = new DateField,
-                                  .conditionTemplate = "bizDate",
+                                  .conditionTemplate = "bizDate", // here, a field of ArticleReceiptQueryDto
                                   .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
                                  {"article_fee_code",
                                   new SuggestDataInput(SuggestCodeDescript,

@@ -34,8 +34,9 @@ SuggestDataInput *createHousekeeperInput(const CodeListDefinition &list)
     return new SuggestDataInput(list, fetchHousekeepers);
 }
 
-// Returns a text that describes how the state of a room has changed, such as "VD → VC". Only some log entries contain a
-// code for the change. For the others, the text is derived from the states before and after it.
+// Returns a text that describes how the state of a room has changed, such as "VD → VC" (from vacant and dirty to vacant
+// and clean). Only some rows contain a code for the change. For the others, the text is derived from the states before
+// and after it.
 QVariant roomStatusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
@@ -89,7 +90,7 @@ struct CleaningLogListScreen : ListScreen<>
                            {"createDatetime", "datetime", 130, GridColumn::Text, DateUtils::dateAndTimeMask}},
                .search = {{.caption = "begin_date",
                            .field = new DateField,
-                           .conditionTemplate = "beginDate",
+                           .conditionTemplate = "beginDate", // here, a field of HouseKeepingSearchDto
                            .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
                           {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
                           {"house_keeper", createHousekeeperInput(severalHousekeepersList), "houseKeeper"}}},
@@ -214,6 +215,7 @@ private:
     }
 };
 
+// Lists how many points a housekeeper gets for each task. In a certain period, there can be extra points.
 struct CleaningScoreRuleListScreen : ListScreen<>
 {
     CleaningScoreRuleListScreen()

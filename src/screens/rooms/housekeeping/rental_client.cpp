@@ -62,9 +62,9 @@ void openStayOfBorrower(Num stay)
 void markRentedItemAsReturned(const QVariant &row, const CompletionHandler &done)
 {
     const auto returnMatchingItem = [row, done](const QVariantList &rentalsWithItem) {
-        for (const auto &pair : rentalsWithItem) {
-            auto rental = toRecord<Rental>(pair.toList().value(0));
-            const auto item = pair.toList().value(1);
+        for (const auto &rentalAndItem : rentalsWithItem) {
+            auto rental = toRecord<Rental>(rentalAndItem.toList().value(0));
+            const auto item = rentalAndItem.toList().value(1);
             const bool isSameRental =
                 value(item, "descript") == value(row, "descript") &&
                 DateUtils::datetimeEqual(rental.beginDatetime, value(row, "begin_datetime").toDateTime());
@@ -99,6 +99,7 @@ struct RentedItemListScreen : ListScreen<>
                                   {"guest_rmno", "room_no", 80},
                                   {"guest_mobile", "mobile_gridColumn", 120},
                                   {"begin_datetime", "rental_since", 110}},
+                      // The rows don't contain the rental's id.
                       .identity =
                           [](const QVariant &row) {
                               return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
@@ -191,7 +192,8 @@ private:
         if (item.contains("price"))
             item["price"] = Money(item["price"].toDouble()).toString();
         const QString initialItemState = "R";
-        if (mode == Add && kind == Item)
+        const bool isNewItem = mode == Add && kind == Item; // categories have no state
+        if (isNewItem)
             item["sta"] = initialItemState;
         operateRental(mode == Add ? "add" : "update", kind, item, saved);
     }

@@ -28,7 +28,8 @@ constexpr QLatin1String checkInRequest("CHECK_IN"), checkOutRequest("CHECK_OUT")
 QString fieldText(const QVariant &row, const char *field) { return valueToText(value(row, field)); }
 bool isGuestRequestPending(const QVariant &row) { return fieldText(row, "sta") == pendingRequest; }
 
-Container numberGuestRequests(Container page)
+// Numbers the rows of a page. Each page begins with 1.
+Container numberRowsOfPage(Container page)
 {
     for (int i = 0; i < page.results.size(); ++i) {
         auto row = toMap(page.results[i]);
@@ -49,7 +50,8 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
     const auto requestedState = showsOnlyPending ? QString(pendingRequest) : allStates;
     const int firstRow = query.pageSize * (query.page - 1);
     const Callback<Container> showPage = answer;
-    const auto showNumberedRows = [showPage](const Container &page) { showPage(numberGuestRequests(page)); };
+    const auto showNumberedRows = [showPage](const Container &page) { showPage(numberRowsOfPage(page)); };
+    // The new callback has the same owner as showPage.
     findSelfService(alwaysEmpty, alwaysEmpty, requestedState, DateUtils::shortDate(day), firstRow, query.pageSize,
                     {showPage, showNumberedRows});
 }
@@ -72,6 +74,7 @@ QIcon pendingRequestIcon(const QVariant &row)
     return createColourSquareIcon(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning));
 }
 
+// The templates are only names here, which fetchGuestRequests() uses. They aren't SQL conditions.
 QList<SearchFieldDefinition> createSearchFields()
 {
     auto *pendingOnlyBox = new CheckBoxX("self_pending");
@@ -85,7 +88,7 @@ QList<SearchFieldDefinition> createSearchFields()
              .conditionTemplate = "pending",
              .initialValue = [] { return QVariant("T"); },
              .searchesOnEdit = true},
-            // Not a search field: switches the automatic refresh on and off.
+            // Only displayed in the same row as the search fields: switches the automatic refresh on and off.
             {nullptr, new CheckBoxX("queue_refresh")}};
 }
 
@@ -178,7 +181,7 @@ SelfClient::SelfClient()
                   .search = createSearchFields(),
                   .pageSize = 200},
                  createGuestRequestActions(), "self_reservation") // the action for Enter and a double click
-    // The check box for refreshing automatically is the only search field without a name.
+    // The check box for refreshing automatically has no name, because it isn't part of the search.
     , autoRefreshCheckBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
     , requestPollingTask(defaultPollingSeconds, [this] { reloadListOfToday(); })
 {

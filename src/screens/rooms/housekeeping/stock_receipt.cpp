@@ -40,7 +40,7 @@ public:
     {
         setTip(addLineButton, "sale_add_line");
         setTip(removeLineButton, "delete_label");
-        removeLineButton->setFocusPolicy(Qt::ClickFocus);
+        removeLineButton->setFocusPolicy(Qt::ClickFocus); // the Tab key skips it; the Delete key does the same
         connect(addLineButton, &QPushButton::clicked, this, [this] {
             if (!focusFirstInvalidField(this))
                 addEnteredLine();
@@ -176,10 +176,10 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
         return validatedLines->isEmpty() ? noLinesError : QString();
     };
     // `startedAt` identifies this receipt, so that it isn't added twice if the reply is lost and the user saves again.
-    const auto saveReceipt = [=, before = receipt.articleReceiptDetails, startedAt = createUniqueTimestamp()](
+    const auto saveReceipt = [=, linesBeforeEdit = receipt.articleReceiptDetails, startedAt = createUniqueTimestamp()](
                                  ArticleReceiptDto receiptToSave,
                                  const RecordStore<ArticleReceiptDto>::SaveCallback &receiptSaved) {
-        receiptToSave.mergeLineEdits(before, *validatedLines);
+        receiptToSave.mergeLineEdits(linesBeforeEdit, *validatedLines);
         ArticleReceiptDto::save(receiptToSave, startedAt, receiptSaved, receiptSaved.failureCallback());
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
@@ -211,7 +211,7 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
                                                       .key = "articleReceiptMaster.id",
                                                       .savesUnchangedRecords = savesUnchangedFields},
                        TwoFieldsPerLine);
-    const QByteArray isFromEarlierDay = "earlier"; // the reason for locking the fields
-    dialog->fields->lockAllFields(isFromEarlierDay, !isEditable);
+    const QByteArray earlierDayLockReason = "earlier";
+    dialog->fields->lockAllFields(earlierDayLockReason, !isEditable);
     dialog->open(saved);
 }
