@@ -333,10 +333,10 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurre
     const auto secondLineHeight = painter.fontMetrics().height();
     const bool showsGuestName = tileStyle.isName == u"T" && !room.names.isEmpty();
     const auto shortDescription = room.abbreviated.isEmpty() ? room.rmtype : room.abbreviated;
-    const auto text = showsGuestName ? room.names : shortDescription;
+    const auto secondLine = showsGuestName ? room.names : shortDescription;
     painter.drawText(QRect(content.x(), content.y() + firstLineHeight, content.width(), secondLineHeight),
                      Qt::AlignLeft | Qt::AlignVCenter,
-                     painter.fontMetrics().elidedText(text, Qt::ElideRight, content.width()));
+                     painter.fontMetrics().elidedText(secondLine, Qt::ElideRight, content.width()));
 
     const int remainingHeight = content.bottom() - content.y() - firstLineHeight - secondLineHeight + 1;
     const int iconSize = std::min(iconLineHeight, remainingHeight);

@@ -331,11 +331,11 @@ void QuickBookingPanel::updateRateEditors()
     for (auto *rateEditor : std::as_const(roomTypeRateEditors))
         if (!roomCountByType.contains(rateEditor->rmtype()))
             rateEditor->clearValues();
-    for (auto type = roomCountByType.cbegin(); type != roomCountByType.cend(); ++type) {
-        auto *rateEditor = findRateEditor(type.key());
+    for (const auto &[rmtype, roomCount] : roomCountByType.asKeyValueRange()) {
+        auto *rateEditor = findRateEditor(rmtype);
         if (!rateEditor)
             rateEditor = findRateEditor({}); // an unused one; there is an editor for each of the maxRmtypes types
-        rateEditor->queryRate(stayTemplate, type.key(), type.value());
+        rateEditor->queryRate(stayTemplate, rmtype, roomCount);
     }
 }
 

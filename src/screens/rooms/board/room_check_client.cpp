@@ -46,7 +46,14 @@ int secondsFromHotelOption(const char *item, int defaultSeconds)
 
 auto toRequest(const QVariant &row) { return toRecord<RoomCheckReportInfoDto>(row); }
 
+// `isRental` is "0" if the guest has borrowed nothing.
 bool hasBorrowedItems(const RoomCheckReportInfoDto &request) { return request.isRental != u"0"; }
+
+QString memberTypeText(const RoomCheckReportInfoDto &request)
+{
+    const bool isMember = request.memberType != u"0";
+    return isMember ? request.memberType : Language::text("no_vip");
+}
 
 // Requests of different kinds may have the same id.
 QString requestKey(const QVariant &row)
@@ -72,17 +79,17 @@ GridColumn createTimeColumn(const char *title, QDateTime RoomCheckReportInfoDto:
 
 QList<GridColumn> createRequestColumns()
 {
-    auto type = createComputedColumn("clazz", 130, [](const auto &request) {
+    auto kindColumn = createComputedColumn("clazz", 130, [](const auto &request) {
         const auto kind = kindOf(request);
         return kind ? Language::text(requestKindStyles[*kind].text) : QString();
     });
-    type.icon = [](const QVariant &row) {
+    kindColumn.icon = [](const QVariant &row) {
         const auto kind = kindOf(toRequest(row));
         return kind ? createColourSquareIcon(QColor::fromRgb(requestKindStyles[*kind].colour)) : QIcon();
     };
-    auto rental =
+    auto rentalColumn =
         createComputedColumn("rental", 75, [](const auto &request) { return hasBorrowedItems(request) ? "T" : "F"; });
-    rental.icon = [](const QVariant &row) {
+    rentalColumn.icon = [](const QVariant &row) {
         return hasBorrowedItems(toRequest(row)) ? createColourSquareIcon(Qt::red) : QIcon();
     };
     const auto requestStateText = [](const RoomCheckReportInfoDto &request) {
@@ -91,17 +98,14 @@ QList<GridColumn> createRequestColumns()
         return Language::text(request.isAnswered() ? "reply" : "the_report");
     };
     return {{"rmno", "room_no", 85},
-            type,
+            kindColumn,
             createComputedColumn("status", 80, requestStateText),
             createComputedColumn(
                 "queue_wait", 105,
                 [](const auto &request) { return waitingTimeText(request, QDateTime::currentDateTime()); }),
             {"allName", "guest_name", 140},
-            createComputedColumn("vip_gridColum", 80,
-                                 [](const auto &request) {
-                                     return request.memberType == u"0" ? Language::text("no_vip") : request.memberType;
-                                 }),
-            rental,
+            createComputedColumn("vip_gridColum", 80, memberTypeText),
+            rentalColumn,
             {"amenities", "guest_info4_arrange", 100},
             {"remarkAsk", "remark", 140},
             {"createUser", "create_user", 100},

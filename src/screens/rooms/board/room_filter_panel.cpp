@@ -125,9 +125,9 @@ QCheckBox *RoomFilterPanel::createOptionCheckBox(FilterGroup &group, const QVari
         // The marks share their category with the board's buttons for room states. It contains at most one code.
         if (group.category == Filter::RoomFlags) {
             roomBoardFilter.clearSelection(group.category);
-            for (auto *other : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
-                if (other != box)
-                    other->setChecked(false);
+            for (auto *otherBox : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
+                if (otherBox != box)
+                    otherBox->setChecked(false);
         }
         roomBoardFilter.setSelected(group.category, code, on);
         group.clearButton->setVisible(roomBoardFilter.isSelected(group.category));

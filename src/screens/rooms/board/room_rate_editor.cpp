@@ -30,7 +30,7 @@ RoomRateEditor::RoomRateEditor()
     });
     connect(&pricing, &Pricing::stayHoursIncreasedToMinimum, this, &RoomRateEditor::minimumHoursChanged);
     connect(&pricing, &Pricing::rateSelectionRejected, this,
-            [this](const QString &text) { showFieldHint(rateInput, Language::text(text)); });
+            [this](const QString &textKey) { showFieldHint(rateInput, Language::text(textKey)); });
     connect(&pricing, &Pricing::queryFailed, this, [this](const Fault &fault) {
         rateInput->clear();
         MivoUtil::showFaultMessage(fault);

@@ -52,10 +52,10 @@ void updateCardNotice(const OutdatedCard &card)
 {
     auto &cards = cardsWithDisplayedNotices();
     QStringList changedReasons{card.reason}; // may be empty; updating the notice for an empty reason has no effect
-    for (const auto &other : std::as_const(cards))
-        if (other.guestId == card.guestId)
-            changedReasons << other.reason;
-    cards.removeIf([&](const OutdatedCard &other) { return other.guestId == card.guestId; });
+    for (const auto &previousCard : std::as_const(cards))
+        if (previousCard.guestId == card.guestId)
+            changedReasons << previousCard.reason;
+    cards.removeIf([&](const OutdatedCard &previousCard) { return previousCard.guestId == card.guestId; });
     if (!card.reason.isEmpty())
         cards << card;
     changedReasons.removeDuplicates();

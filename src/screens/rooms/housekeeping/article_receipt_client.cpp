@@ -25,9 +25,10 @@ namespace {
 // The error is "Select a record first."
 QString noRowSelectedError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
+// For an action on the selected row, createRowAction() fetches the article first, because the row may be outdated.
 const RecordStore<CodeArticle> articleRecordStore{
     .find = [](const CodeArticle &record,
-               const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, current); },
+               const auto &found) { CodeArticleFacadeService::findCodeArticleByCode(record.code, found); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .update = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
@@ -119,8 +120,8 @@ private:
 // A stock receipt is a delivery of articles. This store only finds receipts: openStockReceiptForm() saves them.
 const RecordStore<ArticleReceiptDto> stockReceiptRecordStore{
     .find =
-        [](const ArticleReceiptDto &record, const auto &current) {
-            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, current);
+        [](const ArticleReceiptDto &record, const auto &found) {
+            ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, found);
         },
     .key = "articleReceiptMaster.id"};
 

@@ -64,15 +64,13 @@ GridColumn createCleaningScoreColumn(const QByteArray &field, const QString &tit
 
 const RecordStore<HouseKeepingLog> cleaningLogRecordStore{
     .find = [](const HouseKeepingLog &record,
-               const auto &current) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, current); },
+               const auto &found) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, found); },
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
     .update = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
 const RecordStore<HouseKeepingScores> cleaningScoreRuleRecordStore{
-    .find =
-        [](const HouseKeepingScores &record, const auto &current) {
-            HouseKeepingScoresFacadeService::findHouseKeepingScoresById(record.id, current);
-        },
+    .find = [](const HouseKeepingScores &record,
+               const auto &found) { HouseKeepingScoresFacadeService::findHouseKeepingScoresById(record.id, found); },
     .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
     .update = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
 

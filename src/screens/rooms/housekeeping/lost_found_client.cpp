@@ -125,12 +125,12 @@ void offerToPrintClaimReceipt(Num id)
 template <class T>
 RecordStore<T> createLostFoundStore(const char *list, const std::function<void(Num id)> &onChangeSaved = {})
 {
-    const auto findCurrentItem = [list](const T &record, const Callback<std::optional<T>> &current) {
-        const auto passFirstRow = [current](const Container &page) {
+    const auto findCurrentItem = [list](const T &record, const Callback<std::optional<T>> &found) {
+        const auto passFirstRow = [found](const Container &page) {
             if (page.results.isEmpty())
-                current(std::nullopt);
+                found(std::nullopt);
             else
-                current(T::fromListRow(convertRowKeysToFieldNames(page.results.first())));
+                found(T::fromListRow(convertRowKeysToFieldNames(page.results.first())));
         };
         constexpr int firstPage = 1, rowsPerPage = 1;
         LostAndFoundFacadeService::listBySyslistMeta(list, firstPage, rowsPerPage,

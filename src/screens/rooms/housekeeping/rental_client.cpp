@@ -212,12 +212,12 @@ private:
     {
         using EntrySaved = RecordStore<QVariantMap>::SaveCallback;
         const auto findCurrentEntry = [=](const QVariantMap &record,
-                                          const Callback<std::optional<QVariantMap>> &current) {
+                                          const Callback<std::optional<QVariantMap>> &found) {
             const auto passFirstRow = [=](const Container &rows) {
                 if (rows.results.isEmpty())
-                    current(std::nullopt);
+                    found(std::nullopt);
                 else
-                    current(rowToFormValues(rows.results.first(), fields));
+                    found(rowToFormValues(rows.results.first(), fields));
             };
             const ListQuery query{.condition = bindSqlValues(QString(table.recordIdSqlCondition), {record["id"]}),
                                   .page = 1,

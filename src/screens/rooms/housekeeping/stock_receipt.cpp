@@ -183,8 +183,8 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
         ArticleReceiptDto::save(receiptToSave, startedAt, receiptSaved, receiptSaved.failureCallback());
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
-                                       const Callback<std::optional<ArticleReceiptDto>> &current) {
-        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, current);
+                                       const Callback<std::optional<ArticleReceiptDto>> &found) {
+        ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(record.articleReceiptMaster.id, found);
     };
     auto *readOnlyNote = new QLabel;
     setText(readOnlyNote, "article_not_today_modify");
