@@ -32,7 +32,7 @@ class RoomGuestsEditorTest : public QObject
 
     const MasterGuest &enteredGuest(int index)
     {
-        guestsEditor->getPageValues();
+        guestsEditor->writeEditsToGuests();
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
     void typeIdNo(const QString &idNo) { typeIntoField("id_card_no", idNo); }
@@ -96,7 +96,7 @@ private Q_SLOTS:
         stay->replaceRecord(DataUtil::generateInitFMasterDto());
         guestsEditor = new RoomGuestsEditor(*stay);
         Column{guestsEditor, nextFormField = new QLineEdit}.attachTo(&window);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         guestsEditor->show();
         nextFormField->show();
         guestsEditor->focusMainGuestName();
@@ -313,7 +313,7 @@ private Q_SLOTS:
     {
         (*stay)->masterGuest.name = "Main";
         (*stay)->masterGuest.idCode = "02";
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         guestsEditor->addGuest();
         typeIntoField("name", "Ann Abel");
         typeIdNo("P7654321");
@@ -461,7 +461,7 @@ private Q_SLOTS:
         QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
         // The guest has no passport number. The first validation fails with a warning, the second one succeeds.
         (*stay)->masterGuest.idCode = "02";
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         QVERIFY(!guestsEditor->validate() && isTextVisible(Language::text("dax_ID_No_not_null")));
         QVERIFY(guestsEditor->validate());
     }
@@ -479,7 +479,7 @@ private Q_SLOTS:
         sharer.name = "郑伟";
         sharer.sex = StaticConst::SEX_MALE;
         stay->replaceRecord(restored);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         bool isAllowed = false;
         guestsEditor->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
@@ -508,7 +508,7 @@ private Q_SLOTS:
         booked.masterGuest.name = "Ida";
         booked.masterGuest.idNo = value(guestWithPreferences, "id_no").toString();
         stay->replaceRecord(booked);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->hasUnsavedEdits());
@@ -525,7 +525,7 @@ private Q_SLOTS:
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
         stay->replaceRecord(booked);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QVERIFY(!NoticeBar::hasNotice(warning));
     }
@@ -542,7 +542,7 @@ private Q_SLOTS:
         booked.masterGuest.idNo = "P1";
         booked.masterGuest.mobile = "13800002222";
         stay->replaceRecord(booked);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         guestsEditor->focusMainGuestName();
         typeIdNo("P7654321");
         for (const auto *name : {"Lin Xao", "Lin Xiao"}) {
@@ -567,7 +567,7 @@ private Q_SLOTS:
             booked.masterGuest.sex = StaticConst::SEX_FEMALE;
             booked.masterGuest.nation = "CN";
             stay->replaceRecord(booked);
-            guestsEditor->setPageValues();
+            guestsEditor->showGuests();
             guestsEditor->focusMainGuestName();
             typeIdNo("990101198803121226");
             QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
@@ -623,7 +623,7 @@ private Q_SLOTS:
         inHouse.masterBase.sta = StaySta::IN_HOUSE;
         inHouse.masterGuest.name = "Ann Able";
         stay->replaceRecord(inHouse);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         Q_EMIT scanner->documentScanned({.name = "Ann Able", .idNo = usedNumber.toString(), .idType = "01"});
         QTRY_VERIFY(isTextVisible(Language::text("no_one_ucard_to_more_house")));
@@ -664,7 +664,7 @@ private Q_SLOTS:
         booked.masterGuest.idNo = "990101198803121226";
         booked.masterGuest.birth = QDate(1988, 3, 12).startOfDay();
         stay->replaceRecord(booked);
-        guestsEditor->setPageValues();
+        guestsEditor->showGuests();
         Q_EMIT guestsEditor->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
         QTRY_VERIFY(isTextVisible(Language::text("document_in_place", "李明", "李明 990101198803121226")));

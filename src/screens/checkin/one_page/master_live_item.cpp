@@ -78,10 +78,10 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     CommonGuestFormFields guestFields(nameTi);
     guestFields.mobile.rules.possibleLockReasons.clear(); // setEditable() doesn't lock the mobile number
     // The nationality is only shown for documents other than the national ID, which implies it.
-    guestFields.nation.rules.isShown = [](const FieldTable &tile) {
-        MasterGuest person;
-        person.idCode = tile.text("masterGuest.idCode");
-        return !person.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(person);
+    guestFields.nation.rules.isShown = [](const FieldTable &enteredGuest) {
+        MasterGuest guest;
+        guest.idCode = enteredGuest.text("masterGuest.idCode"); // the type of the document
+        return !guest.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(guest);
     };
     for (auto *widget : {guestFields.nation.control, static_cast<QWidget *>(closeButton)})
         keepSpaceWhenHidden(widget);
@@ -150,7 +150,7 @@ void MasterLiveItem::setDeleteButtonVisible(bool isOn) { closeButton->setVisible
 
 void MasterLiveItem::setEditable(bool isOn)
 {
-    fields->lock("stay", !isOn);
+    fields->lock("stay", !isOn); // one of the fields' possible lock reasons
     closeButton->setEnabled(isOn);
 }
 

@@ -44,6 +44,7 @@ private:
 
     RoomGuests *const guests; // all guests of the room
     FieldTable *fields;
-    ElidedLabel *cardLevel, *timesIn;
-    QPushButton *closeButton;
+    ElidedLabel *cardLevel;   // level of the member card
+    ElidedLabel *timesIn;     // how often the guest has stayed here
+    QPushButton *closeButton; // removes the guest from the room
 };

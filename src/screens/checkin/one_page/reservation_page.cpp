@@ -45,16 +45,17 @@ Row createFormWithWidgetBeside(const FullWidthForm &form, QWidget *beside)
 
 } // namespace
 
-ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *booker)
+ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *nameFields)
     : StayScreenStep(stay)
-    , bookerAndGuestNameFields(booker)
+    , bookerAndGuestNameFields(nameFields)
     , guestGroup(new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
                                            << GuestTypeDefinition::forType(GuestTypeDefinition::Group).caption))
     , documentScanner(new DocumentScanner(DocumentScanner::defaultNumber, DocumentScanner::NoPhotos))
-    , addRsvSrc(new QPushButton(icon("add"), {}))
-    , rsvNo(new QLabel)
-    , rsvSrcGroup(new QVBoxLayout)
+    , addRsvSrc(new QPushButton(icon("add"), {})) // adds a block
+    , rsvNo(new QLabel)                           // the reservation's number
+    , rsvSrcGroup(new QVBoxLayout)                // contains the rows of the blocks
 {
+    // A block is a number of rooms with the same type, dates and price. A reservation has at least one.
     rsvSrcGroup->addWidget(createBlockRow());
     // All blocks have the same payer, whose fields belong to the first block.
     rateCategoryFields = new RateCategoryFields(stay, blockRows.first()->pricing);
@@ -197,12 +198,13 @@ void ReservationPage::handleScannedDocument(const ScannedGuest &document)
     const auto scannedName = document.name.trimmed(), enteredName = guestName->text();
     const auto applyScannedName = [this, scannedName] {
         removeGuestReplacementQuestion();
+        // The person with the document counts as both the booker and the guest.
         for (auto *field : {bookerAndGuestNameFields->resrvName, bookerAndGuestNameFields->guestName})
             field->setText(scannedName);
         bookerAndGuestNameFields->fetchLatinGuestName();
     };
     const bool isRequestedByUser = std::exchange(isScanStartedByUser, false);
-    const bool isGuestUnnamed = enteredName.isEmpty() || enteredName == StaticConst::NoName;
+    const bool isGuestUnnamed = enteredName.isEmpty() || enteredName == StaticConst::NoName; // a placeholder
     if (isRequestedByUser || isGuestUnnamed)
         applyScannedName();
     else if (enteredName != scannedName)
@@ -304,7 +306,8 @@ void ReservationPage::setPageValues()
     for (auto *table : {bookerAndGuestFields, reservationDetailFields})
         table->show(*stay);
     const auto &base = stay->masterBase;
-    rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
+    const auto &hotelNumber = base.rsvNo, &bookingCentreNumber = base.crsNo;
+    rsvNo->setText(bookingCentreNumber.isEmpty() ? hotelNumber : bookingCentreNumber);
     updateBlockRows();
     rateCategoryFields->setPageValues();
     updatePayerFields();
@@ -330,7 +333,7 @@ void ReservationPage::opened()
     openRecordOnThisStepNextTime();
     isScanStartedByUser = false;
     documentScanner->connectScanner(contextWhileOpen());
-    connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion);
+    connect(contextWhileOpen(), &QObject::destroyed, this, removeGuestReplacementQuestion); // when the page is closed
     blockRows.first()->pricing.fetchCardHolderAndBenefits(); // of the reservation's member card, if it has one
     bookerAndGuestNameFields->resrvName->setFocus(Qt::TabFocusReason);
     bookerAndGuestNameFields->resrvName->selectAll();

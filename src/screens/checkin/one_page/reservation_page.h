@@ -22,7 +22,7 @@ class ReservationPage : public StayScreenStep
     Q_OBJECT
 
 public:
-    ReservationPage(ShownStay &stay, BookerAndGuestNameFields *booker);
+    ReservationPage(ShownStay &stay, BookerAndGuestNameFields *nameFields);
 
     void opened() override;
     void setPageValues() override; // fills the fields from the record
@@ -44,7 +44,7 @@ private:
     QScrollArea *createBlockRowsArea();
     void connectDocumentScanner();
     void handleScannedDocument(const ScannedGuest &document);
-    // Passes the company, card or rate code on to the other blocks, because all blocks have the same payer.
+    // Applies a selected company, member card or rate code also to the other blocks, because all have the same payer.
     void connectPayerToOtherBlocks();
     void checkPricesFromBlockOnwards(int index, const Callback<> &allowed);
 
@@ -56,7 +56,7 @@ private:
     void updatePayerFields();
     void updateFieldLocks();
 
-    SingleChoiceButtonBar *guestGroup; // the type of guest
+    SingleChoiceButtonBar *guestGroup; // the type of guest, such as a member or a group
     FieldTable *bookerAndGuestFields, *payerFields, *reservationDetailFields;
     DocumentScanner *documentScanner;
     bool isScanStartedByUser = false;

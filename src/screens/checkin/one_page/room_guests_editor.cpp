@@ -11,22 +11,22 @@ using MasterUtil::RequiredGuestField;
 
 RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     : stay(stay)
-    , warnBtn(new DocumentScanner)
+    , warnBtn(new DocumentScanner) // the button that starts a scan
     , addPeople(new QPushButton(icon("add"), {}))
     , liveMasterG(new QVBoxLayout) // one guest below the other
     , guests(new RoomGuests(this, stay, warnBtn,
-                            {.writeInputToGuestsCallback = [this] { getPageValues(); },
+                            {.writeInputToGuestsCallback = [this] { writeEditsToGuests(); },
                              .getEditedGuestIndex = [this] { return selectedGuestIndex; },
                              .maxSharersBesidesMainGuest = 3, // the page has no space for more guests
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
-                             .allowsDuplicateNonNationalIds = true,
+                             .allowsDuplicateNonNationalIds = true, // only national ID numbers must be unique
                              .showsReturningGuestHint = true,
                              .showsOneLinePerGuest = true}))
 {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
-    setText(addPeople, "add_one_house");
+    setText(addPeople, "add_one_house"); // "Add co-guest"
     bindShortcut(addPeople, Qt::ALT | Qt::Key_A);
     connect(addPeople, &QPushButton::clicked, this, &RoomGuestsEditor::addGuest);
     // Tab skips these buttons and moves on to the guest's name.
@@ -44,7 +44,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     });
     // A guest was removed, or added by a scanned document.
     connect(guests, &RoomGuests::countChanged, this, [this] {
-        setPageValues();
+        showGuests();
         focusMainGuestName();
     });
     addGuestTile();
@@ -68,7 +68,7 @@ void RoomGuestsEditor::addGuestTile()
 
 void RoomGuestsEditor::opened() { guests->connectScannerDevice(contextWhileOpen()); }
 
-void RoomGuestsEditor::setPageValues()
+void RoomGuestsEditor::showGuests()
 {
     if (guestTiles.size() < guests->count()) {
         while (guestTiles.size() < guests->count())
@@ -84,7 +84,7 @@ void RoomGuestsEditor::setPageValues()
     select(0);
 }
 
-void RoomGuestsEditor::getPageValues()
+void RoomGuestsEditor::writeEditsToGuests()
 {
     for (int i = 0; i < guests->count() && i < guestTiles.size(); ++i)
         if (!guestTiles[i]->isHidden()) // the fields of a hidden tile still contain a deleted guest
@@ -117,7 +117,7 @@ void RoomGuestsEditor::addGuest()
 {
     if (!guests->addGuest())
         return;
-    setPageValues();
+    showGuests();
     guestTiles[guests->count() - 1]->focusNameField();
 }
 

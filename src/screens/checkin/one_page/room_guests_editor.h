@@ -9,8 +9,8 @@ class QVBoxLayout;
 // The guests of a room, one below the other, with a button to add more. A scanned document identifies the selected
 // guest. The page that contains this editor has to open and close it, and to call:
 //
-//     guests->setPageValues();   // after another record was loaded
-//     guests->getPageValues();   // before the record is saved or read elsewhere
+//     guests->showGuests();         // after another record was loaded
+//     guests->writeEditsToGuests(); // before the record is saved or read elsewhere
 //     save->followUp.scannedGuestsByIdNo = guests->scannedGuestsByIdNo();
 //     guests->handleSaved(answer);
 class RoomGuestsEditor : public OCContainer, public GuestEditorInterface
@@ -22,8 +22,8 @@ public:
 
     void opened() override;
 
-    void setPageValues();
-    void getPageValues();
+    void showGuests(); // also selects the main guest
+    void writeEditsToGuests();
     void setEditable(bool isOn);
     bool validate();
     void runSaveChecks(const Callback<> &allowed) override { guests->runSaveChecks(allowed); }
@@ -43,11 +43,11 @@ private:
     void addGuestTile();
 
     ShownStay &stay;
-    DocumentScanner *const warnBtn; // the button that starts a scan
-    QPushButton *const addPeople;
-    QVBoxLayout *const liveMasterG; // contains the tiles
-    RoomGuests *const guests;
-    QList<MasterLiveItem *> guestTiles; // hidden tiles are reused for new guests
+    DocumentScanner *const warnBtn;     // the button that starts a scan
+    QPushButton *const addPeople;       // adds a co-guest
+    QVBoxLayout *const liveMasterG;     // contains the rows of the guests
+    RoomGuests *const guests;           // the guests' data, without widgets
+    QList<MasterLiveItem *> guestTiles; // a row for each guest; hidden ones are reused for new guests
     int selectedGuestIndex = 0;
     bool isEditable = true;
 };

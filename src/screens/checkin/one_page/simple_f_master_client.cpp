@@ -21,17 +21,17 @@ SimpleFMasterClient::SimpleFMasterClient()
 {
     guestEditor = page->guests;
     connect(&stay, &ShownStay::recordReplaced, this, &SimpleFMasterClient::removeDefaultGuestName);
-    auto *detail = new QPushButton;
-    setText(detail, "detail");
-    connect(detail, &QPushButton::clicked, this, [this] {
+    auto *stepByStepButton = new QPushButton; // continues in the step-by-step screen
+    setText(stepByStepButton, "detail");
+    connect(stepByStepButton, &QPushButton::clicked, this, [this] {
         const auto stepToOpen = stay->isNew() ? roomStepName : actionsStepName;
         Views::openClient(CLIENT_MASTER, dataForOtherScreen(stepToOpen));
     });
-    // The only step has the name of the screen.
+    // The only step has the name of the screen, and the shortcut Alt+1.
     setPages({{CLIENT_SIMPLE_MASTER, "simple_m_masterInfo", '1', page}},
-             {policeCheckin, detail, printBtn, closeBtn, saveBtn});
+             {policeCheckin, stepByStepButton, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
-    for (auto *button : {policeCheckin, detail, printBtn, closeBtn})
+    for (auto *button : {policeCheckin, stepByStepButton, printBtn, closeBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 }
 
@@ -60,7 +60,7 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
     page->guests->focusMainGuestName(); // the focus may be in the deposit fields, which showRecord() hides
     showRecord(answer);
     if (!wasNew)
-        return openStepByStepScreen(folioStepName);
+        return openStepByStepScreen(folioStepName); // the step with the guest's account
     // Keys don't wait for requests that are sent during this function. But they have to wait for the deposit, so it is
     // taken right after this function.
     const auto takeDepositLater = releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); });

@@ -19,6 +19,7 @@ SimpleResrvClient::SimpleResrvClient()
     connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::excludePricesFromUnsavedChanges);
     connect(page->rateCategoryFields, &RateCategoryFields::cardHolderConfirmedAsGuest, this,
             &SimpleResrvClient::applyMemberCardHolder);
+    // The only step has the name of the screen, and the shortcut Alt+1.
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {detail, printBtn, closeBtn})

@@ -24,6 +24,7 @@ constexpr int defaultMaxNights = 90;
 constexpr FormLayout::Measures stayFormMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
 
+// The totals of the folio, the guest's account.
 const struct
 {
     const char *caption;
@@ -41,7 +42,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     , payment(new PaymentForm(stayFormMeasures, PaymentForm::WithVoucher))
     , pricing(pricing)
     , roomFields(new RoomFields(this, stay, pricing))
-    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate")) // the permission to change prices
     , payInfoBorder(createFolioTotalsBar())
 {
     roomFields->opensCalendarOnNightsFocus = false; // the calendar would cover the room field
@@ -71,7 +72,8 @@ void StayPage::createLayout()
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = stayFormMeasures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
-    Column pageLayout{noMargin,  Row{noMargin, roomFields->rbgRsvClass, rateFields->guestGroup, {payerForm, 1}},
+    auto *stayClassButtons = roomFields->rbgRsvClass, *guestTypeButtons = rateFields->guestGroup;
+    Column pageLayout{noMargin,  Row{noMargin, stayClassButtons, guestTypeButtons, {payerForm, 1}},
                       guests,    roomForm,
                       payment,   payInfoBorder,
                       salesForm, stretch};
@@ -81,8 +83,8 @@ void StayPage::createLayout()
 
 QWidget *StayPage::createFolioTotalsBar()
 {
-    auto *account = new QFrame;
-    setStyleClass(account, "card");
+    auto *totalsBar = new QFrame;
+    setStyleClass(totalsBar, "card");
     Row row{};
     for (const auto &[caption, total] : folioBarTotals) {
         auto *label = new QLabel;
@@ -96,8 +98,8 @@ QWidget *StayPage::createFolioTotalsBar()
     setStyleClass(rsvNoLink, "link");
     connect(rsvNoLink, &QPushButton::clicked, this, &StayPage::openReservationOfStay);
     row->addWidget(rsvNoLink);
-    row.attachTo(account);
-    return account;
+    row.attachTo(totalsBar);
+    return totalsBar;
 }
 
 void StayPage::updateFolioTotalsBar()
@@ -132,7 +134,7 @@ void StayPage::setPageValues()
 {
     const int maxNights = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
     roomFields->maxNights = maxNights > 0 ? maxNights : defaultMaxNights; // the hotel may not have set this option
-    guests->setPageValues();
+    guests->showGuests();
     guests->setEditable(!StayFieldLocks(*stay).areAllFieldsLocked);
     roomFields->setPageValues();
     rateFields->setPageValues();
@@ -140,8 +142,8 @@ void StayPage::setPageValues()
     updateFolioTotalsBar();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
-    const bool isSameStay = stay->serialVersionUID == depositStayKey; // keeps the deposit that the user has entered
-    if (stay->isNew() && !isSameStay) {
+    const bool isSameStay = stay->serialVersionUID == depositStayKey;
+    if (stay->isNew() && !isSameStay) { // otherwise, the deposit that the user has entered is kept
         depositStayKey = stay->serialVersionUID;
         payment->resetForNewPayment(PaymentForm::Deposit);
         payment->setHoldOrDepositMode(PaymentForm::Deposit); // selects the button for deposits
@@ -150,7 +152,7 @@ void StayPage::setPageValues()
 
 void StayPage::getPageValues()
 {
-    guests->getPageValues();
+    guests->writeEditsToGuests();
     roomFields->getPageValues();
     rateFields->getPageValues();
     remarkFields->writeEditsTo(*stay);

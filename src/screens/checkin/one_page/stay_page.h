@@ -39,7 +39,7 @@ private:
     RateFields *rateFields;
     FieldTable *remarkFields;
     QList<ElidedLabel *> folioAmountLabels;
-    QPushButton *rsvNoLink;
-    QWidget *payInfoBorder; // the bar with the totals of the folio
+    QPushButton *rsvNoLink; // shows the reservation's number, and opens the reservation
+    QWidget *payInfoBorder; // the bar with the totals of the folio, the guest's account
     Num depositStayKey;     // serialVersionUID of the stay for which the deposit fields were cleared
 };

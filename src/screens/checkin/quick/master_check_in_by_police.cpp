@@ -79,15 +79,15 @@ void fetchMobileFromProfile(const MasterGuest &guest, const Callback<QString> &d
         // The ID number may have been saved in another person's profile by mistake.
         doneOrTimeout(GuestMatching::isSameGuest(guest, profile) ? profile.mobile : QString());
     };
-    GuestInfoFacadeService::findGuestProfileByIdNo(guest.idNo, {done, returnMobile},
-                                                   {done, [=](const Fault &) { doneOrTimeout({}); }});
+    GuestInfoFacadeService::findGuestProfileByIdNo(guest.idNo, {done.owner(), returnMobile},
+                                                   {done.owner(), [=](const Fault &) { doneOrTimeout({}); }});
 }
 
 // Adds data that the police system doesn't have: the guests' mobile numbers, and their names in Latin letters, because
 // the server may have stored the guests under these.
 void addMissingGuestData(const FMasterDto &enteredStay, const Callback<FMasterDto> &dataAdded)
 {
-    const auto stay = std::make_shared<FMasterDto>(enteredStay);
+    const auto stay = std::make_shared<FMasterDto>(enteredStay); // exists until the last callback has run
     QList<MasterGuest *> guests{&stay->masterGuest};
     for (auto &sharer : stay->masterLiveList)
         guests << &sharer.masterGuest;
@@ -108,8 +108,8 @@ void addMissingGuestData(const FMasterDto &enteredStay, const Callback<FMasterDt
                 guest->mobile = mobile;
             finishAfterLastReply();
         };
-        NameSplitUtil::fetchLatinName(guest->name, {dataAdded, addLatinName});
-        fetchMobileFromProfile(*guest, {dataAdded, addMobile});
+        NameSplitUtil::fetchLatinName(guest->name, {dataAdded.owner(), addLatinName});
+        fetchMobileFromProfile(*guest, {dataAdded.owner(), addMobile});
     }
 }
 
@@ -138,6 +138,16 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
     RegisteredGuests::saveGuestData(checkedInStay, enteredStay, booker, saved, {login, offerRetry});
 }
 
+// Checks the guest into a room that `booker` has reserved. `stay` contains the guest's data.
+void checkInToBookedRoom(const FMasterDto &stay, const ResrvListDto &room, const QString &booker,
+                         const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+{
+    const auto saveGuest = [stay, booker](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
+        replaceBookerDataOrOfferRetry(checkedIn, stay, booker, guestSaved);
+    };
+    StayDesk::checkInToRoomBookedByOther(stay, room, booker, saveGuest, saved, failed);
+}
+
 QString memberMark(const QVariant &guest)
 {
     return value(guest, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
@@ -163,7 +173,7 @@ QVariantList withRoomsOfGuestFirst(QVariantList reservedRooms, const MasterGuest
 
 MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QString &rmno)
     : AbstractWnd("police_check_in")
-    , orgPage(orgPage) // from where the window was opened
+    , orgPage(orgPage)
     , rmno(rmno)
     , pricing([this]() -> FMasterDto & { return *stay; }, Pricing::SelectRatecode)
     , filterRmno(new QLineEdit)
@@ -173,7 +183,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                           {"name", "name", 150},
                           {"idNo", "id_card_no", 180},
                           {"rmtype", "room_type", 100},
-                          {.title = "mem_gridColumn", .width = 80, .text = memberMark},
+                          {.title = "mem_gridColumn" /* "Member" */, .width = 80, .text = memberMark},
                           {.title = "remark", .width = 240, .text = checkInStatusOrRemark}}))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
     , depositForm(new PaymentForm(checkInFormMeasures, PaymentForm::SingleLine))
@@ -372,7 +382,7 @@ void MasterCheckInByPolice::opened()
     auto *policeSystem = new DeviceChannel(
         IntSocketUtil::POLICE, contextWhileOpen(), [this](const DeviceReply &reply) { handlePoliceSystemReply(reply); },
         [this](const QString &error) { showPoliceSystemFailure(error); });
-    policeSystem->send(IntSocketUtil::scanPolice());
+    policeSystem->send(IntSocketUtil::scanPolice()); // asks for the registered guests
     guestGrid->setFocus();
 }
 
@@ -468,7 +478,7 @@ void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
     const bool hasUnsavedEdits = UnsavedChanges::find(detailStep) != nullptr;
     const bool isOtherGuestSelected = selectedGuest && selectedGuest != shownGuest;
     if (hasUnsavedEdits && !isOtherGuestSelected)
-        return;
+        return; // the form keeps the edits of its guest
     if (hasUnsavedEdits)
         selectGuestInList(shownGuest); // until the user has saved or discarded the edits
     const auto showSelectedGuest = [this, selectedGuest] {
@@ -489,8 +499,8 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     selectedStayLength = {};
     daysBeforeReservation.reset();
     auto *arrivalField = static_cast<DateTimeField *>(guestFields->control("masterBase.arr"));
-    arrivalField->ddf->selectableRange.rangeEnd = currentArrivalTime().date(); // no later day can be selected
-    auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
+    arrivalField->ddf->selectableRange.rangeEnd = currentArrivalTime().date();      // no later day can be selected
+    auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog())); // a stay without a reservation
     // `pricing` sets the rate code again, together with everything that depends on it.
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
     stay.replaceRecord(walkIn);
@@ -510,7 +520,8 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
     const auto applyHolder = [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
         const auto memberData = QVariant::fromValue(member);
         const auto holder = GuestMatching::guestFromSource(GuestDataSource::Member, memberData);
-        const bool isStillShown = stayAtRequest.serialVersionUID == stay->serialVersionUID;
+        const bool isStillShown =
+            stayAtRequest.serialVersionUID == stay->serialVersionUID; // a new stay has no other id
         if (!isStillShown || !GuestMatching::isSameGuest(stay->masterGuest, holder))
             return;
         constexpr bool isDocumentScanned = true; // the police system has the data of the guest's document
@@ -555,7 +566,7 @@ RegisteredGuests::PoliceRecords MasterCheckInByPolice::selectedCompanions() cons
 
 void MasterCheckInByPolice::updateEnabledFields()
 {
-    const auto &guest = shownGuest;
+    const auto &guest = shownGuest; // null if the list is empty
     const bool joinsOtherGuests = guest && RegisteredGuests::joinsOccupiedRoom(*guest);
     const bool hasReservation = listResrv->selectedItem().isValid();
     const bool listsFinishedCheckIns = is_done->isChecked();
@@ -578,8 +589,8 @@ void MasterCheckInByPolice::updateEnabledFields()
 // Updates the other dates and the length of stay, then the price.
 void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
-    const bool isPartOfStay = !name.isEmpty(); // the field for the reserved room, for example, has no name
-    if (!isPartOfStay)
+    const bool isPartOfStay = !name.isEmpty();
+    if (!isPartOfStay) // for example, the field for the reserved room, which may have changed the dates
         return applyChangedDates();
     auto &base = stay->masterBase;
     const StayPeriod previousPeriod{base.arr, base.dep};
@@ -609,7 +620,7 @@ void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 
 void MasterCheckInByPolice::applyChangedDates()
 {
-    selectedStayLength = {};
+    selectedStayLength = {}; // if the arrival changes later, the departure stays the same
     showDatesAndLength({stay->masterBase.arr, stay->masterBase.dep});
     pricing.handleEditedRateFields();
 }
@@ -669,13 +680,14 @@ void MasterCheckInByPolice::fillGuestFromDataInIdNo()
     guestFields->writeFieldTo(*stay, "masterGuest.idNo");
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
-    const auto applyHolder = latestIdNoRequest([this, stayAtRequest = *stay](const QVariantMap &holder) {
-        if (stayAtRequest.masterGuest.idNo != stay->masterGuest.idNo)
+    const auto applyDataInIdNo = latestIdNoRequest([this, stayAtRequest = *stay](const QVariantMap &dataInIdNo) {
+        const bool isIdNoUnchanged = stayAtRequest.masterGuest.idNo == stay->masterGuest.idNo;
+        if (!isIdNoUnchanged)
             return;
-        GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::IdNumber, holder);
+        GuestMatching::applyFoundGuestData(*stay, stayAtRequest, GuestDataSource::IdNumber, dataInIdNo);
         guestFields->showChangesMadeOutsideForm(*stay);
     });
-    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo, {this, applyHolder});
+    GuestInfoFacadeService::validateIdCardNo(stay->masterGuest.idNo, {this, applyDataInIdNo});
 }
 
 void MasterCheckInByPolice::validateAndCheckIn()
@@ -777,7 +789,7 @@ void MasterCheckInByPolice::ensureGuestsNotInOtherRooms(const QStringList &idNum
         }
         ensureGuestsNotInOtherRooms(idNumbers.mid(1), proceed); // checks the other guests
     };
-    const MasterBase noStayYet;
+    const MasterBase noStayYet; // so that no stay is omitted from the search
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo(noStayYet, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
 
@@ -834,10 +846,7 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     save->sendRequest = [enteredStay = *stay, booker, room](const Callback<FMasterDto> &saved,
                                                             const Callback<Fault> &failed) {
         const auto checkIn = releaseAfter(TypeAhead::pauseInput(), [=](const FMasterDto &completedStay) {
-            const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
-                replaceBookerDataOrOfferRetry(checkedIn, completedStay, booker, guestSaved);
-            };
-            StayDesk::checkInToRoomBookedByOther(completedStay, room, booker, saveGuest, saved, failed);
+            checkInToBookedRoom(completedStay, room, booker, saved, failed);
         });
         addMissingGuestData(enteredStay, {UserManager::sessionContext(), checkIn});
     };
@@ -894,8 +903,9 @@ void MasterCheckInByPolice::startSave(StaySave *save)
 void MasterCheckInByPolice::takeDeposit(const FMasterDto &checkedInStay)
 {
     const auto handlePayment = [this, id = checkedInStay.masterBase.id](bool isPosted, const QList<Num> &folioLines) {
+        // Tells the server which entries of the guest's account are the deposit.
         for (const auto line : folioLines)
-            AccountSubFacadeService::updateMasterPayway(id.toString(), line); // `line` is the deposit
+            AccountSubFacadeService::updateMasterPayway(id.toString(), line);
         openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());
     };
     depositForm->submitCheckInDeposit(checkedInStay, {this, handlePayment});

@@ -23,9 +23,9 @@ class MasterCheckInByPolice : public AbstractWnd
     Q_OBJECT
 
 public:
-    // Values of `orgPage`. From the room board, the window lists the guests of all rooms. From a stay, it lists the
-    // guests of its room.
+    // Values of `orgPage`, the place from which the window was opened.
     static constexpr QLatin1String OpenedFromRoomBoard{"roomSta"}, OpenedFromStay{"roomItem"};
+    // Lists the guests who are registered for the room `rmno`. If it is empty, lists the guests of all rooms.
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
@@ -37,7 +37,7 @@ private:
     void connectGuestList();
     void connectGuestFields();
     void connectPricing();
-    void trackEdits();
+    void trackEdits(); // keeps `isEdited` up to date
     void opened() override;
     void handleCloseRequest() override;
     void handlePoliceSystemReply(const DeviceReply &reply);
@@ -78,11 +78,13 @@ private:
     void checkPrice(const CheckInRequest &request);
     void confirmPrice(const CheckInRequest &request);
     void confirmPayment(const CheckInRequest &request);
+    // Completes the guest's data, loads the stay of the guests in the room, and adds the guest to it.
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void addGuestToRoom(const PoliceGuestLog &guest, const FMasterDto &enteredStay,
                         const std::optional<FMasterDto> &roomStay, const Callback<Fault> &failed);
     void checkInToReservedRoom(const PoliceGuestLog &guest);
-    // `inputPause` queues key presses until the check-in starts or the user declines it.
+    // Completes the guests' data, asks whether to use a reservation of the guest, and then saves. `inputPause` queues
+    // key presses until the check-in starts or the user declines it.
     void checkInWalkIn(const PoliceGuestLog &guest, const std::shared_ptr<void> &inputPause);
     void saveWalkIn(FMasterDto walkInStay);
     void startSave(StaySave *save);
@@ -91,11 +93,10 @@ private:
     void openStayAfterCheckIn(Num id, const QVariant &refusedPayment);
     void setCheckInRunning(bool isRunning);
 
-    const QString orgPage; // from where the window was opened
-    const QString rmno;
+    const QString orgPage, rmno;
     ShownStay stay;
     Pricing pricing;
-    QVariantList policeSystemGuests; // guests from the police system
+    QVariantList policeSystemGuests;
     // The same guests with the server's data about their rooms and stays.
     RegisteredGuests::PoliceRecords guestsWithServerData;
     RegisteredGuests::PoliceRecords companions; // other registered guests for the same room as the shown guest
@@ -104,7 +105,8 @@ private:
     // The rate code for nights. It is restored when the user changes a stay by the hour back to nights.
     QString previousOvernightRatecode;
     std::optional<PoliceGuestLog> shownGuest;
-    bool isEdited = false, isArrivalEdited = false;
+    bool isEdited = false; // whether the form has unsaved edits
+    bool isArrivalEdited = false;
     SelectedStayLength selectedStayLength;
     std::optional<StayPeriod> daysBeforeReservation; // restored if the user removes the selected reservation
     StaleReplyFilter latestStaysRequest, latestIdNoRequest;
@@ -125,5 +127,6 @@ private:
     QWidget *detailStep;
     QWidget *liveG; // contains the check boxes for the companions
     QWidget *rateFieldsContainer;
-    QPushButton *okBtn, *cancel;
+    QPushButton *okBtn; // starts the check-in
+    QPushButton *cancel;
 };

@@ -54,6 +54,7 @@ QList<SummaryLineDefinition> guestSummaryLineDefinitions()
             {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
 }
 
+// A room can be in house before its guest's name is known. The guest then still has to be entered.
 bool hasCheckedInGuests(const ResrvListDto &room)
 {
     return room.sta == StaySta::IN_HOUSE && !room.name.isEmpty() && room.name != StaticConst::NoName;
@@ -130,7 +131,7 @@ constexpr bool hasStepTitles = false; // the user clicks the summaries instead
 } // namespace
 
 MasterQuickClient::MasterQuickClient()
-    : dgDetail(new Grid({{"rmno", "simple_m_house", 53},
+    : dgDetail(new Grid({{"rmno", "simple_m_house", 53}, // the list of rooms
                          {"rmtype", "clazz", 47},
                          {"name", "name", 102},
                          {.field = "dep", .title = "quick_until", .width = 54, .format = DateUtils::MM_DD},
@@ -146,7 +147,7 @@ MasterQuickClient::MasterQuickClient()
     , preBtn(createButtonWithShortcut("back_one", Qt::ALT | Qt::Key_PageUp))
     , nextBtn(createButtonWithShortcut("go_one", Qt::ALT | Qt::Key_PageDown))
     , okBtn(createButtonWithShortcut("save", Qt::ALT | Qt::Key_S))
-    , cxlBtn(createButtonWithShortcut("cancelLabel", {}))
+    , cxlBtn(createButtonWithShortcut("cancelLabel", {})) // discards the edits
     , openMasterBtn(createButtonWithShortcut("front_query_open", Qt::ALT | Qt::Key_O))
     , doorCardsButton(createButtonWithShortcut("door_card", Qt::ALT | Qt::Key_F12))
     , printBtn(createButtonWithShortcut("settings_scene_stay" /* "Registration form" */, Qt::ALT | Qt::Key_P))
@@ -198,6 +199,7 @@ void MasterQuickClient::createLayout()
 void MasterQuickClient::connectRoomList()
 {
     dgDetail->setRowColourFunction([](const QVariant &line, const QColor &plain) {
+        // Unlike hasCheckedInGuests(), also counts a placeholder for an unknown name.
         const bool isCheckedIn = value(line, "sta") == StaySta::IN_HOUSE && !value(line, "name").toString().isEmpty();
         return isCheckedIn ? Theme::colour(Theme::GreenPale) : plain;
     });
@@ -347,6 +349,7 @@ QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(res
 
 void MasterQuickClient::opened()
 {
+    // The guest step sends these events: when it is opened, and when the shown guest has changed.
     EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, contextWhileOpen(),
                          [this] { reloadRoomList(); });
     EventLocator::listen(
@@ -425,7 +428,7 @@ void MasterQuickClient::saveOrDiscardEditsThenShowRoom(int roomIndex)
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
-QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &sta,
+QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &status,
                                                        const std::function<bool(const MasterGuest &)> &matches) const
 {
     const auto matchesWithoutDocument = [&](const MasterGuest &guest) {
@@ -433,13 +436,13 @@ QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &sta,
     };
     QList<Num> stayIds;
     for (const auto &line : std::as_const(resrvDetailList)) {
-        if (line.sta != sta)
+        if (line.sta != status)
             continue;
         FMasterDto stay;
-        if (sta == StaySta::RESERVED)
+        if (status == StaySta::RESERVED)
             stay.masterGuest.name = line.name; // only the name in the list is known
         else
-            stay = lastLoadedStayByRoom.value(line.rmno);
+            stay = lastLoadedStayByRoom.value(line.rmno); // empty if this screen hasn't shown the room yet
         if (hasGuestMatching(stay, matchesWithoutDocument))
             stayIds << line.id;
     }
@@ -459,6 +462,7 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     const bool isAlreadyAssigned = hasGuestMatching(shownStay, hasSameIdNo);
     constexpr std::nullopt_t shownRoom = std::nullopt;
+    // If guests have already arrived in the shown room, the one with this name must be the holder of the document.
     if (isAlreadyAssigned || (isNameInShownRoom && !isShownRoomAwaitingGuests))
         return shownRoom;
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
@@ -551,7 +555,7 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
 
 void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &guest)
 {
-    const bool isSameGuest = shownGuest->serialVersionUID == guest.serialVersionUID;
+    const bool isSameGuest = shownGuest->serialVersionUID == guest.serialVersionUID; // a new guest has no other id yet
     if (isSameGuest)
         *shownGuest = guest; // the deposit step keeps its input
     else
@@ -572,17 +576,19 @@ void MasterQuickClient::showTitle()
 
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
-    const auto leaveRoom = [this, proceed] {
-        const auto askToSave =
-            releaseAfter(TypeAhead::pauseInput(this), [this, proceed] { askToSaveUnsavedGuests(proceed); });
-        // Documents that are still being read belong to this room.
-        guestStep->runWhenScansDone({contextWhileOpen(), askToSave});
-    };
     const auto depositWarning = depositStep->enteredDepositNotTakenWarning();
     if (depositWarning.isEmpty())
-        leaveRoom();
-    else
-        TheAlert::confirm(depositWarning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
+        return finishScansThenAskToSave(proceed);
+    TheAlert::confirm(depositWarning + u'\n' + Language::text("leave_anyway"),
+                      {contextWhileOpen(), [this, proceed] { finishScansThenAskToSave(proceed); }});
+}
+
+void MasterQuickClient::finishScansThenAskToSave(const Callback<> &proceed)
+{
+    const auto askToSave =
+        releaseAfter(TypeAhead::pauseInput(this), [this, proceed] { askToSaveUnsavedGuests(proceed); });
+    // Documents that are still being read belong to this room.
+    guestStep->runWhenScansDone({contextWhileOpen(), askToSave});
 }
 
 void MasterQuickClient::askToSaveUnsavedGuests(const Callback<> &proceed)
@@ -652,7 +658,10 @@ bool MasterQuickClient::isBookerWithoutDocument() const
     const FMasterDto &shownStay = *shownRoomStay.editedRecord();
     const bool isStillBooker = shownStay.masterBase.sta == StaySta::RESERVED &&
                                shownStay.masterGuest.name == shownRoomStay.loadedRecord().masterGuest.name;
-    return isStillBooker && (shownStay.masterGuest.idNo.isEmpty() || guestStep->canReplaceMainGuestWithoutAsking());
+    if (!isStillBooker)
+        return false;
+    // A known ID number may come from the booking instead of a document. The guest can then still be replaced.
+    return shownStay.masterGuest.idNo.isEmpty() || guestStep->canReplaceMainGuestWithoutAsking();
 }
 
 void MasterQuickClient::confirmAndSaveGuests(const std::function<void()> &then, const std::shared_ptr<void> &inputPause)

@@ -53,7 +53,7 @@ private:
     // if the document belongs to the shown room.
     std::optional<Num> findOtherRoomOfScannedGuest(const ScannedGuest &document, const QString &stayIdAtScan) const;
     // Returns the ids of the stays with this status that have a matching guest whose ID number is still missing.
-    QList<Num> findStaysMissingDocument(const QString &sta,
+    QList<Num> findStaysMissingDocument(const QString &status,
                                         const std::function<bool(const MasterGuest &)> &matches) const;
     // Returns a function that switches to the room that findOtherRoomOfScannedGuest() has found; null if there is none.
     std::function<void()> createSwitchToRoomOfScannedGuest(const ScannedGuest &document, const QString &stayIdAtScan);
@@ -64,6 +64,8 @@ private:
     void showGuestSummaryAndDeposit(const FMasterDto &guest);
     void showTitle();
 
+    // The step after confirmLeave() has warned of a deposit that isn't taken yet.
+    void finishScansThenAskToSave(const Callback<> &proceed);
     // If there are unsaved edits, asks whether to save them before running `proceed`.
     void askToSaveUnsavedGuests(const Callback<> &proceed);
     // Saves the guests of the shown room, then runs `then`. If no document was scanned for the booker, asks for
@@ -99,13 +101,16 @@ private:
     // These stays then tell to which room the document belongs.
     QHash<QString, FMasterDto> lastLoadedStayByRoom;
 
-    Grid *dgDetail; // the list of rooms
-    QLabel *title, *noticeLabel;
+    Grid *dgDetail;              // the list of rooms
+    QLabel *title, *noticeLabel; // the shown guest; the result of the last action
     QWidget *stepSummaryBar;
     StepContainer *steps;
     MasterQuickClieckStepContainer2 *guestStep;
     AdvanceReceipt *depositStep;
     QPushButton *preBtn, *nextBtn; // show the previous or the next room
     QPushButton *okBtn, *cxlBtn;   // save the guests, or discard the edits
-    QPushButton *openMasterBtn, *doorCardsButton, *printBtn, *closeBtn;
+    QPushButton *openMasterBtn;    // opens the stay on another screen
+    QPushButton *doorCardsButton;  // makes the door cards of all rooms
+    QPushButton *printBtn;         // prints the registration form
+    QPushButton *closeBtn;
 };

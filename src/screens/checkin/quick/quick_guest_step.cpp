@@ -36,9 +36,10 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
            .addsGuestPerScan = true,
            .isBookerOfSeveralRooms = [this](const QString &name) { return bookersWithSeveralRooms.contains(name); }},
           new DocumentScanner(quickCheckInScannerNumber, DocumentScanner::NoPhotos))
-    , scanmodeBtnBar(new SingleChoiceButtonBar({"linksweep_onehouse_arr"}, // "Continuous" and "Single room"
+    , scanmodeBtnBar(new SingleChoiceButtonBar({"linksweep_onehouse_arr"}, // the modes "Continuous" and "Single room"
                                                scanModeButtonWidth))
 {
+    // This form is short: it has no buttons for member cards and for less common fields.
     memReadCard->hide();
     btn_addvip->hide();
     guestForm->moreBtn->hide();
@@ -56,7 +57,8 @@ void MasterQuickClieckStepContainer2::connectFocusChanges()
 {
     connect(scanmodeBtnBar, &SingleChoiceButtonBar::selectionFinished, this,
             &MasterQuickClieckStepContainer2::focusNameField);
-    connect(btnbar, &SingleChoiceButtonBar::selectionFinished, this, [this](int index) {
+    auto *guestNumberButtons = btnbar;
+    connect(guestNumberButtons, &SingleChoiceButtonBar::selectionFinished, this, [this](int index) {
         if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
@@ -127,9 +129,10 @@ void MasterQuickClieckStepContainer2::removeShownGuest()
     if (guests->count() == 1)
         return;
     const auto &sta = shownGuest().masterBase.sta;
-    const bool isExpectedOrInHouse = sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED;
-    if (sta == StaySta::DELETED && !shownGuest().isNew())
-        TheAlert::show(Language::text("yet_delete_sta"), TheAlert::noTitle); // "This co-guest is already deleted."
-    else if (isExpectedOrInHouse || shownGuest().isNew())
+    const bool isNew = shownGuest().isNew();
+    const bool canBeDeleted = isNew || sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED;
+    if (canBeDeleted)
         guests->remove(shownGuestIndex, "u_ok_delete_com_p"); // "Delete the co-guest {0}?"
+    else if (sta == StaySta::DELETED)
+        TheAlert::show(Language::text("yet_delete_sta"), TheAlert::noTitle); // "This co-guest is already deleted."
 }

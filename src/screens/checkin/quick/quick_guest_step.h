@@ -37,7 +37,7 @@ Q_SIGNALS:
     void guestNameTakenFromDocument();
 
 private:
-    enum ScanToGuestAssignmentMode { SelectFromScannedGuests, AssignAutomatically };
+    enum ScanToGuestAssignmentMode { SelectFromScannedGuests, AssignAutomatically }; // in the order of the buttons
 
     void connectFocusChanges();
     bool letsUserSelectGuest() const;

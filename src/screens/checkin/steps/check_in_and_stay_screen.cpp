@@ -21,9 +21,9 @@
 
 #include <QPushButton>
 
-CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::RateSelectionCriterion inputMode)
+CheckInAndStayScreen::CheckInAndStayScreen(const ScreenConfiguration &kind, Pricing::RateSelectionCriterion criterion)
     : StayScreen(kind)
-    , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
+    , pricing([this]() -> FMasterDto & { return *stay; }, criterion)
     , printBtn(createPushButton("settings_scene_stay" /* "Registration form" */, this, [this] { printRegistration(); }))
     , policeCheckin(createPushButton("board_police_check_in", this, [this] {
         // Waits for the consequences of the last edit, because the user may have just typed the room.
@@ -91,7 +91,8 @@ void CheckInAndStayScreen::opened()
 // The guests of some companies may leave later.
 void CheckInAndStayScreen::setLateDepartureAllowed(bool isAllowed)
 {
-    if (stay->isDayuse() || !stay->masterBase.dep.isValid())
+    const bool isSoldByHour = stay->isDayuse(); // then the departure depends on the number of hours
+    if (isSoldByHour || !stay->masterBase.dep.isValid())
         return;
     const QTime lateDeparture(14, 0), usualDeparture(12, 0);
     pricing.applyAllowedDepartureTime(isAllowed ? lateDeparture : MivoUtil::defaultDepartureTime(usualDeparture));
@@ -111,7 +112,7 @@ void CheckInAndStayScreen::showAlerts()
         if (!remarks.isEmpty())
             NoticeBar::showNotice("order" + guestName, guestName + u'\n' + remarks.join(u'\n'));
     };
-    constexpr auto ownerType = "MASTER", alertType = "MOP";
+    constexpr auto ownerType = "MASTER", alertType = "MOP"; // the server's codes for remarks about a web booking
     AlertsFacadeService::showAlerts(ownerType, order.id.toString(), alertType, {contextWhileOpen(), showRemarks});
 }
 
@@ -132,7 +133,7 @@ void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto
 {
     const auto guestName = stay->roomAndGuestName();
     const auto applyMemberRate = [this, member, isGuestCardHolder, stayKey = stay->serialVersionUID] {
-        const bool isSameStay = stay->serialVersionUID == stayKey;
+        const bool isSameStay = stay->serialVersionUID == stayKey; // a new stay has no other id yet
         if (!isSameStay)
             return;
         getStepValues();
@@ -152,7 +153,7 @@ void CheckInAndStayScreen::save(SaveTrigger trigger, const Callback<> &then)
     const auto startChecks = [this, trigger] {
         getStepValues();
         saveTrigger = trigger;
-        delete pendingSaveChecksOwner;
+        delete pendingSaveChecksOwner; // cancels the checks of an earlier save that are still running
         pendingSaveChecksOwner = new QObject(contextWhileOpen());
         runSaveChecksFrom(0);
     };
@@ -165,9 +166,10 @@ void CheckInAndStayScreen::runSaveChecksFrom(size_t index)
     static constexpr void (CheckInAndStayScreen::*checks[])(const Callback<> &proceed) = {
         &CheckInAndStayScreen::runGuestSaveChecks,           // waits until scanned documents are identified
         &CheckInAndStayScreen::continueSaveIfValidAndEdited, // the form is valid and was changed
-        &CheckInAndStayScreen::confirmPriceIfChanged, // also confirms the date if the form was begun on another day
+        &CheckInAndStayScreen::validateRateAndConfirmChanges,
         &CheckInAndStayScreen::confirmWalkInWithReservation, // if the guest of a new stay has a reservation
         &CheckInAndStayScreen::validateAndConfirmDeposit,
+        &CheckInAndStayScreen::completeGuestData,  // for the following steps and the server
         &CheckInAndStayScreen::confirmAddedNights, // if nights were added
     };
     if (index == std::size(checks))
@@ -196,20 +198,24 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
     }
 }
 
-void CheckInAndStayScreen::confirmPriceIfChanged(const Callback<> &proceed)
+void CheckInAndStayScreen::validateRateAndConfirmChanges(const Callback<> &proceed)
 {
     const auto quoted = quotedDatesAndPrice.value_or(stay->masterBase); // what the guest was told
-    // Only changes the arrival of a new guest without a reservation.
+    // Only changes the arrival of a new guest without a reservation. This may also change the price.
     pricing.setArrivalToNow();
-    const auto confirmQuote = [this, quoted, proceed] {
+    const auto continueIfAllowed = [this, quoted, proceed] { validateRatecodeAndConfirmChanges(quoted, proceed); };
+    pricing.checkPricePermission({pendingSaveChecksOwner, continueIfAllowed});
+}
+
+void CheckInAndStayScreen::validateRatecodeAndConfirmChanges(const MasterBase &quoted, const Callback<> &proceed)
+{
+    if (!stepContainer->validateAll()) // again, because values may have arrived from the server meanwhile
+        return;
+    const auto confirmChanges = [this, quoted, proceed] {
         quotedDatesAndPrice.reset();
         confirmChangedPriceOrDates(quoted, stay->masterBase, proceed);
     };
-    const auto checkRatecode = [this, confirmQuote] {
-        if (stepContainer->validateAll()) // values may have arrived meanwhile
-            pricing.checkRatecodeIsOffered({pendingSaveChecksOwner, confirmQuote});
-    };
-    pricing.checkPricePermission({pendingSaveChecksOwner, checkRatecode});
+    pricing.checkRatecodeIsOffered({pendingSaveChecksOwner, confirmChanges});
 }
 
 void CheckInAndStayScreen::confirmWalkInWithReservation(const Callback<> &proceed)
@@ -220,16 +226,21 @@ void CheckInAndStayScreen::confirmWalkInWithReservation(const Callback<> &procee
         proceed();
 }
 
-void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
+void CheckInAndStayScreen::completeGuestData(const Callback<> &proceed)
 {
     getStepValues();
-    MasterUtil::prepareData(*stay); // completes the guests' data from their ID numbers
-    stay->stayRsvRate.clear();      // removes the added nights of an earlier save that was rejected
+    MasterUtil::prepareData(*stay); // for example, adds the birthdays that the ID numbers contain
+    proceed();
+}
+
+void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
+{
+    stay->stayRsvRate.clear(); // removes the added nights of an earlier save that was rejected
     const auto &loadedStay = stay.loadedRecord();
     const auto &base = stay->masterBase;
     const bool hasAddedNights = base.dep.date() > loadedStay.masterBase.dep.date();
-    const bool hasRoom = base.rsvClass != StayClass::HOUSE_ACCOUNT;
-    if (stay->isNew() || !hasRoom || !hasAddedNights)
+    const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT; // has neither a guest nor a room
+    if (stay->isNew() || isHouseAccount || !hasAddedNights)
         return proceed();
     const auto showFault = createFaultMessageCallback(contextWhileOpen());
     const auto checkOtherGuests = [this, proceed, showFault](const FMasterDto &editedStay, const FMasterDto &current) {
@@ -266,7 +277,7 @@ void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const F
 void CheckInAndStayScreen::sendStay()
 {
     if (stay->isNew()) {
-        stay->masterBase.isSecret = "0"; // "not secret" in the code list "secret"
+        stay->masterBase.isSecret = "0"; // nothing about the guest is secret: a code from the list "secret"
         isNewStayAutoSaveEnabled = false;
         if (saveTrigger == RequiredStepsCompleted)
             showStatusMessage(Language::text("system_auto_save"));
@@ -274,7 +285,8 @@ void CheckInAndStayScreen::sendStay()
 
     setSaveButtonDisabled(true);
     auto *save = new StaySave(*stay, stay.loadedRecord());
-    save->followUp.omitsNightPriceWarning = saveTrigger == RequiredStepsCompleted;
+    const bool isAutomaticSave = saveTrigger == RequiredStepsCompleted;
+    save->followUp.omitsNightPriceWarning = isAutomaticSave; // only a save by the user warns of nights without a price
     save->followUp.scannedGuestsByIdNo = guestEditor->scannedGuestsByIdNo();
     save->followUp.applyGuestChangeToForm = {
         this, [this](Num guest, const auto &change) { stay.applyServerChange(guest, change); }};
@@ -296,7 +308,7 @@ void CheckInAndStayScreen::connectSave(StaySave *save)
             handleSaveFailed(fault, trigger, isShown);
     });
     connect(save, &StaySave::saved, this, [this, save, isShown, trigger = saveTrigger](const FMasterDto &answer) {
-        guestEditor->handleSaved(answer);
+        guestEditor->handleSaved(answer); // even if another stay is shown by now: forgets the saved guests' documents
         if (!isShown())
             return;
         setSaveButtonDisabled(false);
@@ -320,7 +332,7 @@ void CheckInAndStayScreen::handleSaveFailed(const Fault &fault, SaveTrigger trig
     const bool isAutomaticSave = trigger == RequiredStepsCompleted;
     handleNotSaved();
     if (isRefused && isAutomaticSave)
-        focusRoomSelection();
+        focusRoomSelection(); // the first step, from which the user can go through all of them again
     if (isShown())
         reloadAfterFailedSave(fault);
     const bool isDepartureWrong = fault.extendedData.value("field") == "dep";

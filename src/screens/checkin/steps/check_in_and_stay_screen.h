@@ -23,7 +23,7 @@ protected:
                           actionsStepName = StaticConst::MASTER_STEP5, folioStepName = StaticConst::MASTER_STEP6;
 
     explicit CheckInAndStayScreen(const ScreenConfiguration &kind,
-                                  Pricing::RateSelectionCriterion inputMode = Pricing::SelectRateCategory);
+                                  Pricing::RateSelectionCriterion criterion = Pricing::SelectRateCategory);
 
     FMasterDto createDefaultRecord() override;
     void setPageStatus() override;
@@ -31,13 +31,14 @@ protected:
     void save(SaveTrigger trigger, const Callback<> &then = {});
 
     virtual void validateAndConfirmDeposit(const Callback<> &proceed) { proceed(); }
-    // Called if the room isn't clean or is occupied. Lets the user choose another one.
+    // Called if the room can't be used, or if the server has refused an automatic save. Lets the user choose another
+    // room.
     virtual void focusRoomSelection() = 0;
     virtual void handleSaved(const FMasterDto &answer, SaveTrigger trigger) = 0;
 
-    GuestEditorInterface *guestEditor = nullptr;
+    GuestEditorInterface *guestEditor = nullptr; // the part of the form with the guests; set by the subclass
     Pricing pricing;
-    QPushButton *printBtn;
+    QPushButton *printBtn;      // prints the guest's registration form
     QPushButton *policeCheckin; // checks in guests who are registered with the police for this room
     // A new stay is saved automatically only once per room; after that, the user has to click Save.
     bool isNewStayAutoSaveEnabled = true;
@@ -49,8 +50,12 @@ private:
     void runSaveChecksFrom(size_t index);
     void runGuestSaveChecks(const Callback<> &proceed);
     void continueSaveIfValidAndEdited(const Callback<> &proceed);
-    void confirmPriceIfChanged(const Callback<> &proceed);
+    // The user needs the permission for the price. If the price or the dates differ from what the guest was told, the
+    // user has to confirm them.
+    void validateRateAndConfirmChanges(const Callback<> &proceed);
+    void validateRatecodeAndConfirmChanges(const MasterBase &quoted, const Callback<> &proceed);
     void confirmWalkInWithReservation(const Callback<> &proceed);
+    void completeGuestData(const Callback<> &proceed);
     void confirmAddedNights(const Callback<> &proceed);
     // `mainGuestStay` contains the stays of all guests in the room.
     void askForExtension(const FMasterDto &editedStay, const FMasterDto &current, const FMasterDto &mainGuestStay,
@@ -67,7 +72,7 @@ private:
     SaveTrigger saveTrigger = SaveRequestedByUser; // of the current save
     QPointer<QObject> pendingSaveChecksOwner;      // owns pending replies; a second save cancels them
     Callback<> afterSave;                          // runs after the current save, or if there is nothing to save
-    // The dates and the price that the guest was told. Set if the form was restored from the tray, because they
-    // may have changed since. The next save then asks for confirmation.
+    // The dates and the price that the guest was told. Set if the form was restored from the tray, the list of
+    // unfinished records, because they may have changed since. The next save then asks for confirmation.
     std::optional<MasterBase> quotedDatesAndPrice;
 };

@@ -41,7 +41,7 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     , warnBtn(scanner) // the button that starts a scan
     , memReadCard(new MemberCardReaderButton)
     , btn_addvip(new QPushButton(icon("member"), {}))
-    , btnbar(new SingleChoiceButtonBar({}, guestNumberButtonWidth))
+    , btnbar(new SingleChoiceButtonBar({}, guestNumberButtonWidth)) // a button for each guest
     , addBtn(new QPushButton(icon("add"), {}))
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
@@ -189,7 +189,8 @@ void MasterStepContainer2::refreshGuestForm()
 {
     guestForm->show(shownGuest());
     const bool hasProfile = shownGuest().masterGuest.profileId.orZero() > 0;
-    btn_guest_file->setVisible(hasProfile && Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL));
+    const bool hasProfileScreen = Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL); // not in all program versions
+    btn_guest_file->setVisible(hasProfile && hasProfileScreen);
     const bool isMember = !shownGuest().masterBase.memberNo.isEmpty();
     const bool canSaveNewCard = !StayFieldLocks(*stay).areAllFieldsLocked;
     setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip"); // "View member", "Register as member"
@@ -209,6 +210,7 @@ void MasterStepContainer2::scanDocumentsOnAllSteps(QObject *owner)
 void MasterStepContainer2::updateScanningOnAllSteps()
 {
     const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
+    // Without scanDocumentsOnAllSteps(), documents are only read while this step is open.
     const bool scansOnAllSteps = contextWhileScreenOpen && isArrivalDue && StayDesk::isNewOrReserved(*stay);
     const bool isAlreadyScanning = allStepsScannerConnection != nullptr;
     if (scansOnAllSteps == isAlreadyScanning)
@@ -344,7 +346,7 @@ bool MasterStepContainer2::validate()
         const bool isValid = !error.field;
         if (isValid)
             continue;
-        guestForm->setOtherFieldsShown(false);
+        guestForm->setOtherFieldsShown(false); // the wrong field is one of the main fields
         showGuestOrBlockAtIndex(i);
         return rejectField(guestForm->inputOfField(error.field), error.text);
     }

@@ -27,7 +27,7 @@ public:
     void closed() override;
     void setPageValues() override; // fills the fields from the stay
     void getPageValues() override; // writes the fields into the stay
-    // In this step, both functions are about guests. Other steps show the blocks of a reservation.
+    // In this step, both functions are about guests. In a reservation's steps, they are about its blocks.
     int shownGuestOrBlockIndex(const FMasterDto &otherVersion) const override;
     void showGuestOrBlockAtIndex(int index) override;
     // If the user searches a member while this step is open, the guest gets the member's card.
@@ -60,7 +60,7 @@ protected:
     GuestForm *guestForm;
     DocumentScanner *warnBtn; // the button that starts a scan
     MemberCardReaderButton *memReadCard;
-    QPushButton *btn_addvip;
+    QPushButton *btn_addvip;       // shows the guest's member card, or registers the guest as a member
     SingleChoiceButtonBar *btnbar; // a number for each guest, if there are several
     RoomGuests *guests;
     int shownGuestIndex = 0;
@@ -85,7 +85,8 @@ private:
     void openProfile();
     void updateScanningOnAllSteps();
 
-    QPushButton *addBtn, *subBtn, *btn_guest_file;
+    QPushButton *addBtn, *subBtn; // add a guest, and remove the shown one
+    QPushButton *btn_guest_file;  // opens the guest's profile, which the hotel keeps after the stay
 
     QPointer<QObject> contextWhileScreenOpen;    // set by scanDocumentsOnAllSteps(); null after the screen was closed
     QPointer<QObject> allStepsScannerConnection; // exists while documents are read on all steps

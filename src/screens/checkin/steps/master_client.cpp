@@ -40,6 +40,7 @@ void FMasterClient::createSteps()
     auto *stayDetailsButton = createPushButton("detail", this, [this] { openOtherView(); });
     folioStep = new CheckinInfo(stay);
     stayActionsStep = new MasterStepContainer5(stay);
+    // The numbers are shortcuts, together with Alt.
     setPages({{roomStepName, "live_info_1", '1', new MasterStepContainer1(stay, pricing), createRoomSummary(stay)},
               {guestStepName, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
               {rateStepName, "market_sale_3", '3', rateStep, createRateSummary(stay)},

@@ -2,7 +2,7 @@
 
 #include "screens/checkin/steps/check_in_and_stay_screen.h"
 
-class CheckinInfo;
+class CheckinInfo; // the folio, the guest's account
 class MasterStepContainer2;
 class MasterStepContainer3;
 class MasterStepContainer5;

@@ -9,7 +9,7 @@
 MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     : StayScreenStep(stay)
     , pricing(pricing)
-    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate")) // the permission to change prices
 {
     auto form = rateFields->rateFieldTable->form(TwoFieldsPerLine);
     rateFields->salesFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);

@@ -14,7 +14,8 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     auto form = roomFields->dateFields->form();
     roomFields->roomFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
     roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
-    Column{roomFields->rbgRsvClass, form, stretch}.attachTo(this);
+    auto *stayClassButtons = roomFields->rbgRsvClass;
+    Column{stayClassButtons, form, stretch}.attachTo(this);
 }
 
 void MasterStepContainer1::setPageValues() { roomFields->setPageValues(); }
@@ -25,9 +26,9 @@ void MasterStepContainer1::opened()
 {
     openRecordOnThisStepNextTime();
     roomFields->opened();
-    auto *first = roomFields->stayLengthField();
-    first->setFocus(Qt::TabFocusReason);
-    selectWholeText(first);
+    auto *firstFieldToFill = roomFields->stayLengthField();
+    firstFieldToFill->setFocus(Qt::TabFocusReason);
+    selectWholeText(firstFieldToFill);
 }
 
 bool MasterStepContainer1::validate()

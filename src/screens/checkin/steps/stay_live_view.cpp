@@ -166,7 +166,7 @@ void StayLiveView::showAddedNightPrices()
     if (!newDep->selectedDate().isValid())
         return;
     runWhenPricesLoaded([this] {
-        QList<RsvRate> nights;
+        QList<RsvRate> nights; // stays empty if the rate code has no prices for these nights
         const bool hasRateCodePrices = !rateCodePricesOfAddedNights->isEmpty();
         if (hasRateCodePrices)
             nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
@@ -226,6 +226,7 @@ void StayLiveView::checkPricePermission(QDate departure)
         else
             rejectField(pricePerNightInput, "price_not_allow_beyond");
     };
+    // Asks whether the user may sell this night at the entered price.
     UserRatePrivilegeFacadeService::discounted(paidRmtype(editedStay), editedStay.masterBase.ratecode, night->date,
                                                pricePerNightInput->value(), {this, handleReply});
 }

@@ -53,7 +53,7 @@ private:
     const QDateTime firstAddedNight;
     NumericTextinput *pricePerNightInput;
     CDateInput *newDep;
-    SingleChoiceButtonBar *priceSourceButtons;
+    SingleChoiceButtonBar *priceSourceButtons; // the entered price, or the prices of the rate code
     QLabel *extensionPriceLabel;
     std::optional<QList<CodeRatecodeDetail>> rateCodePricesOfAddedNights; // for the nights up to the selected departure
     StaleReplyFilter latestPriceRequest;
