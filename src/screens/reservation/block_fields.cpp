@@ -29,7 +29,8 @@
 
 namespace {
 
-// Removes a block from the shown reservation. `current` is the server's version, which doesn't contain it any more.
+// Removes a block, which is a number of rooms with the same type, dates and price, from the shown reservation.
+// `current` is the server's version, which doesn't contain the block any more.
 void removeDeletedBlock(ShownStay &stay, Num id, const FMasterDto &current)
 {
     const auto loadedBase = stay.loadedRecord().masterBase; // a copy, because the next call also changes this record
@@ -85,7 +86,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     , pricing(pricing)
     , arrDF(new DateTimeField)                  // arrival
     , leaveDate(new DateTimeField)              // departure
-    , livedayNum(new CusNumericStepper(0, 999)) // nights; setPageValues() sets the limits for both numbers
+    , livedayNum(new CusNumericStepper(0, 999)) // nights; showBlock() sets the limits for both numbers
     , rmnumNs(new CusNumericStepper(0, 999))    // rooms
 {
     createRoomTypeInputs();
@@ -183,22 +184,27 @@ void BlockFields::cancelUpgrade()
     auto &block = currentBlock();
     block.rmtype = block.upRmtype; // `upRmtype` is the room type that the guest pays for
     block.upRmtype = "";
-    setPageValues();
+    showBlock();
     applyEditsAndFetchPrice();
 }
 
-void BlockFields::setPageValues()
+// Between midnight and the night audit, which ends the business day, a new block begins with the next night by default.
+// If the user changes this arrival, the number of nights stays the same.
+void BlockFields::keepLengthOfBlockEnteredAtNight()
 {
     const auto days = currentPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
-    // Between midnight and the night audit, a new block begins with the next night by default. If the user changes this
-    // arrival, the number of nights stays the same.
     const bool isNightAuditPending = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     const bool hasUserSelectedLength = currentBlock().length != SelectedStayLength();
     const bool isDefaultDeparture = days.dep == defaultDeparture && !hasUserSelectedLength;
     if (isNightAuditPending && currentBlock().isNew() && isDefaultDeparture)
         currentBlock().length.nights = days.nights();
+}
 
+void BlockFields::showBlock()
+{
+    keepLengthOfBlockEnteredAtNight();
+    const auto days = currentPeriod();
     const int roomsWithGuestOrNumber = countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
     const int otherRooms = currentBlock().rmnum;
     const int roomCount = roomsWithGuestOrNumber + otherRooms;
@@ -216,7 +222,7 @@ void BlockFields::setPageValues()
     updateFieldLocks();
 }
 
-void BlockFields::getPageValues()
+void BlockFields::writeEditsToBlock()
 {
     auto &editedBlock = currentBlock();
     fieldTable->writeEditsTo(editedBlock);
@@ -229,7 +235,7 @@ void BlockFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool hasAssignedRooms = pricing.hasBlockAssignedRooms();
-    const bool isMarketplaceOrder = stay->isTaobaoface();
+    const bool isMarketplaceOrder = stay->isTaobaoface();                      // its rooms are fixed
     const bool hasRoomsFromRoomBoard = stay->isNew() && stay->value.isValid(); // `value` contains them
     fieldTable->lock("all", locks.areAllFieldsLocked);
     fieldTable->lock("arrival", locks.isArrivalLocked);
@@ -271,7 +277,7 @@ QWidget *BlockFields::findInputByFieldName(QByteArrayView rejectedField) const
 
 void BlockFields::applyEditsAndFetchPrice()
 {
-    getPageValues();
+    writeEditsToBlock();
     updateReservationFromBlocks(*stay);
     pricing.handleEditedRateFields();
     stay.notifyRecordChanged();
@@ -286,7 +292,7 @@ void BlockFields::handleArrivalEdited()
         rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"); // "... is before the business date."
         return;
     }
-    const auto tooFarError = arrivalTooFarError(arrival.date());
+    const auto tooFarError = arrivalTooFarError(arrival.date()); // such a date is a typing error
     if (!tooFarError.isEmpty()) {
         rejectField(arrDF->ddf, tooFarError);
         return;
@@ -356,7 +362,7 @@ void BlockFields::showDates(const StayPeriod &period)
 void BlockFields::handleRoomTypeEdited()
 {
     const auto previousRmtype = currentBlock().rmtype;
-    const bool isBookedOnCredit = stay->isOnlineCredit(); // through an online marketplace
+    const bool isBookedOnCredit = stay->isOnlineCredit(); // through a marketplace
     const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || isBookedOnCredit;
     const bool isAlreadyUpgraded = !currentBlock().upRmtype.isEmpty();
     const bool isUpgradePossible =

@@ -21,10 +21,9 @@ public:
     // `additionalFields` follow the block's own fields in the same table.
     BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, const QList<FormField> &additionalFields = {});
 
-    // Shows the block. Call after another record or block was loaded.
-    void setPageValues();
-    // Writes the fields that the user has edited to the block.
-    void getPageValues();
+    // Call after another record or block was loaded.
+    void showBlock();
+    void writeEditsToBlock();
     void updateFieldLocks();
     // Focuses the first editable field. Returns false if there is none.
     bool setFocus();
@@ -46,6 +45,7 @@ private:
     void createFieldTable(const QList<FormField> &additionalFields);
     void connectFields();
     RsvSrc &currentBlock();
+    void keepLengthOfBlockEnteredAtNight();
     StayPeriod currentPeriod() const;
     void keepLengthIfArrivalChanges(const SelectedStayLength &length);
     void fetchRoomTypes(const SuggestedRecordsCallback &answer);

@@ -92,7 +92,7 @@ void BlocksStep::setPageValues()
     if (stay->masterBase.rsvClass == StayClass::GROUP)
         rbgRsvClass->setSelectedIndex(GroupButton);
     else if (stay->isDayuse())
-        rbgRsvClass->setSelectedIndex(NoStayClassButton); // there is no button for a day use
+        rbgRsvClass->setSelectedIndex(NoStayClassButton); // no button for a day use, which is sold by the hour
     else
         rbgRsvClass->setSelectedIndex(pricing.rateKind().isLongStay() ? LongStayButton : OrdinaryStayButton);
     updateBlockButtonsAndFields();
@@ -106,7 +106,7 @@ void BlocksStep::updateBlockButtonsAndFields()
         blockNumbers.append(QString::number(i));
     btnbar->setTexts(blockNumbers);
     btnbar->setSelectedIndex(pricing.blockIndex());
-    blockForm->setPageValues();
+    blockForm->showBlock();
     updateFieldLocks();
 }
 
@@ -150,7 +150,7 @@ void BlocksStep::updateFieldLocks()
 
 void BlocksStep::getPageValues()
 {
-    blockForm->getPageValues();
+    blockForm->writeEditsToBlock();
     rateFields->getPageValues();
 }
 

@@ -49,7 +49,7 @@ private:
     void updateFieldLocks();
 
     Pricing &pricing;
-    RateFields *const rateFields;
+    RateFields *const rateFields;       // SalesStep shows the rest of these fields
     SingleChoiceButtonBar *btnbar;      // selects the block by its number
     SingleChoiceButtonBar *rbgRsvClass; // selects the class: ordinary stays, a group or long stays
     QPushButton *addResrvBtn, *delResrvBtn;

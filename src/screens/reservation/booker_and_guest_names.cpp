@@ -46,13 +46,13 @@ void BookerAndGuestNameFields::handleRecordReplaced()
     saveDelayTokenForLatinName.reset();
     confirmedGuestName.clear();
     // A reservation gets its id when it is saved for the first time. The copied values are then stored under this id.
-    const FMasterDto &current = *stay, &previous = stayAfterGuestNameEdit;
+    const FMasterDto &current = *stay, &previous = stayBeforeGuestNameEdit;
     const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(previous));
     const bool isSameGuest = copiedValues.name == current.masterGuest.name;
     const bool wasFirstSave = previous.isNew() && !current.isNew() && isSameGuest;
     if (wasFirstSave)
         valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] = copiedValues;
-    stayAfterGuestNameEdit = current;
+    stayBeforeGuestNameEdit = current;
 }
 
 QString BookerAndGuestNameFields::guestMobileNumberError(const QVariant &number)
@@ -127,10 +127,10 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    const bool wasGuestReplaced = GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayAfterGuestNameEdit);
+    const bool wasGuestReplaced = GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayBeforeGuestNameEdit);
     if (wasGuestReplaced)
         stay->masterGuest = renamedStay.masterGuest;
-    stayAfterGuestNameEdit = renamedStay;
+    stayBeforeGuestNameEdit = renamedStay;
 }
 
 bool BookerAndGuestNameFields::hasDataOfIdentifiedGuest() const
@@ -150,7 +150,7 @@ void BookerAndGuestNameFields::askIfRenamedGuestIsAnotherPerson(const Callback<>
     const auto applyAnswer = [this, next](const FMasterDto &renamedStay) {
         confirmedGuestName = renamedStay.masterGuest.name;
         stay->masterGuest = renamedStay.masterGuest;
-        stayAfterGuestNameEdit = *stay;
+        stayBeforeGuestNameEdit = *stay;
         next();
     };
     askIfGuestWasReplaced(*stay, stay.loadedRecord(), {this, applyAnswer});

@@ -28,6 +28,7 @@ public:
     // person. Then calls `next`, unless the user cancels.
     void askIfRenamedGuestIsAnotherPerson(const Callback<> &next);
 
+    // Like askIfRenamedGuestIsAnotherPerson(), for any guest, such as one in the list of rooms.
     // Calls `renamed` with the record of the renamed guest. If the new name belongs to another person, the former
     // guest's data is removed from it. If the former guest is identified, for example by an ID number, the user decides
     // whether it is another person.
@@ -46,7 +47,7 @@ private:
     bool hasDataOfIdentifiedGuest() const;
 
     ShownStay &stay;
-    FMasterDto stayAfterGuestNameEdit; // the record after the last change of the guest's name
+    FMasterDto stayBeforeGuestNameEdit; // the record with the previous name of the guest
     StaleReplyFilter latestLatinNameRequest;
     std::shared_ptr<void> saveDelayTokenForLatinName; // makes a save wait for the Latin name
     QTimer latinNameTimeoutTimer;                     // ends the wait if the server doesn't reply

@@ -14,9 +14,9 @@
 
 static constexpr auto holdTooShortError = "arrKeepError"; // "The arrival time is after the hold-until time."
 
-BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker)
+BookerAndGuestStep::BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *nameFields)
     : StayScreenStep(stay)
-    , bookerAndGuestNameFields(booker)
+    , bookerAndGuestNameFields(nameFields)
     , arrTime(new TimeField)
     , keepTime(new TimeField)
     , keepTimeDay(new QLabel)

@@ -13,7 +13,7 @@ class BookerAndGuestStep : public StayScreenStep
     Q_OBJECT
 
 public:
-    BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *booker);
+    BookerAndGuestStep(ShownStay &stay, BookerAndGuestNameFields *nameFields);
 
     void opened() override;
     void setPageValues() override; // fills the fields from the record

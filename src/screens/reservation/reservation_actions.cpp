@@ -58,8 +58,8 @@ void runIfRoomsAreUnchanged(const SelectedRooms &selection, const QList<ResrvLis
         const Callback<Fault> failed = done.failureCallback();
         failed(Fault::createLocalBusinessFault(Language::text("rooms_changed_meanwhile")));
     };
-    FMasterFacadeService::listDetailResrvListDtoByAccnt(selection.reservation->masterBase.id, {done, runOrRefuse},
-                                                        done);
+    FMasterFacadeService::listDetailResrvListDtoByAccnt(selection.reservation->masterBase.id,
+                                                        {done.owner(), runOrRefuse}, done.failureCallback());
 }
 
 void cancelReservation(const SelectedRooms &selection, const CompletionHandler &done)
@@ -84,7 +84,7 @@ void restoreCancelledReservation(const SelectedRooms &selection, const Completio
 CompletionHandler createReservationDatesUpdater(const SelectedRooms &selection, const CompletionHandler &done)
 {
     const auto updateDates = [done, id = selection.reservation->masterBase.id] {
-        StayDesk::updateReservationDatesFromRooms(id, done, done);
+        StayDesk::updateReservationDatesFromRooms(id, done, done.failureCallback());
     };
     return {UserManager::sessionContext(), updateDates, done.failureCallback()};
 }
@@ -127,7 +127,7 @@ void cancelRooms(const SelectedRooms &selection, const CompletionHandler &done)
     const bool areRoomsWithoutStaySelected = reservationWithFewerRooms.has_value();
     if (areRoomsWithoutStaySelected)
         mergeAndSaveEdits(*reservationWithFewerRooms, *selection.reservation,
-                          CompletionHandler(UserManager::sessionContext(), cancelStays), done);
+                          CompletionHandler(UserManager::sessionContext(), cancelStays), done.failureCallback());
     else
         cancelStays();
 }
@@ -272,7 +272,7 @@ void checkInSelectedRooms(const SelectedRooms &selection, const CompletionHandle
         transferDepositAfterCheckIn(*reservation, questionKey, refreshAfterTransfer);
     };
     CheckIns::checkInReservedStays(selection.reservation->masterBase.id, stays,
-                                   {UserManager::sessionContext(), handleCheckedIn}, done);
+                                   {UserManager::sessionContext(), handleCheckedIn}, done.failureCallback());
 }
 
 void restoreRooms(const SelectedRooms &selection, const CompletionHandler &done)

@@ -41,8 +41,8 @@ ReservationScreen::ReservationScreen(QLatin1String key)
 
 void ReservationScreen::dealWithData(const QVariant &data)
 {
-    const bool isReservation = data.metaType() == QMetaType::fromType<FMasterDto>(); // otherwise, an item from the tray
-    if (!isReservation)
+    const bool isReservation = data.metaType() == QMetaType::fromType<FMasterDto>();
+    if (!isReservation) // for example, an unfinished reservation from the tray
         return StayScreen::dealWithData(data);
     auto record = data.value<FMasterDto>();
     if (record.isNew())
@@ -89,7 +89,7 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
     const auto applyHolder = [this, cardNo, recordKey = stay->serialVersionUID](const VipGuestInfoDto &holder) {
-        const bool isSameReservation = stay->serialVersionUID == recordKey;
+        const bool isSameReservation = stay->serialVersionUID == recordKey; // a new reservation has no other id yet
         const bool isSameCard = stay->masterBase.memberNo == cardNo;
         if (!isSameReservation || !isSameCard)
             return;

@@ -46,7 +46,7 @@ private:
     void checkPricesAndSave(SaveTrigger trigger);
     void sendReservation(SaveTrigger trigger);
 
-    const bool hasOnePageLayout;
+    const bool hasOnePageLayout; // otherwise, the form has several steps
     StaleReplyFilter latestSaveCheck;
     QString previousCardHolderMobile; // replaced by the number of the new holder if another member card is selected
 };

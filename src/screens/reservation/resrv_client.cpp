@@ -61,6 +61,7 @@ void ResrvClient::createSteps()
     roomsStep = new ResrvList(stay);
     folioStep = new CheckinInfo(stay);
     auto *bookerAndGuestStep = new BookerAndGuestStep(stay, bookerAndGuestNameFields);
+    // The numbers are shortcuts, together with Alt.
     setPages({{blocksStepName, "resrv_step_rooms", '1', blocksStep, createBlocksStepSummaryPanel(stay)},
               {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerStepSummaryPanel(stay)},
               {salesStepName, "market_sale_3", '3', salesStep, createSalesStepSummaryPanel(stay)},

@@ -37,7 +37,7 @@ private:
     void useCompanyNameAsBooker(const QString &name);
 
     Pricing pricing;
-    QString bookingCompanyName; // name of the selected company, which also counts as the booker
+    QString bookingCompanyName; // the selected company, which is the booker until the user enters another one
     RateFields *rateFields;     // shown in the steps for the blocks and the sales data
     BlocksStep *blocksStep;
     SalesStep *salesStep;

@@ -67,6 +67,7 @@ QString roomChangedMeanwhileMessage(const QVariant &room)
 
 constexpr int roomNumberColumn = 1, guestNameColumn = 2; // in createRoomsGrid()
 
+// A block is a number of rooms with the same type, dates and price.
 Grid *createBlocksGrid()
 {
     return new Grid({{"rmtype", "room_type", 90},
@@ -332,8 +333,9 @@ void ResrvList::handleActionFinished(const QString &actionCaption)
     }
     // After the user has typed a number, the next room is already selected instead of the changed one.
     const bool areRoomsStillSelected = lastCellFilledByUser.line == NoLine && allBtnBar->selectedIndex() == Rooms;
+    const bool wereNumbersAssigned = wereNumbersSelectedByUser || wereNumbersSelectedByServer;
     // Marks the lines of these rooms, so that each room stays in its line when the server's list arrives.
-    if ((wereNumbersSelectedByUser || wereNumbersSelectedByServer) && areRoomsStillSelected)
+    if (wereNumbersAssigned && areRoomsStillSelected)
         for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
             dgDetail->model()->setValue(line.row(), "isNumberPending", true);
             if (wereNumbersSelectedByUser)
@@ -587,7 +589,8 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
         if (line.name == previousLine.name)
             return;
     }
-    constexpr int noColumn = -1; // a sorted list would move the edited row
+    // If the list is sorted, the edited row would move, so the sorting is removed.
+    constexpr int noColumn = -1;
     dgDetail->horizontalHeader()->setSortIndicator(noColumn, Qt::AscendingOrder);
     const bool hadOwnGuest = line.isNamed; // `line` was copied before this field was updated in the model
     const bool wasCellEmpty = isName ? !hadOwnGuest : previousLine.rmno.isEmpty();
@@ -673,6 +676,7 @@ QStringList ResrvList::bookersOfSeveralRooms(const RoomLine &room)
     const bool isBookerNameCorrected = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
     const auto nameOfRoomsWithoutGuest = isBookerNameCorrected ? QString() : booker;
     auto bookers = guestNamesWithSeveralRooms(reservationRooms, nameOfRoomsWithoutGuest);
+    // A room without a guest of its own has only shown the booker's name.
     const bool hasSeveralRooms = countUncancelledRooms(reservationRooms).uncancelledRooms > 1;
     if (hasSeveralRooms && !room.isNamed && !isBookerNameCorrected)
         bookers << booker;

@@ -13,7 +13,7 @@
 RsvSrcItem::RsvSrcItem(ShownStay &stay)
     : pricing([&stay]() -> FMasterDto & { return *stay; }, Pricing::SelectGuestType)
     , stay(stay)
-    , priceFields(stay, pricing, "resrv!ratechange")
+    , priceFields(stay, pricing, "resrv!ratechange") // the permission to change prices
     , closeButton(new QPushButton(icon("delete"), {}))
 {
     // The row consists of two forms. The left one contains the dates, the room type and the rate code, which depends on
@@ -61,12 +61,12 @@ void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
     pricing.resetForLoadedStay(stay.loadedRecord(), index);
     pricing.copyPayerFromOtherBlock(first.pricing);
-    blockForm->setPageValues();
+    blockForm->showBlock();
     rateFields->show(stay->rsvSrcList[index]);
     priceFields.showRecord(rateFields);
     priceFields.showRecord(blockForm->fieldTable);
     closeButton->setVisible(index > 0);
-    const bool isMarketplaceOrder = stay->isTaobaoface();
+    const bool isMarketplaceOrder = stay->isTaobaoface(); // its rooms are fixed
     closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !isMarketplaceOrder &&
                             !pricing.hasBlockAssignedRooms());
 }
@@ -78,7 +78,7 @@ void RsvSrcItem::updatePriceFields()
     stay.notifyRecordChanged();
 }
 
-void RsvSrcItem::getPageValue() { blockForm->getPageValues(); }
+void RsvSrcItem::getPageValue() { blockForm->writeEditsToBlock(); }
 
 bool RsvSrcItem::validate()
 {

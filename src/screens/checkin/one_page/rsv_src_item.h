@@ -38,8 +38,8 @@ private:
     void updatePriceFields();
 
     ShownStay &stay;
-    PriceFields priceFields; // creates the rate code field in `blockForm`, and the fields in `rateFields`
-    BlockFields *blockForm;
-    FieldTable *rateFields;
+    PriceFields priceFields;  // creates the rate code field in `blockForm`, and the fields in `rateFields`
+    BlockFields *blockForm;   // dates, rooms and rate code
+    FieldTable *rateFields;   // the price and the fields that belong to it
     QPushButton *closeButton; // deletes the block
 };
