@@ -23,7 +23,7 @@ struct CodeListDefinition
     };
 
     const char *key = "code"; // the field that holds the code
-    // The field that holds the description, or two of them: the first one is in Chinese, the other one in English.
+    // The field that holds the description, or two of them with "|": the first one is in Chinese, the other in English.
     const char *descript = "descript|descriptEn";
     // Besides the code, these fields are searched for the typed text. A record matches if one of them begins with it.
     std::array<const char *, 2> searchedFields{"descriptEn", "descript"};
@@ -37,8 +37,9 @@ struct CodeListDefinition
     bool isServerSearch = false; // the server searches for the typed text; the first row that it returns is highlighted
     bool inputHidesCode = false; // the code is a meaningless number; the field shows the description
     bool acceptsUnlistedCodes = false; // the field keeps a code that isn't in the list, such as a former employee's
-    // For codes under which money is posted, such as ways of payment. After an invalid code, the field becomes empty.
-    // Other fields restore the previous code, but here the user might then post money under it without noticing.
+    // For codes under which money is posted, that is, entered in an account, such as ways of payment. After an invalid
+    // code, the field becomes empty. Other fields restore the previous code, but here the user might then post money
+    // under it without noticing.
     bool isForMoneyPosting = false;
 
     // Returns a copy of this list for a field that also accepts codes that aren't in the list:

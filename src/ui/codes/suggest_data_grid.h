@@ -28,9 +28,9 @@ public:
     // Whether the user has selected a row with the mouse or the arrow keys. False if a row is only highlighted because
     // it matches the typed text.
     bool hasUserSelection() const { return isSelectedByUser; }
-    // For codes under which money is posted: returns the row that the user has selected but not accepted, if it isn't
-    // the row of `code`. It may be a category. Returns an invalid value if there is no such row, and for all other
-    // kinds of codes.
+    // For codes under which money is entered in an account: returns the row that the user has selected but not
+    // accepted, if it isn't the row of `code`. It may be a category. Returns an invalid value if there is no such row,
+    // and for all other kinds of codes.
     QVariant unconfirmedRow(const QString &code) const;
     // Handles a key press that the field passes on to the list. Returns false if the field has to handle it.
     bool transfer_keyDownHandler(QKeyEvent *key);
