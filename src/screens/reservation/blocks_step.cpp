@@ -187,7 +187,7 @@ void BlocksStep::showBlock(int index)
 
 void BlocksStep::addBlock()
 {
-    if (!addResrvBtn->isEnabled())
+    if (!addResrvBtn->isEnabled()) // it may have been disabled since the click, while the last edit was applied
         return;
     if (stay->rsvSrcList.size() >= maxBlocks) {
         TheAlert::show(Language::text("beyong_most_limit")); // "No more blocks can be added."

@@ -617,7 +617,8 @@ void ResrvList::assignTypedRoomNumber(int row, const QString &number, const QStr
     // Restores the previous number, because the action asks the user before it replaces a number.
     model->setValue(row, "rmno", previousNumber);
     roomNumberToAssign = number;
-    roomActions->run(number.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+    const auto *assignRoom = "resrv_arrange", *unassignRoom = "resrv_unarrange";
+    roomActions->run(number.isEmpty() ? unassignRoom : assignRoom);
     roomNumberToAssign.reset();
     roomActions->refresh();
     if (previousNumber.isEmpty())

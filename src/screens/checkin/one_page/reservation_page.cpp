@@ -63,6 +63,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *name
     createBookerAndGuestFields();
     createPayerFields();
     createReservationDetailFields();
+    // Tab skips these buttons, and moves from field to field.
     for (auto *button : QList<QPushButton *>{addRsvSrc, documentScanner})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
@@ -79,6 +80,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *name
         FieldTable::finishEdits(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     connectPayerToOtherBlocks();
+    // For example, the holder of a member card becomes the guest.
     connect(&stay, &ShownStay::recordChanged, this, [this] {
         for (auto *table : {bookerAndGuestFields, reservationDetailFields})
             table->showChangesMadeOutsideForm(*this->stay);
@@ -357,7 +359,8 @@ void ReservationPage::getPageValues()
     auto &heldUntil = base.cutoffDate;
     const bool isHoldEdited = heldUntil != before.cutoffDate;
     const bool endsBeforeNewArrival = base.arr != before.arr && heldUntil < base.arr;
-    if (heldUntil.isValid() && (isHoldEdited || endsBeforeNewArrival))
+    const bool needsNewDate = isHoldEdited || endsBeforeNewArrival;
+    if (heldUntil.isValid() && needsNewDate)
         heldUntil = roomHoldDeadline(base.arr, heldUntil.time());
 }
 

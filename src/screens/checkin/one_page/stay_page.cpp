@@ -56,6 +56,7 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
         if (type == GuestTypeDefinition::Member)
             guests->memberCardField()->setFocus(Qt::TabFocusReason);
     });
+    // The prices of single nights are saved at once, so the stay has to be loaded again.
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.fetchAndMerge(); });
 }
 

@@ -185,12 +185,12 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
                           {"rmtype", "room_type", 100},
                           {.title = "mem_gridColumn" /* "Member" */, .width = 80, .text = memberMark},
                           {.title = "remark", .width = 240, .text = checkInStatusOrRemark}}))
-    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate")) // the permission to change prices
     , depositForm(new PaymentForm(checkInFormMeasures, PaymentForm::SingleLine))
     , daysCaption(new ElidedLabel)
     , listStatusLabel(new ElidedLabel)
-    , detailStep(new QWidget)
-    , liveG(new QWidget) // contains the check boxes for the companions
+    , detailStep(new QWidget) // contains the form for the selected guest
+    , liveG(new QWidget)      // contains the check boxes for the companions
     , rateFieldsContainer(new QWidget)
     , okBtn(new QPushButton)
     , cancel(createPushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
@@ -235,6 +235,7 @@ void MasterCheckInByPolice::connectGuestList()
     });
     connect(guestGrid, &Grid::rowSelectionChanged, this,
             &MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest);
+    // Enter or a double click continues with the deposit.
     connect(guestGrid, &Grid::rowActivated, this, [this] {
         if (depositForm->isEnabled())
             depositForm->focusAmountOrPhoneCode();
@@ -839,7 +840,7 @@ void MasterCheckInByPolice::addGuestToRoom(const PoliceGuestLog &guest, const FM
 void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
 {
     setCheckInRunning(true);
-    auto *save = new StaySave(*stay, {});
+    auto *save = new StaySave(*stay, {}); // there is no earlier version of the stay
     const auto reservedRoom = listResrv->selectedItem();
     const auto booker = value(reservedRoom, "name").toString();
     const auto room = RegisteredGuests::createRoomAssignmentForCheckIn(reservedRoom, guest, *stay);
@@ -878,7 +879,7 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
 {
     setCheckInRunning(true);
     MasterUtil::prepareData(walkInStay);
-    auto *save = new StaySave(walkInStay, {});
+    auto *save = new StaySave(walkInStay, {}); // there is no earlier version of the stay
     save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto send = [=](const FMasterDto &stay, [[maybe_unused]] const FMasterDto &serverVersion,
                               const Callback<Fault> &sendFailed) { StayDesk::quickCheckIn(stay, saved, sendFailed); };

@@ -328,8 +328,9 @@ void MasterQuickClient::createStepSummaryPanels()
 
 void MasterQuickClient::dealWithData(const QVariant &data)
 {
-    if (data.metaType() != QMetaType::fromType<QList<ResrvListDto>>())
-        return;
+    const bool containsRooms = data.metaType() == QMetaType::fromType<QList<ResrvListDto>>();
+    if (!containsRooms)
+        return; // the screen keeps the rooms that it already shows
     // If the user comes back with the same rooms, the screen keeps its state. opened() then shows the next room to
     // check in.
     const auto previousLines = resrvDetailList;
@@ -463,7 +464,8 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     const bool isAlreadyAssigned = hasGuestMatching(shownStay, hasSameIdNo);
     constexpr std::nullopt_t shownRoom = std::nullopt;
     // If guests have already arrived in the shown room, the one with this name must be the holder of the document.
-    if (isAlreadyAssigned || (isNameInShownRoom && !isShownRoomAwaitingGuests))
+    const bool isHolderInShownRoom = isAlreadyAssigned || (isNameInShownRoom && !isShownRoomAwaitingGuests);
+    if (isHolderInShownRoom)
         return shownRoom;
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
@@ -617,7 +619,7 @@ void MasterQuickClient::save(const std::function<void()> &then, MissingDocument 
     if (Popup::isCoveredByModalPopup(this)) // the last edit has opened a question
         return;
     const auto inputPause = TypeAhead::pauseInput(this);
-    activeSave = inputPause;
+    activeSave = inputPause; // the save is active until the last copy of `inputPause` is gone
     const auto validate = latestSaveCheck(
         [this, then, missingDocument, inputPause] { validateGuests(then, missingDocument, inputPause); });
     guestStep->runSaveChecks({contextWhileOpen(), validate});
@@ -730,20 +732,21 @@ void MasterQuickClient::connectSave(StaySave *save, const std::function<void()> 
     connect(save, &StaySave::failed, this, [this, handleNotSaved, isShown](const Fault &fault) {
         handleNotSaved();
         reloadRoomList(); // another user may have changed the room
+        const Callback<FMasterDto> noFurtherAction;
         // The user may have kept a colleague's value instead of their own. The form then has to show it.
         if (fault.isUserInformed && isShown())
-            shownRoomStay.fetchAndMerge({}, fault);
+            shownRoomStay.fetchAndMerge(noFurtherAction, fault);
     });
-    const auto id = shownRoomStay->masterBase.id;
+    const auto idBeforeSave = shownRoomStay->masterBase.id;
     const bool wasReserved = shownRoomStay.loadedRecord().masterBase.sta == StaySta::RESERVED;
-    connect(save, &StaySave::saved, this, [this, id, wasReserved, then, isShown](const FMasterDto &answer) {
+    connect(save, &StaySave::saved, this, [this, idBeforeSave, wasReserved, then, isShown](const FMasterDto &answer) {
         setSaving(false);
         guestStep->handleSaved(answer);
         if (!isShown())
             return;
         if (wasReserved) // offerReservationDepositTransfer() checks whether it really has a deposit
             reservationIdWithDeposit = answer.masterBase.rsvId;
-        showSavedStay(answer, id);
+        showSavedStay(answer, idBeforeSave);
         then();
     });
 }

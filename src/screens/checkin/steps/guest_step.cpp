@@ -29,7 +29,7 @@
 static constexpr int guestNumberButtonWidth = 60;
 
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay)
-    : MasterStepContainer2(stay, {}, new DocumentScanner)
+    : MasterStepContainer2(stay, RoomGuests::Options(), new DocumentScanner)
 {}
 
 MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options options, DocumentScanner *scanner)
@@ -132,7 +132,8 @@ void MasterStepContainer2::connectGuests()
 void MasterStepContainer2::setPageValues()
 {
     updateScanningOnAllSteps();
-    // If the same stay is shown again, for example after a save, the same guest stays selected.
+    // If the same stay is shown again while the user edits its guests, for example after a save, the same guest stays
+    // selected.
     const auto id = stay->masterBase.id;
     const bool isThisStepOpen = openFlag();
     const bool isSameStay = isThisStepOpen && !stay->isNew() && id == shownStayId;
@@ -364,7 +365,7 @@ void MasterStepContainer2::showOrCreateMemberCard()
         return applyForNewMemberCard();
     const auto guest = shownGuest();
     const auto &existingCardNo = guest.masterBase.memberNo;
-    if (!existingCardNo.isEmpty()) {
+    if (!existingCardNo.isEmpty()) { // only shows the card, so there is no selection to handle
         ListMemberQueryWnd::open(existingCardNo, {}, MemberSearchPurpose::ShowCard);
         return;
     }

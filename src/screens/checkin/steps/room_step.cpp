@@ -42,7 +42,8 @@ void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     auto *nightsField = roomFields->livedayNum;
     const bool areNightsValid = errorAfterLeavingField(nightsField).isEmpty();
-    if (isEnter && nightsField->hasFocus() && areNightsValid && roomFields->areFieldsValid())
+    const bool isEnterInNightsField = isEnter && nightsField->hasFocus();
+    if (isEnterInNightsField && areNightsValid && roomFields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else
         StayScreenStep::keyPressEvent(event);

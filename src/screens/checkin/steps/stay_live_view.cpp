@@ -41,7 +41,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     : DialogWithResult("stay_longer_title")
     , storedStay(stored)
     , editedStay(edited)
-    , firstAddedNight(std::max(occupiedUntil, edited.masterBase.arr))
+    , firstAddedNight(std::max(occupiedUntil, edited.masterBase.arr)) // a reserved stay may have been moved
     , pricePerNightInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
     , priceSourceButtons(new SingleChoiceButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
