@@ -149,25 +149,35 @@ void BookerAndGuestStep::getPageValues()
     const auto previousArrival = base.arr, previousDeadline = base.cutoffDate;
     const auto previousMobile = stay->masterGuest.mobile;
     fields->writeEditsTo(*stay);
-    // If the booker is the guest, also changes the booker's mobile number. The lists of reservations show this number,
-    // but this step has no field for it.
-    const bool isBookerGuest =
-        !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name;
-    if (isBookerGuest)
-        base.mobile = stay->masterGuest.mobile;
-
-    // The fields contain only times. Their dates follow the first block.
-    const auto enteredTime = arrTime->selectedDate().time(), arrivalTime = base.arr.time();
-    // The field shows no seconds.
-    const bool isSameMinute = enteredTime.hour() == arrivalTime.hour() && enteredTime.minute() == arrivalTime.minute();
-    if (enteredTime.isValid() && !isSameMinute)
-        setReservationArrivalTime(*stay, enteredTime);
+    copyMobileIfGuestIsBooker(previousMobile);
+    applyEnteredArrivalTime();
 
     const auto areTimesChanged = [&] { return base.cutoffDate != previousDeadline || base.arr != previousArrival; };
     if (base.cutoffDate.isValid() && areTimesChanged())
         moveHoldDeadline(previousArrival, previousDeadline); // may restore the previous deadline
     if (areTimesChanged())
         stay.notifyRecordChanged(); // other steps show these times
+}
+
+// If the booker is the guest, also changes the booker's mobile number. The lists of reservations show this number, but
+// this step has no field for it.
+void BookerAndGuestStep::copyMobileIfGuestIsBooker(const QString &previousMobile)
+{
+    auto &base = stay->masterBase;
+    const bool isBookerGuest =
+        !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name;
+    if (isBookerGuest)
+        base.mobile = stay->masterGuest.mobile;
+}
+
+// The field contains only a time. The date of the arrival is that of the first block.
+void BookerAndGuestStep::applyEnteredArrivalTime()
+{
+    const auto enteredTime = arrTime->selectedDate().time(), arrivalTime = stay->masterBase.arr.time();
+    // The field shows no seconds.
+    const bool isSameMinute = enteredTime.hour() == arrivalTime.hour() && enteredTime.minute() == arrivalTime.minute();
+    if (enteredTime.isValid() && !isSameMinute)
+        setReservationArrivalTime(*stay, enteredTime);
 }
 
 // The user has entered until what time the rooms are held. Sets the date that belongs to this time.

@@ -28,6 +28,8 @@ private:
     QString holdTimeError() const;
     QString arrivalTimeError() const;
     void showChangesOfOtherSteps();
+    void copyMobileIfGuestIsBooker(const QString &previousMobile);
+    void applyEnteredArrivalTime();
     void moveHoldDeadline(const QDateTime &previousArrival, const QDateTime &previousDeadline);
     void updateHoldDaysLabel();
 

@@ -534,9 +534,10 @@ SelectedRooms ResrvList::selectedRooms() const
             if (selectedBlockIds.contains(room.masterRsvSrcId))
                 selection.rooms.append(room);
     }
-    const int activeCount = countUncancelledRooms(reservationRooms).uncancelledRooms;
-    selection.areAllRoomsSelectedAndReserved = selection.roomsWithStayStatus(StaySta::RESERVED).size() == activeCount;
-    selection.cancelledRoomCountInReservation = int(reservationRooms.size()) - activeCount;
+    const int uncancelledCount = countUncancelledRooms(reservationRooms).uncancelledRooms;
+    const auto selectedReservedCount = selection.roomsWithStayStatus(StaySta::RESERVED).size();
+    selection.areAllRoomsSelectedAndReserved = selectedReservedCount == uncancelledCount;
+    selection.cancelledRoomCountInReservation = int(reservationRooms.size()) - uncancelledCount;
     if (roomNumberToAssign)
         selection.numbersToAssign = {*roomNumberToAssign};
     else

@@ -348,6 +348,12 @@ void ReservationPage::getPageValues()
     rateCategoryFields->getPageValues();
     for (auto *block : std::as_const(blockRows))
         block->getPageValue();
+    updateArrivalAndHoldDeadline();
+}
+
+// Sets the dates for which this page has no field of its own.
+void ReservationPage::updateArrivalAndHoldDeadline()
+{
     const auto &before = stay.loadedRecord().masterBase;
     auto &base = stay->masterBase;
     // Takes the reservation's arrival from its blocks, because only they have a field for it.

@@ -53,6 +53,7 @@ private:
     void addBlock();
     RsvSrcItem *createBlockRow();
     void applySelectedGuestType(GuestTypeDefinition::Type type);
+    void updateArrivalAndHoldDeadline();
     void updatePayerFields();
     void updateFieldLocks();
 

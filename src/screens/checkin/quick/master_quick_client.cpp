@@ -459,6 +459,7 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
     const auto hasSimilarName = [&](Guest guest) { return GuestMatching::isPartialNameOf(guest, document); };
     const bool isNameInShownRoom = hasGuestMatching(shownStay, hasSameName);
+    // No guest has checked in to the shown room, and the user hasn't begun to enter one.
     const bool isShownRoomAwaitingGuests =
         !shownRoomStay.hasUnsavedEdits() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     const bool isAlreadyAssigned = hasGuestMatching(shownStay, hasSameIdNo);
@@ -470,13 +471,15 @@ std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedG
     // First looks in the rooms that were already checked in. A guest's document may be scanned only after the save,
     // when the next room is already shown. That room may have a guest of the same name.
     auto stayIds = findStaysMissingDocument(StaySta::IN_HOUSE, hasSameName);
-    if (stayIds.isEmpty() && isNameInShownRoom)
-        return shownRoom;
-    if (stayIds.isEmpty())
+    if (stayIds.isEmpty()) {
+        if (isNameInShownRoom)
+            return shownRoom;
         stayIds = findStaysMissingDocument(StaySta::RESERVED, hasSameName);
+    }
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (stayIds.isEmpty() && isShownRoomAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName))
+    const bool doSimilarNamesCount = isShownRoomAwaitingGuests && !hasGuestMatching(shownStay, hasSimilarName);
+    if (stayIds.isEmpty() && doSimilarNamesCount)
         stayIds = findStaysMissingDocument(StaySta::IN_HOUSE, hasSimilarName) +
                   findStaysMissingDocument(StaySta::RESERVED, hasSimilarName);
     // If nobody has this name, the document belongs to the room that was shown during the scan.
