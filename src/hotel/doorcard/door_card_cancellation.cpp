@@ -158,9 +158,10 @@ void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
             return showErrorOfReply(reply, "read_doorcard_failed");
         const bool isOnlyLockKnown = !reply.lockNo.isEmpty() && !reply.identifiesCard();
         const auto reportUnknown = [found, isOnlyLockKnown] {
-            if (found) // the window is still open
-                // "No room was found for this card." or "There is no record of this card ..."
-                showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
+            if (!found) // the window was closed meanwhile
+                return;
+            // "No room was found for this card." or "There is no record of this card ..."
+            showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
         };
         fetchCardOwner(reply, releaseAfter(operationToken, found), releaseAfter(operationToken, reportUnknown));
     });

@@ -38,7 +38,8 @@ public:
         askForCardOwner;
 
     // Loads the hotel's settings and finds the device that writes door cards (the encoder). Calls `refused` if this
-    // workstation has none.
+    // workstation has none. After `ready`, `encoder.directConnectionAddress` is set if and only if the settings say
+    // `usesEncoderWithoutGateway`.
     void loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused = {});
     DoorCardSettings cardSettings;
     QString encoderName; // empty if the encoder is connected through the device gateway

@@ -10,6 +10,7 @@ enum class EncoderLink {
     StaffCardGateway, // through the device gateway, for staff cards
 };
 
+// The encoder's reply to a command. Fields that it hasn't reported are empty.
 struct EncoderReply
 {
     enum Operation { Unknown, WriteCard, ReadCard, CancelCard };

@@ -22,6 +22,7 @@ struct CardValidity
 {
     QDateTime begin, end;
 };
+// Returns the time for which a new manager's card is valid. Without `rules`, that is the rest of the day.
 CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now);
 bool canMakeMoreStaffCards(const DoorcardConfig &rules);
 

@@ -40,7 +40,6 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
         return true;
     if (guest.hasTypedMobile) // the document's holder must not get this guest's phone number
         return false;
-    // For guests in house, isRequiredIdNoMissing alone isn't a reason to replace them.
     const bool isRequiredDocumentMissing = guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing;
     const bool isFirstDocument = guest.isScanTarget && person.idNo.isEmpty();
     return isRequiredDocumentMissing || isFirstDocument;
@@ -62,6 +61,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
     const auto isExpectedDocument = [&](Guest guest) {
         return hasSameNameAndNoOtherBirthday(guest) && (!guest.isDocumentScanned || guest.isScanTarget);
     };
+    // Names that are only similar are compared for guests without an ID number.
     const auto hasTypo = [&](Guest guest) {
         const auto &name = guest.dataInForm.name;
         return guest.dataInForm.idNo.isEmpty() && (differsByOneTypo(name, holder.name) ||

@@ -11,7 +11,7 @@ struct DocumentOwnerCandidate
     FactSource idNoSource = FactSource::FormDefault;
     bool isDocumentScanned = false;      // the guest's document was scanned in this form since the last save
     bool requiresIdNoForCheckIn = false; // the guest can't check in without an ID number; false for guests in house
-    bool isRequiredIdNoMissing = false;  // the ID number is required, but empty
+    bool isRequiredIdNoMissing = false;  // the ID number is required, but empty; can be true for guests in house
     bool hasTypedMobile = false; // the user has entered this guest's mobile number, which another guest must not get
     bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;

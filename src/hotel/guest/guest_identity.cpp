@@ -105,6 +105,24 @@ void removeHiddenFactsOfIdNo(QList<GuestFacts> &entries, const QString &idNo, bo
             entry.values.removeIf(isHidden);
 }
 
+// Removes an ID number that the user has entered, and the data that was found by it.
+void removeEnteredIdNoWithFoundData(auto &facts)
+{
+    std::erase_if(facts, [](const auto &entry) {
+        const auto &[field, fact] = entry;
+        return field == IdNoField || fact.source != FactSource::UserInput;
+    });
+}
+
+// Removes the data of the guest's former document, such as the visa, except for what the user has entered.
+void removeDataOfFormerDocument(auto &facts)
+{
+    std::erase_if(facts, [](const auto &entry) {
+        const auto &[field, fact] = entry;
+        return fact.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(field);
+    });
+}
+
 } // namespace
 
 GuestFacts GuestFacts::fromSourceData(GuestDataSource source, const QVariant &sourceData, const QString &idNo)
@@ -228,7 +246,7 @@ bool GuestIdentity::mayCorrectUnconfirmedBirthday(const GuestFacts &newFacts) co
 void GuestIdentity::addFacts(const GuestFacts &newFacts)
 {
     // The user may have entered the ID number of another guest. Only the name that follows shows that the contact data
-    // in the form isn't this guest's.
+    // in the form isn't this guest's. Until then, removeFormerGuestData() has marked the old name as a default.
     const bool isNameUnconfirmed =
         knownFacts.contains(NameField) && knownFacts.at(NameField).source == FactSource::FormDefault;
     if (newFacts.hasName() && isNameUnconfirmed && !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(newFacts)))
@@ -241,15 +259,11 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
     const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
 
     if (isOtherGuest) {
-        // An ID number without a name belongs to the former guest, not to the card's holder. Removes it, and the data
-        // that was found by it.
+        // An ID number without a name belongs to the former guest, not to the card's holder.
         const bool isIdNoOfReplacedGuest =
             newFacts.source == FactSource::MemberCard && !tentativeFacts.contains(NameField);
         if (isIdNoOfReplacedGuest)
-            std::erase_if(tentativeFacts, [](const auto &entry) {
-                const auto &[field, fact] = entry;
-                return field == IdNoField || fact.source != FactSource::UserInput;
-            });
+            removeEnteredIdNoWithFoundData(tentativeFacts);
         removeFormerGuestData(newFacts);
     }
     const bool isNamedBySource = newFacts.source != FactSource::UserInput && newFacts.hasName();
@@ -259,11 +273,8 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
     }
     const bool isNewDocument =
         newFacts.source == FactSource::ScannedOrSelected && newFacts.values.value(IdNoField) != value(IdNoField);
-    if (isNewDocument) // the old visa isn't valid for it
-        std::erase_if(knownFacts, [](const auto &entry) {
-            const auto &[field, fact] = entry;
-            return fact.source != FactSource::UserInput && fieldsClearedForNewDocument.contains(field);
-        });
+    if (isNewDocument)
+        removeDataOfFormerDocument(knownFacts);
     const bool isIdentityDecided = isOtherGuest || (isSameGuest && newFacts.values.contains(NameField));
     if (isIdentityDecided) { // so the tentative facts belong to the current guest
         for (const auto &[field, fact] : tentativeFacts)

@@ -41,6 +41,7 @@ struct GuestType : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "", flagCat, grade)                 // not used by this program
     FIELD(QString, latency, "")                                      // class of a prospective guest
     FIELDS_WITH_DEFAULT(QString, "", class1, class2, class3, class4) // not used by this program
+    // `src` tells how the guest's bookings come about, and `market` classifies the guest. Both are codes.
     FIELDS_WITH_DEFAULT(QString, "", src, market, vip, belongAppCode, membershipType, membershipNo, membershipLevel)
     FIELD(QString, overRsvsrc, "F") // not used by this program
     FIELDS(QDateTime, validBegin, validEnd)

@@ -13,7 +13,7 @@ struct ProfileProduction : OperationInfo
     FIELD(QDateTime, lastVisitDate)
     FIELD(QString, lastVisitRoom)
     FIELD(Money, lastVisitRate)
-    FIELD(Money, daysIn, 0)                     // nights
+    FIELD(Money, daysIn, 0)                     // number of nights, with two decimals
     FIELDS(int, timesIn, timesCxl, timesNoshow) // number of stays, cancellations and no-shows
     FIELDS(int, timesTrans, timesFb, timesEn)   // not used by this program
     FIELD(Money, productionRm, 0)               // revenue from rooms

@@ -112,7 +112,7 @@ struct RoomInfoDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELDS(QString, accntId, sta, name, companyName)
+    FIELDS(QString, accntId, sta, name, companyName) // `accntId` is the id of the stay
     FIELDS(QDateTime, arr, dep)
     // `blance` (balance) and `creitAccount` (credit) are misspelled on the server, too.
     FIELDS(QString, remark, blance, creitAccount, vip, type, amenities, secret, nation, realRate, companyId, agentId,

@@ -36,7 +36,8 @@ QList<RoomDemand> combineConsecutiveNights(const RoomsByTypeAndNight &additional
 QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &saved,
                                        const StayPeriod &periodOfAllGuests)
 {
-    if (stay.isDayuse() || stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
+    const bool needsNoRoomAtNight = stay.isDayuse() || stay.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT;
+    if (needsNoRoomAtNight)
         return {};
     RoomsByTypeAndNight additionalRooms; // of all blocks together: one block can use the rooms that another one frees
     const auto addRooms = [&](int rooms, const QString &rmtype, const StayPeriod &days) {

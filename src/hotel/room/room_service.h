@@ -57,7 +57,7 @@ inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString,
     findRoomRsvSrcByRmtypeAndDate{destination, "findRoomRsvSrcByRmtypeAndDate"};
 
 // The room overview. `rooms` are room numbers, separated by commas. `state` is the new state of the rooms, one of
-// RoomSta.
+// RoomSta. updateRoomStaOSForCancel() ends a closure, and updateRoomStaTMPForCancel() a temporary state.
 inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
 inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewSearch, Num updateTime, QString text,
