@@ -283,23 +283,23 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
     const auto &card = batch->card;
     const auto &lock = batch->doorLock;
     const bool isNewCard = card.cardType;
-    const DoorCardData job{.rmno = card.rmno,
-                           .lockNo = lock.lockNo,
-                           .cardType = isNewCard ? "true" : "false",
-                           .arr = card.arr,
-                           .dep = card.dep,
-                           .name = card.name,
-                           .lotno = batch->cardSeriesNumber,
-                           .building = lock.building,
-                           .floor = lock.floor,
-                           .accnt = QString::number(card.id.toId()),
-                           .vyRsvNo = batch->bookingNumber,
-                           .extFlag = lock.extFlag};
+    const DoorCardData cardToWrite{.rmno = card.rmno,
+                                   .lockNo = lock.lockNo,
+                                   .cardType = isNewCard ? "true" : "false",
+                                   .arr = card.arr,
+                                   .dep = card.dep,
+                                   .name = card.name,
+                                   .lotno = batch->cardSeriesNumber,
+                                   .building = lock.building,
+                                   .floor = lock.floor,
+                                   .accnt = QString::number(card.id.toId()),
+                                   .vyRsvNo = batch->bookingNumber,
+                                   .extFlag = lock.extFlag};
     const auto operation = batch->cardSettings.reportsOverwrittenCard ? DoorCardOperation::WriteAndReportOverwritten
                                                                       : DoorCardOperation::Write;
     // The late reply gets a copy of the job, because the batch may have continued with the next card.
     encoder.sendCommand(
-        createEncoderCommand(operation, job), encoder.link(),
+        createEncoderCommand(operation, cardToWrite), encoder.link(),
         [=, this](const EncoderReply &reply) { handleWriteReply(batch, reply); },
         [this, job = CardWriteJob(*batch)](const EncoderReply &reply) { handleLateWriteReply(job, reply); });
 }

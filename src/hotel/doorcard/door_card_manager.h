@@ -140,7 +140,7 @@ private:
     void promptToRetryRecordingCancellation(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
     // Lets the server find and cancel the card. `owner` contains what is known about a card that the encoder has
-    // cancelled. It is empty if the guest has lost the card.
+    // cancelled. It is empty if the guest has lost the card. Calls `cancelled` if the server has found the card.
     void cancelCardOnServerAndShowResult(const DoorcardBusiness &searchCriteria, const DoorCardOwner &owner,
                                          const OperationToken &operationToken, const Continuation &cancelled = {});
     // Remembers on this workstation that the next card for the room must be a new one.

@@ -197,7 +197,8 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
         // as a brother. Sources before UserInput are the form, the booking and the stay.
         const bool isBirthdayLoaded = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
         const bool isBrother = isNameMissingOrFrom(FactSource::UserInput) && isBirthdayLoaded && isBirthdayNew;
-        return isBrother || areDifferentPeople(knownGuest, found) ? IdentityMatch::Different : IdentityMatch::Same;
+        const bool isOtherPerson = isBrother || areDifferentPeople(knownGuest, found);
+        return isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same;
     }
     const bool isKnownDocument = !knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
                                  knownFacts.at(IdNoField).source != FactSource::UserInput;
@@ -211,7 +212,8 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
                             !mayCorrectUnconfirmedBirthday(newFacts);
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
-    if (mayBeSameName(knownGuest, found) && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
+    const bool isOtherPersonDespiteName = isOtherProfile || isNamesake || areDifferentPeople(knownGuest, found);
+    if (mayBeSameName(knownGuest, found) && !isOtherPersonDespiteName)
         return IdentityMatch::Same;
 
     const auto typedGuest = toMasterGuest(tentativeFacts);

@@ -41,7 +41,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
         return {};
     RoomsByTypeAndNight additionalRooms; // of all blocks together: one block can use the rooms that another one frees
     const auto addRooms = [&](int rooms, const QString &rmtype, const StayPeriod &days) {
-        const auto today = DateUtils::bizDate.value().date();
+        const auto today = DateUtils::bizDate.value().date(); // past nights don't count
         for (auto night = std::max(days.arr.date(), today); night < days.dep.date(); night = night.addDays(1))
             additionalRooms[{rmtype, night}] += rooms;
     };

@@ -58,6 +58,8 @@ inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString,
 
 // The room overview. `rooms` are room numbers, separated by commas. `state` is the new state of the rooms, one of
 // RoomSta. updateRoomStaOSForCancel() ends a closure, and updateRoomStaTMPForCancel() a temporary state.
+// findRealTimeRoomSta() returns nothing if no room has changed since `updateTime`. Its `isNewSearch` is always "1", and
+// `isColumn` comes from RoomStaClass.
 inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
 inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewSearch, Num updateTime, QString text,
@@ -90,7 +92,7 @@ inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoo
     findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoBusyMask};
 inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)> findHouseStatus{destination,
                                                                                                   "findHouseStatus"};
-// Returns the colours of the room overview for the charts.
+// Returns the colours of the room overview for the charts. `boxMode` selects one of the hotel's sets of colours.
 inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{
     destination, "selectIsTrue", NoBusyMask};
 // The numbers of rooms by state, by rate category, and by room type.
