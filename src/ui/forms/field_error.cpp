@@ -20,6 +20,9 @@
 #include <QScrollArea>
 #include <QTimer>
 
+// There are two kinds of messages beside a field: an error, which exists until the value of the field changes, and a
+// hint, which disappears after some seconds.
+
 namespace {
 
 QLabel *createMessageLabel(const QWidget *field, const QString &text)

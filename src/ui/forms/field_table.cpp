@@ -406,7 +406,7 @@ void FieldTable::writeToControl(Field &field, const QVariant &value)
         if (hasFocus)
             selectWholeText(focused); // so that typing replaces the new text
     }
-    field.reportedValue = Control::currentValue(field.control);
+    field.reportedValue = Control::currentValue(field.control); // so that this doesn't count as an edit of the user
 }
 
 void FieldTable::set(QByteArrayView name, const QVariant &value)

@@ -23,14 +23,15 @@ public:
         const int padding = Theme::size(14);
         return minimumSizeHint() + QSize(padding, 0);
     }
+    // The focus ring is one point wider than the normal border, on both sides.
     QSize minimumSizeHint() const override { return QPushButton::sizeHint() + QSize(Theme::size(2), 0); }
 
 protected:
     void initStyleOption(QStyleOptionButton *option) const override
     {
         QPushButton::initStyleOption(option);
-        const int availableWidth = width() - Theme::size(4);
-        option->text = fontMetrics().elidedText(text(), Qt::ElideRight, availableWidth);
+        const int widthOfFocusRing = Theme::size(4); // on both sides
+        option->text = fontMetrics().elidedText(text(), Qt::ElideRight, width() - widthOfFocusRing);
     }
 
     bool event(QEvent *event) override
