@@ -77,7 +77,7 @@ public:
     // and others as numbers.
     void writeValueToRow(QVariant &row, const QByteArray &field, double number) const
     {
-        const auto text = formatAmount(Num(number).toString(), table.amountFormat);
+        const auto text = formatAmount(Num(number).toString(), table.amountFormat); // a Num is printed without exponent
         ::setValue(row, field, hasNumericType(::value(row, field)) ? QVariant(text.toDouble()) : QVariant(text));
     }
 

@@ -141,9 +141,8 @@ void CellStore::saveUnlessInConflict(const QString &valueKey, const QVariant &se
             loadedValue = value(row, cellValue.field);
     const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble());
     const Money typedAmount(value(cellValue.row, cellValue.field).toDouble());
-    const bool isChangedByColleague =
-        serverValue.isValid() && serverAmount != loadedAmount && serverAmount != typedAmount;
-    if (!isChangedByColleague) {
+    const bool isInConflict = serverValue.isValid() && serverAmount != loadedAmount && serverAmount != typedAmount;
+    if (!isInConflict) {
         save(valueKey);
         return;
     }

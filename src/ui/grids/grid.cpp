@@ -130,7 +130,7 @@ bool Grid::mustKeepCellOpen(const QVariantList &newRows) const
 void Grid::setRows(const QVariantList &rows)
 {
     if (mustKeepCellOpen(rows)) {
-        rowsReceivedWhileEditing = rows;
+        rowsReceivedWhileEditing = rows; // closeEditor() will show them
         return;
     }
     // If these rows have waited until a cell was closed, an error message is about the text that was just typed there.
@@ -375,19 +375,6 @@ void Grid::saveCodeWhenValidated(SuggestDataInput *editor)
     connect(editor, &SuggestDataInput::validated, editor, saveAndReleaseKeys, Qt::QueuedConnection);
 }
 
-// Returns 1 after Tab, -1 after Shift+Tab, otherwise 0.
-static int stepAfterTab(QAbstractItemDelegate::EndEditHint hint)
-{
-    switch (hint) {
-    case QAbstractItemDelegate::EditNextItem:
-        return 1;
-    case QAbstractItemDelegate::EditPreviousItem:
-        return -1;
-    default:
-        return 0;
-    }
-}
-
 void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const bool isCancelled = hint == QAbstractItemDelegate::RevertModelCache;
@@ -396,8 +383,9 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         saveCodeWhenValidated(codeField);
         return;
     }
-    const int step = stepAfterTab(hint);
-    const bool isTab = step != 0, isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
+    const bool isEnter = hint == QAbstractItemDelegate::SubmitModelCache;
+    const bool isShiftTab = hint == QAbstractItemDelegate::EditPreviousItem;
+    const bool isTab = hint == QAbstractItemDelegate::EditNextItem || isShiftTab;
     const QPersistentModelIndex editedCell = currentIndex();
     // In a list whose empty cells the user fills, Qt doesn't select the next cell. selectCellAfterEditing() does.
     QTableView::closeEditor(editor, isCellToFillFunction ? QAbstractItemDelegate::NoHint : hint);
@@ -410,21 +398,22 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         setCurrentIndex(editedCell);
     if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
-    if (isEnter || (isTab && !hasQtSelectedNextCell))
-        selectCellAfterEditing(step);
+    if (isEnter)
+        selectCellAfterEditing(LeavingKey::Enter);
+    else if (isTab && !hasQtSelectedNextCell)
+        selectCellAfterEditing(isShiftTab ? LeavingKey::ShiftTab : LeavingKey::Tab);
 }
 
-// Selects the cell in which the user types next. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab.
-void Grid::selectCellAfterEditing(int step)
+// Selects the cell in which the user types next.
+void Grid::selectCellAfterEditing(LeavingKey key)
 {
     if (isCellToFillFunction) {
         currentRowReason = ReachedAutomatically;
-        moveToNextCellToFill(step);
+        moveToNextCellToFill(key);
         return;
     }
-    const bool isEnter = step == 0;
     const auto cellBelow = recordModel->index(currentIndex().row() + 1, currentIndex().column());
-    const auto nextCell = isEnter ? cellBelow : findEditableCell(step);
+    const auto nextCell = key == LeavingKey::Enter ? cellBelow : findEditableCell(directionOfTab(key));
     if (isEditable(nextCell)) {
         setCurrentIndex(nextCell);
         currentRowReason = ReachedAutomatically;
@@ -434,41 +423,39 @@ void Grid::selectCellAfterEditing(int step)
     }
 }
 
-// Returns the next cell that can be edited or, if `step` is -1, the previous one. It may be in another row. Returns an
-// invalid index if there is none.
-QModelIndex Grid::findEditableCell(int step) const
+// Returns the next or previous cell that can be edited. It may be in another row. Returns an invalid index if there is
+// none.
+QModelIndex Grid::findEditableCell(Direction direction) const
 {
     const int columns = recordModel->columnCount();
     auto cell = currentIndex();
     do {
-        const int cellNumber = cell.row() * columns + cell.column() + step; // cells are numbered row by row
+        const int cellNumber = cell.row() * columns + cell.column() + direction; // cells are numbered row by row
         cell = recordModel->index(cellNumber / columns, cellNumber % columns);
     } while (cell.isValid() && !isEditable(cell));
     return cell;
 }
 
-// Selects the next cell to fill. `step` is 0 after Enter, 1 after Tab and -1 after Shift+Tab. Within the row, Tab also
-// goes to filled cells. If the user has replaced a value that was already filled in, doesn't go on to another row.
-// Returns false if no cell was selected.
-bool Grid::moveToNextCellToFill(int step)
+// Selects the next cell to fill. Within the row, Tab also goes to filled cells. If the user has replaced a value that
+// was already filled in, doesn't go on to another row. Returns false if no cell was selected.
+bool Grid::moveToNextCellToFill(LeavingKey key)
 {
-    const bool isEnter = step == 0;
-    if (!isEnter && selectNextEditableCell(step)) {
-        if (step < 0)
+    const bool isEnter = key == LeavingKey::Enter, isShiftTab = key == LeavingKey::ShiftTab;
+    if (!isEnter && selectNextEditableCell(directionOfTab(key))) {
+        if (isShiftTab)
             currentRowReason = SelectedByUser; // the user has gone back to correct a value
         return true;
     }
-    const bool canLeaveRow = step >= 0 && !isReplacingFilledValue;
+    const bool canLeaveRow = !isShiftTab && !isReplacingFilledValue;
     return canLeaveRow && selectCellToFill(isEnter ? ColumnByColumn : RowByRow);
 }
 
-// Selects the next cell at the right or, if `step` is -1, at the left that can be edited. Returns false if there is
-// none.
-bool Grid::selectNextEditableCell(int step)
+// Selects the next cell at the right or left that can be edited. Returns false if there is none.
+bool Grid::selectNextEditableCell(Direction direction)
 {
     auto nextCell = cellReceivingTypedText();
     do
-        nextCell = nextCell.siblingAtColumn(nextCell.column() + step);
+        nextCell = nextCell.siblingAtColumn(nextCell.column() + direction);
     while (nextCell.isValid() && !isEditable(nextCell));
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
@@ -524,7 +511,8 @@ bool Grid::focusNextPrevChild(bool next)
         isReplacingFilledValue = false; // no cell is being edited
         const bool canUserEdit = editTriggers() != NoEditTriggers && isEnabled();
         // Qt also calls this function when the grid is hidden.
-        if (isCellToFillFunction && canUserEdit && isVisible() && moveToNextCellToFill(next ? 1 : -1))
+        const bool canFillCells = isCellToFillFunction && canUserEdit && isVisible();
+        if (canFillCells && moveToNextCellToFill(next ? LeavingKey::Tab : LeavingKey::ShiftTab))
             return true;
         return QTableView::focusNextPrevChild(next);
     }
@@ -785,7 +773,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     if (isEnter && hasNoModifier && !isEditing && handleEnterWithoutEditor(event))
         return;
     if (goesToCellBeside && !isEditing) {
-        selectCellBeside(key == Qt::Key_Left ? -1 : 1);
+        selectCellBeside(key == Qt::Key_Left ? Backward : Forward);
         return;
     }
     const bool canBeKeyForRow = cell.isValid() && hasNoModifier && !isEditing;
@@ -833,10 +821,10 @@ bool Grid::selectCurrentRowInsteadOfMoving()
     return true;
 }
 
-// Selects the next cell at the right or, if `step` is -1, at the left that can be edited.
-void Grid::selectCellBeside(int step)
+// Selects the next cell at the right or left that can be edited.
+void Grid::selectCellBeside(Direction direction)
 {
-    const bool hasMoved = selectNextEditableCell(step);
+    const bool hasMoved = selectNextEditableCell(direction);
     // The user hasn't selected this row, so their text must not replace a value: see isCellToFillFunction.
     if (hasMoved && currentRowReason == ReachedAutomatically && !isCellForUserToFill(currentIndex()))
         selectCellToFill();
@@ -953,7 +941,7 @@ void Grid::selectionChanged(const QItemSelection &selected, const QItemSelection
 
 bool Grid::isColumnShown(int column) const { return !isColumnHidden(column) && recordModel->columns[column].width > 0; }
 
-int Grid::requiredColumnWidth(int column) const
+int Grid::widthOfCaptionAndContent(int column) const
 {
     const auto *header = static_cast<const SelectAllHeader *>(horizontalHeader());
     const auto &definition = recordModel->columns[column];
@@ -978,7 +966,7 @@ bool Grid::areColumnWidthsOutdated() const
     for (int i = 0; i < recordModel->columnCount(); ++i) {
         if (!isColumnShown(i))
             continue;
-        const int neededWidth = requiredColumnWidth(i);
+        const int neededWidth = widthOfCaptionAndContent(i);
         const int missingWidth = neededWidth - columnWidth(i);
         const int defaultWidth = Theme::size(recordModel->columns[i].width);
         const bool mustBeShownInFull =
@@ -998,7 +986,7 @@ struct Grid::ColumnWidths
     bool isText;
     int width;
     int extraWidthForNumbers; // by how much `width` exceeds the default width, so that numbers are shown in full
-    int neededWidth;          // the width of the caption and the content
+    int neededWidth;          // enough for the caption, the content and typed texts
     int widthWithSortArrow;
     int defaultWidth;
 };
@@ -1011,7 +999,7 @@ Grid::ColumnWidths Grid::measureColumn(int column) const
     const bool isNumber = isTextOrNumber && recordModel->isNumberColumn(column);
     // The user needs space to type a text, even if the cells are still empty.
     const int widthForTyping = definition.createEditor && !isNumber ? defaultWidth : 0;
-    const int neededWidth = std::max(requiredColumnWidth(column), widthForTyping);
+    const int neededWidth = std::max(widthOfCaptionAndContent(column), widthForTyping);
     const bool isWideNumber = isNumber && neededWidth > defaultWidth;
     const int extraWidthForNumbers = isWideNumber ? std::max(0, sizeHintForColumn(column) - defaultWidth) : 0;
     return {.index = column,

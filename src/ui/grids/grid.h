@@ -32,6 +32,7 @@ public:
     void setColumns(const QList<GridColumn> &columns);
     // If true, rows with a list in their field "children" are branches, which can be opened and closed.
     void setTreeMode(bool tree) { recordModel->isTree = tree; }
+    // Sets how a row is found again after the list was reloaded. By default, it has the same value in the field "id".
     void setRowIdentity(const RowIdentityFunction &identity) { recordModel->identity = identity; }
     // Sets the fields that identify a row in questions to the user, such as "rmno username".
     void setRowNameFields(const QByteArray &fields)
@@ -181,13 +182,15 @@ private:
                           const QModelIndex &oldCurrentCell);
     QItemSelection selectionOfRows(const QSet<QString> &keys) const;
     bool rejectTypingIfNotEditable() const;
-    // In these two functions, `step` is 1 after Tab, -1 after Shift+Tab, and 0 after Enter.
-    void selectCellAfterEditing(int step);
-    bool moveToNextCellToFill(int step); // only in lists whose empty cells the user fills
-    // In these three functions, `step` is 1 for the next cell and -1 for the previous one.
-    bool selectNextEditableCell(int step);        // in the same row
-    QModelIndex findEditableCell(int step) const; // in any row
-    void selectCellBeside(int step);              // after Left or Right
+    // The key with which the user has left a cell.
+    enum class LeavingKey { Enter, Tab, ShiftTab };
+    void selectCellAfterEditing(LeavingKey key);
+    bool moveToNextCellToFill(LeavingKey key);     // only in lists whose empty cells the user fills
+    enum Direction { Backward = -1, Forward = 1 }; // added to the number of a column or cell
+    static Direction directionOfTab(LeavingKey key) { return key == LeavingKey::ShiftTab ? Backward : Forward; }
+    bool selectNextEditableCell(Direction direction);        // in the same row
+    QModelIndex findEditableCell(Direction direction) const; // in any row
+    void selectCellBeside(Direction direction);              // after Left or Right
     bool selectCurrentRowInsteadOfMoving();
     bool handleEnterWithoutEditor(QKeyEvent *event);
     bool handleKeyForRow(int key, const QModelIndex &currentCell);
@@ -207,7 +210,7 @@ private:
     static void growColumns(QList<ColumnWidths *> &columns, int ColumnWidths::*targetWidth, int &availableWidth);
     void fitColumnWidths();
     bool isColumnShown(int column) const; // false if the column is hidden, or has the width 0
-    int requiredColumnWidth(int column) const;
+    int widthOfCaptionAndContent(int column) const;
     bool areColumnWidthsOutdated() const;
     void fitRowHeights();
 

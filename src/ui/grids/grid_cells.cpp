@@ -194,8 +194,9 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
     const auto windows = QApplication::topLevelWidgets();
     const auto toolTip = std::find_if(windows.begin(), windows.end(),
                                       [](const QWidget *window) { return window->inherits("QTipLabel"); });
+    const QRect visiblePartOfCell = option.rect & view->viewport()->rect();
     if (isTextCut && toolTip != windows.end())
-        (*toolTip)->move(toolTipPosition(option.rect & view->viewport()->rect(), (*toolTip)->size(), view->viewport()));
+        (*toolTip)->move(toolTipPosition(visiblePartOfCell, (*toolTip)->size(), view->viewport()));
     return true;
 }
 
@@ -232,21 +233,25 @@ void GridCellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) 
         editor->setProperty("initialValue", editorValue(editor));
 }
 
-void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+// The editor is about to close, so its error is passed to the table. If the user has clicked a button such as Save, the
+// button's action finds the error there.
+static void passErrorToTable(QWidget *table, const QString &error)
 {
-    if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
-        return; // Qt calls this function again when the code is validated: see Grid::saveCodeWhenValidated()
-    const auto editedValue = editorValue(editor);
-    // The editor is about to close, so its error is passed to the table. If the user has clicked a button such as Save,
-    // the button's action finds the error there.
-    const auto error = errorAfterLeavingField(editor);
-    auto *table = Control::tableOfCellEditor(editor);
     if (error.isEmpty())
         clearFieldError(table);
     else if (table->isVisible())
         rejectFieldAfterLeaving(table, error);
     else // the table was hidden, so it can't show the error itself
         showToast(error, ToastKind::Error);
+}
+
+void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const
+{
+    if (const auto *field = qobject_cast<DropField *>(editor); field && field->isValidationPending())
+        return; // Qt calls this function again when the code is validated: see Grid::saveCodeWhenValidated()
+    const auto editedValue = editorValue(editor);
+    const auto error = errorAfterLeavingField(editor);
+    passErrorToTable(Control::tableOfCellEditor(editor), error);
     // An invalid text is kept. But an invalid date or number would make the cell empty, so the cell keeps its old
     // value.
     const bool isText = editedValue.typeId() == QMetaType::QString;
@@ -326,7 +331,7 @@ void SelectAllHeader::mouseReleaseEvent(QMouseEvent *event)
         GridHeader::mouseReleaseEvent(event);
         return;
     }
-    if (areAllRowsSelected())
+    if (areAllRowsSelected()) // a click here doesn't sort the rows
         view->clearSelection();
     else
         view->selectAll();

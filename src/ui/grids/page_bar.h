@@ -48,7 +48,7 @@ public:
     int currentPageNumber() const { return currentPage; }
     int pageCount() const { return numberOfPages; }
     int totalRecordCount() const { return totalRecords; }
-    void showTotalRecords(bool show);
+    void showTotalRecords(bool show); // the number of rows on all pages
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -12,9 +12,6 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 
-// The steps of SheetTable::moveCurrentCell().
-static constexpr int forward = 1, backward = -1;
-
 // Paints the cells of a sheet and creates the editors for their values.
 class SheetDelegate : public GridDelegate
 {
@@ -350,22 +347,22 @@ void SheetTable::selectCellAfterEditing(QAbstractItemDelegate::EndEditHint hint)
 {
     switch (hint) {
     case QAbstractItemDelegate::SubmitModelCache: // Enter
-        moveCurrentCell(enterDirection, forward);
+        moveCurrentCell(enterDirection, Forward);
         break;
     case QAbstractItemDelegate::EditNextItem: // Tab
-        moveCurrentCell(Qt::Horizontal, forward);
+        moveCurrentCell(Qt::Horizontal, Forward);
         break;
     case QAbstractItemDelegate::EditPreviousItem: // Shift+Tab
-        moveCurrentCell(Qt::Horizontal, backward);
+        moveCurrentCell(Qt::Horizontal, Backward);
         break;
     default:
         break;
     }
 }
 
-// Moves to the next cell or, if `step` is `backward`, to the previous one. At the end of a row, moves on to the next
-// row. Returns false if there is no further cell.
-bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
+// Moves to the next or previous cell. At the end of a row, moves on to the next row. Returns false if there is no
+// further cell.
+bool SheetTable::moveCurrentCell(Qt::Orientation direction, Step step)
 {
     int row = currentIndex().row(), column = currentIndex().column();
     if (direction == Qt::Vertical) {
@@ -375,7 +372,7 @@ bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
         const bool isInsideRow = column >= 0 && column < model()->columnCount() && !isColumnHidden(column);
         if (!isInsideRow) {
             row += step;
-            column = step > 0 ? 0 : model()->columnCount() - 1;
+            column = step == Forward ? 0 : model()->columnCount() - 1;
             while (column < model()->columnCount() && isColumnHidden(column)) // the fixed columns at the left
                 ++column;
         }
@@ -433,11 +430,11 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        moveCurrentCell(enterDirection, forward);
+        moveCurrentCell(enterDirection, Forward);
         return;
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        if (!moveCurrentCell(Qt::Horizontal, event->key() == Qt::Key_Tab ? forward : backward))
+        if (!moveCurrentCell(Qt::Horizontal, event->key() == Qt::Key_Tab ? Forward : Backward))
             event->ignore(); // there is no next cell, so the focus moves out of the sheet
         return;
     default:

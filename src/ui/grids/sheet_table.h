@@ -64,7 +64,8 @@ private:
     friend class SheetDelegate; // paints the cells and writes typed values
     void selectCellAfterEditing(QAbstractItemDelegate::EndEditHint hint);
     void extendSelectionTo(const QModelIndex &cell);
-    bool moveCurrentCell(Qt::Orientation direction, int step);
+    enum Step { Backward = -1, Forward = 1 }; // added to the number of a row or column
+    bool moveCurrentCell(Qt::Orientation direction, Step step);
     // Writes a number to the model, or clears the cell if the text is empty. Returns false if the text isn't a number
     // or the model rejects it.
     bool writeNumber(const QModelIndex &cell, const QString &text);

@@ -141,7 +141,7 @@ QPushButton *CalloutPanel::createMenuItemButton(const QString &textKey, std::fun
 {
     auto *button = createPushButton(textKey, this, [this, chosen = std::move(chosen)] {
         const auto action = chosen; // closing may delete the panel
-        close(false);
+        dismiss();
         action();
     });
     setStyleClass(button, "side");

@@ -26,6 +26,8 @@ namespace {
 
 bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 
+bool typesText(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
+
 // Remembers what OCContainer::keyPressEvent() has to know about earlier keys.
 class KeyObserver : public QObject
 {
@@ -39,9 +41,9 @@ public:
     // The field that has received the last key press. When Enter reaches the container, the focus may already be
     // elsewhere, because the field has reacted to the key by moving it.
     QPointer<QWidget> lastKeyTarget = QApplication::focusWidget();
-    // The widget that has got the focus after an action. It ignores Enter, because the user may have pressed it twice
-    // by accident.
-    QPointer<QWidget> widgetIgnoringEnter;
+    // The widget that has got the focus after an action; null as soon as the user has gone on. It ignores Enter,
+    // because the user may have pressed it twice by accident.
+    QPointer<QWidget> widgetFocusedAfterAction;
     QElapsedTimer timeSinceAction;
     QPointer<QAbstractButton> addButton; // set if the action has added a record: text then begins the next one
     // The Tabs that the user has pressed one after the other. They may belong to the text that follows: see
@@ -57,14 +59,16 @@ protected:
     {
         // The window also receives presses that are ignored, such as the second one of a double click.
         if (event->type() == QEvent::MouseButtonPress && object->isWidgetType()) {
-            widgetIgnoringEnter = nullptr;
+            widgetFocusedAfterAction = nullptr;
             tabCount = 0; // these Tabs don't belong to the next text
         }
         // Text from an input method, such as Chinese, arrives without key presses.
         if (event->type() == QEvent::InputMethod && !static_cast<QInputMethodEvent *>(event)->commitString().isEmpty())
-            widgetIgnoringEnter = nullptr;
-        return event->type() == QEvent::KeyPress && object == QApplication::focusWidget() &&
-               handleKeyPress(static_cast<QWidget *>(object), *static_cast<QKeyEvent *>(event));
+            widgetFocusedAfterAction = nullptr;
+        const bool isKeyForFocusedWidget = event->type() == QEvent::KeyPress && object == QApplication::focusWidget();
+        if (!isKeyForFocusedWidget)
+            return false;
+        return handleKeyPress(static_cast<QWidget *>(object), *static_cast<QKeyEvent *>(event));
     }
 
 private:
@@ -72,7 +76,7 @@ private:
     {
         qApp->installEventFilter(this);
         connect(qApp, &QApplication::focusChanged, this,
-                [this] { widgetIgnoringEnter = buttonPressedByText = nullptr; });
+                [this] { widgetFocusedAfterAction = buttonPressedByText = nullptr; });
     }
 
     // Returns true if the focused widget must not receive the key.
@@ -80,17 +84,23 @@ private:
     {
         lastKeyTarget = focused;
         // The user has just added a record. If they type a text now, it is for the next one, and so are Tabs before it.
-        const bool canAddAnother = addButton && addButton->isVisible() && widgetIgnoringEnter == focused;
+        const bool canAddAnother = addButton && addButton->isVisible() && widgetFocusedAfterAction == focused;
         countTabs(key, canAddAnother ? addButton.get() : focused);
-        const bool isText = !key.text().isEmpty() && key.text()[0].isPrint();
         const bool selectsRow = key.key() == Qt::Key_Space; // begins no text, as in any list
-        if (canAddAnother && isText && !selectsRow) {
+        if (canAddAnother && typesText(key) && !selectsRow) {
             beginNextRecord(key);
             return true;
         }
-        const bool isList = qobject_cast<QAbstractItemView *>(focused);
+        return ignoreEnterAfterAction(focused, key);
+    }
+
+    // Returns true if the key is an Enter without effect: see widgetFocusedAfterAction. After most other keys, Enter
+    // counts again.
+    bool ignoreEnterAfterAction(const QWidget *focused, const QKeyEvent &key)
+    {
+        const bool isList = qobject_cast<const QAbstractItemView *>(focused);
         const bool isRightAfterAction = !timeSinceAction.hasExpired(TypeAhead::typingPause.count());
-        const bool isIgnored = isEnter(key) && widgetIgnoringEnter == focused && (isList || isRightAfterAction);
+        const bool isIgnored = isEnter(key) && widgetFocusedAfterAction == focused && (isList || isRightAfterAction);
         // An Enter right after the action was pressed twice by accident. Later, the user is told why it has no effect.
         if (isIgnored && !isRightAfterAction)
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
@@ -98,9 +108,9 @@ private:
         const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
         // In a field, only one Enter is ignored, and none after the user has edited the text.
         const bool isNewKeyPressInField = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
-        const bool willNextEnterCount = isText || isNavigation || isNewKeyPressInField;
+        const bool willNextEnterCount = typesText(key) || isNavigation || isNewKeyPressInField;
         if (willNextEnterCount)
-            widgetIgnoringEnter = nullptr;
+            widgetFocusedAfterAction = nullptr;
         return isIgnored;
     }
 
@@ -257,7 +267,7 @@ void OCContainer::moveFocusToContainer()
 void OCContainer::focusAfterAction(QWidget *widget, QAbstractButton *addButton)
 {
     widget->setFocus(Qt::OtherFocusReason);
-    KeyObserver::get().widgetIgnoringEnter = widget;
+    KeyObserver::get().widgetFocusedAfterAction = widget;
     KeyObserver::get().addButton = addButton;
     KeyObserver::get().timeSinceAction.start();
 }
@@ -297,8 +307,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     }
     auto *focused = focusWidget();
     auto *focusedButton = qobject_cast<QAbstractButton *>(focused);
-    const bool isText = !event->text().isEmpty() && event->text()[0].isPrint();
-    if (isText && (hasFocus() || focusedButton))
+    if (typesText(*event) && (hasFocus() || focusedButton))
         handleTextOutsideField(focusedButton, *event);
     else if (!isEnter(*event))
         QFrame::keyPressEvent(event);

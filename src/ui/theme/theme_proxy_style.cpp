@@ -69,7 +69,8 @@ static bool acceptsFreeText(const QLineEdit *field)
     return !field->focusProxy() && field->inputMethodQuery(Qt::ImEnabled).toBool();
 }
 
-// Moves the cursor of a field without focus to the start, so that the beginning of a long text is visible.
+// Moves the cursor of a field without focus to the start, so that the beginning of a long text is visible. When an
+// editable field gets the focus again, the cursor returns to its old position.
 static void scrollToTextStart(QLineEdit *field)
 {
     const QVariant noSavedPosition;
@@ -142,7 +143,7 @@ void ThemeProxyStyle::polish(QWidget *widget)
 void ThemeProxyStyle::polishLineEdit(QLineEdit *field)
 {
     field->installEventFilter(this);
-    disconnect(field, nullptr, this, nullptr);
+    disconnect(field, nullptr, this, nullptr); // Qt can polish a widget several times
     connect(field, &QLineEdit::textChanged, this, [field] {
         if (field->isModified()) // the user can also type in a table cell that doesn't have the focus yet
             field->setProperty(savedCursorPositionProperty, {});
