@@ -308,7 +308,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurre
         tile.rect.adjusted(Theme::size(stateStripeWidth) + padding, Theme::size(3), -padding, -Theme::size(3));
     auto numberFont = Theme::font(Theme::Body, boldFont);
     const int configuredFontSize = tileStyle.lLblSize.toInt();
-    numberFont.setPixelSize(Theme::size(std::clamp(configuredFontSize, 13, 16)));
+    constexpr int minFontSize = 13, maxFontSize = 16; // legible, and fits into the first line
+    numberFont.setPixelSize(Theme::size(std::clamp(configuredFontSize, minFontSize, maxFontSize)));
     painter.setFont(numberFont);
     painter.setPen(Theme::colour(Theme::Text));
     const int firstLineHeight = painter.fontMetrics().height(),

@@ -433,7 +433,8 @@ void RoomStatusView::hideSelectionPanels()
 
 void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomStateChangeDetails &details)
 {
-    const auto &change = *currentStateChange; // set as long as the panel is visible
+    // The pointer is set as long as the panel is visible. endRoomSelection() clears it, but the command still exists.
+    const auto &change = *currentStateChange;
     QStringList applicableRooms, skippedRooms;
     for (const auto &rmno : numbers) {
         const auto *room = roomBoardWidget->findRoomByNumber(rmno);

@@ -92,7 +92,8 @@ using CardTimesCallback = std::function<void(const DoorcardMakeDto &card)>;
 auto createCardTimesSubmitHandler(const char *endBeforeStartError, const CardTimesCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
-        if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
+        const bool areBothTimesKnown = card.arr.isValid() && card.dep.isValid();
+        if (areBothTimesKnown && card.arr > card.dep) {
             TheAlert::show(Language::text(endBeforeStartError));
             return; // the form stays open
         }

@@ -10,7 +10,7 @@ class Grid;
 class QLabel;
 
 // Makes, reads, cancels and counts the door cards for a stay and for the rooms that belong to it. While the encoder
-// writes a card, the user can continue in the window or close it.
+// (the device for the cards) writes one, the user can continue in the window or close it.
 class DoorCardMake : public AbstractWnd
 {
     Q_OBJECT

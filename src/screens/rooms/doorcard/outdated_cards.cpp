@@ -139,7 +139,7 @@ void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &gues
             return updateEarlyCardExpiryNotice(card, dep);
         if (hasCard)
             card.reason = Language::text("door_card_opens_old", cardRoom, rmno);
-        updateCardNotice(card);
+        updateCardNotice(card); // if the guest has no card, there is no reason, and the notice disappears
     };
     const IgnoreFailuresScope backgroundCallScope;
     sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateNotice});

@@ -10,7 +10,7 @@ class QLabel;
 class QLineEdit;
 
 // Makes door cards for the staff, not for guests: for the manager, for setting the clock of a lock, or for setting up a
-// lock. Each card is counted and logged.
+// lock. Each card is counted and logged. The encoder is the device that writes and reads the cards.
 class DoorcardMakeClient : public HistroyClient
 {
     Q_OBJECT

@@ -166,8 +166,8 @@ struct RentalCatalogueScreen : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchFieldDefinition> search;
         const char *newEntryTitle, *editTitle;
-        const char *recordIdSqlCondition;
-        QList<FormField> (*createExtraFormFields)();
+        const char *recordIdSqlCondition;            // such as "crp.id = ?"
+        QList<FormField> (*createExtraFormFields)(); // in addition to the code and the names
     };
     explicit RentalCatalogueScreen(const Table &table)
         : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
@@ -184,28 +184,28 @@ struct RentalCatalogueScreen : ListScreen<>
 
 private:
     enum SaveMode { Add, Update };
-    static void saveCatalogueEntry(SaveMode mode, RentalItemOrCategory kind, QVariantMap item,
+    static void saveCatalogueEntry(SaveMode mode, RentalItemOrCategory kind, QVariantMap entry,
                                    const RecordStore<QVariantMap>::SaveCallback &saved)
     {
         const HotelIds hotel;
-        item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
-        if (item.contains("price"))
-            item["price"] = Money(item["price"].toDouble()).toString();
+        entry.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
+        if (entry.contains("price"))
+            entry["price"] = Money(entry["price"].toDouble()).toString();
         const QString initialItemState = "R";
         const bool isNewItem = mode == Add && kind == Item; // categories have no state
         if (isNewItem)
-            item["sta"] = initialItemState;
-        operateRental(mode == Add ? "add" : "update", kind, item, saved);
+            entry["sta"] = initialItemState;
+        operateRental(mode == Add ? "add" : "update", kind, entry, saved);
     }
 
     static QVariantMap rowToFormValues(const QVariant &row, const QList<FormField> &fields)
     {
-        QVariantMap item;
+        QVariantMap formValues;
         if (const auto id = value(row, "id"); id.isValid())
-            item["id"] = id;
+            formValues["id"] = id;
         for (const auto &field : fields)
-            item[field.name] = value(row, field.name);
-        return item;
+            formValues[field.name] = value(row, field.name);
+        return formValues;
     }
 
     static RecordStore<QVariantMap> createEntryStore(const Table &table, const QList<FormField> &fields)
@@ -224,11 +224,11 @@ private:
                                   .pageSize = 1};
             table.source(query, Callback<Container>{UserManager::sessionContext(), passFirstRow});
         };
-        const auto addEntry = [kind = table.kind](const QVariantMap &item, const EntrySaved &saved) {
-            saveCatalogueEntry(Add, kind, item, saved);
+        const auto addEntry = [kind = table.kind](const QVariantMap &entry, const EntrySaved &saved) {
+            saveCatalogueEntry(Add, kind, entry, saved);
         };
-        const auto updateEntry = [kind = table.kind](const QVariantMap &item, const EntrySaved &saved) {
-            saveCatalogueEntry(Update, kind, item, saved);
+        const auto updateEntry = [kind = table.kind](const QVariantMap &entry, const EntrySaved &saved) {
+            saveCatalogueEntry(Update, kind, entry, saved);
         };
         return {.find = findCurrentEntry, .add = addEntry, .update = updateEntry};
     }
