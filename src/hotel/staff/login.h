@@ -69,7 +69,10 @@ struct QRCodeRSDto : Record
     FIELD(int, sceneId) // id of a code that links the user's account of a messaging app
     FIELD(QString, url)
     FIELD(QByteArray, qrCodeByte)
-    FIELDS(QString, token, openId, userCode, qrcodeId, message)
+    FIELDS(QString, token, openId) // not used by this program
+    FIELD(QString, userCode)       // the user who has scanned the code
+    FIELD(QString, qrcodeId)       // id of the code, for getLoginStatus()
+    FIELD(QString, message)        // text for the user, if the status is "error"
     FIELD(QVariant, req)
     FIELD(QString, status) // "new", "scan", "error", "authFailed" or "success"
     FIELD(QString, code)

@@ -3,12 +3,12 @@
 #include "hotel/staff/login.h"
 
 namespace LoginConstant {
-inline constexpr QLatin1String VYADMIN{"VYADMIN"}; // user code; not used by this program
-inline constexpr QLatin1String ADMIN{"ADMIN"};     // user code of the hotel's administrator
-inline constexpr QLatin1String LOGIN_TYPE_HOTEL{"LOGIN_TYPE_HOTEL"};
-inline constexpr QLatin1String LOGIN_TYPE_GROUP{"LOGIN_TYPE_GROUP"};
-inline constexpr QLatin1String CLIENT_TYPE_MIVO{"MIVO"};
-inline constexpr QLatin1String SESSION_INVALID{"SESSION_INVALID"}; // fault detail: the server has lost the session
+inline constexpr QLatin1String VYADMIN{"VYADMIN"};                   // user code; not used by this program
+inline constexpr QLatin1String ADMIN{"ADMIN"};                       // user code of the hotel's administrator
+inline constexpr QLatin1String LOGIN_TYPE_HOTEL{"LOGIN_TYPE_HOTEL"}; // to a single hotel
+inline constexpr QLatin1String LOGIN_TYPE_GROUP{"LOGIN_TYPE_GROUP"}; // to a hotel group as a whole
+inline constexpr QLatin1String CLIENT_TYPE_MIVO{"MIVO"};             // stands for this program
+inline constexpr QLatin1String SESSION_INVALID{"SESSION_INVALID"};   // fault detail: the server has lost the session
 inline constexpr QLatin1String CLIENT_ERROR_MESSAGESEND{"Client.Error.MessageSend"}; // fault code: sending has failed
 } // namespace LoginConstant
 
@@ -27,8 +27,9 @@ void clearUserManager();
 // Whether the user has to enter the password again, because the server has lost the session.
 bool isSessionLocked();
 
-// Sets the business date. It is also part of the data that is sent with every request.
+// Sets the business date. It is also part of the data that is sent with every request. `text` is the same date as text.
 void setBizDate(const QDateTime &date, const QString &text);
+// The next two functions aren't called by this program. The first one gives the user further rights, separated by ",".
 void appendAuthCodeString(const QString &keys);
 void setLoginType(const QString &type);
 

@@ -584,7 +584,7 @@ void LoginForm::handleScanStatus(QrCode::LoginStep step, const std::optional<QRC
         qrCode->showTextInsteadOfCode(Language::text("qr_confirm"), QrPane::WithoutButton);
         break;
     case ShowMessage:
-        message->setText(status->message); // not null: without a status, the step is Unknown
+        message->setText(status->message); // not null: without a status, the step is Wait
         break;
     case Unknown:
         message->setText(Language::text("qr_unknown"));
