@@ -16,7 +16,7 @@ namespace {
 
 constexpr int firstRow = 0, noRowLimit = 10000000; // for listCmsList() and listCmsPay()
 const QString anyCommissionState;
-constexpr auto commissionActionOnEnter = "modify_label"; // also run by a double click; only for new commissions
+constexpr auto commissionActionOnEnter = "modify_label"; // Enter or a double click edits a new commission
 
 // The user sees these states as "Not approved", "Unpaid", "Paid" and "Deleted".
 const ChoiceBox::Choices commissionStateChoices{
@@ -81,6 +81,7 @@ QString differentCommissionPayeesError(const QVariantList &rows)
     return haveSamePayee ? QString() : Language::text("cms_select_accnt_pay");
 }
 
+// A commission has to be audited by another user than the one who has entered it.
 QString ownCommissionAuditError(const QVariantList &rows)
 {
     return selfAuditError(toRecords<CmsList>(rows), UserManager::loginReplyOrDefaults().user->code);
@@ -99,7 +100,7 @@ void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler
     const auto newPayment = *createPaymentForCommissions(records);
     const auto paymentAmountText = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
     const auto sendPayment = [records](const CmsPay &payment, const CompletionHandler &paid) {
-        payCommissions(records, payment, paid, createServerRefusalHandler("cms_pay_error", paid));
+        payCommissions(records, payment, paid, createServerRefusalHandler("cms_pay_error", paid.failureCallback()));
     };
     auto *dialog = new FormDialog(
         "cms_pay_title", newPayment,
@@ -151,7 +152,8 @@ Action<QVariantList> createStateAction(const CommissionStateCommand &command)
         action.refusalReason = ownCommissionAuditError;
     action.question = command.question;
     action.execute = [command](const QVariantList &rows, const CompletionHandler &done) {
-        command.saveNewStateOfRecords(toRecords<CmsList>(rows), done, createServerRefusalHandler("comm_error", done));
+        command.saveNewStateOfRecords(toRecords<CmsList>(rows), done,
+                                      createServerRefusalHandler("comm_error", done.failureCallback()));
     };
     return action;
 }
@@ -170,7 +172,7 @@ QList<Action<QVariantList>> commissionActions(const QString &state)
 
 void fetchCommissions(const QString &state, const ListQuery &query, const ListCallback &answer)
 {
-    auto criteria = query.record<CmsList>();
+    auto criteria = query.record<CmsList>(); // contains the payee, the stay and `isAuto` from the search fields
     criteria.sta = state;
     listCmsList(criteria, query.fields["begin"].toDateTime(), query.fields["end"].toDateTime(), firstRow, noRowLimit,
                 answer);
@@ -186,7 +188,7 @@ ListSummaryDefinition createCommissionTotal(const QString &state)
     });
 }
 
-// Lists the commissions in this state, or in any state if `state` is empty.
+// Lists the commissions in this state, or in any state if `state` is empty. The actions apply to all selected rows.
 struct CommissionListScreen : ListScreen<QVariantList>
 {
     explicit CommissionListScreen(const QString &state)
@@ -268,7 +270,8 @@ struct CommissionPaymentListScreen : ListScreen<>
         auto payment = toRecord<CmsPay>(row);
         payment.sta = CmsPay::Cancelled; // with this state, cmsListPay() cancels the payment
         const TextOrNull noCommissions;  // the server knows which ones belong to the payment
-        cmsListPay(noCommissions, payment, done, createServerRefusalHandler("cms_cancel_error", done));
+        cmsListPay(noCommissions, payment, done,
+                   createServerRefusalHandler("cms_cancel_error", done.failureCallback()));
     }
     static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == CmsPay::Active; }
     static QVariant paymentStatusText(const QVariant &payment)

@@ -2,7 +2,8 @@
 
 #include "app/records/list_screen.h"
 
-// Lists the commissions that the hotel owes to its agents, with a tab for each state and one for the payments.
+// Lists the commissions that the hotel owes to its agents, with a tab for each state and one for the payments. "Cms"
+// stands for "commission" in many names.
 class CmsClient : public TabbedScreen
 {
     Q_OBJECT

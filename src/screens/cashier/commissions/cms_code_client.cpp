@@ -24,9 +24,11 @@ ChoiceBox::Choices createCommissionLevelPeriodChoices()
                                                                      {CodeCms::Quarter, "cms_ji"},
                                                                      {CodeCms::WholeValidity, "cms_no_limit"}});
 }
+// The user sees these as "Night", "Count" and "Price".
 const ChoiceBox::Choices countingMethodChoices{{CommissionRule::CountNights, "cms_jiantian"},
                                                {CommissionRule::CountStays, "cms_ci"},
                                                {CommissionRule::CountNightsWithRateByPrice, "cms_jiage"}};
+// "Percentage", "Fixed" and "Upset".
 const ChoiceBox::Choices rateKindChoices{{CommissionRule::PercentageOfRoomPrice, "cms_bili"},
                                          {CommissionRule::FixedAmount, "cms_dinge"},
                                          {CommissionRule::AboveBasePrice, "cms_dijia"}};
@@ -86,7 +88,7 @@ void sendCommissionRule(const CodeCmsDetail &rule, const RecordStore<CodeCmsDeta
 void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
     if (rule.isNew())
-        rule.id = Num(); // unset, not 0
+        rule.id = Num(); // unset instead of 0, so that the server adds the rule
     setEmptyFlagsToFalse({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
     if (rule.rmrateMode == CommissionRule::AboveBasePrice)
         rule.rate = rule.baseRmrate.toDouble(); // for this kind of rule, `rate` contains the base price, too
@@ -96,7 +98,8 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
     }
     // The user has to confirm a rate of zero. Otherwise the form stays open.
     const auto sendAndReportErrorsToForm = bindToCallContext([=] { sendCommissionRule(rule, saved); });
-    TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), sendAndReportErrorsToForm});
+    TheAlert::confirm(Language::text("init_zero_true" /* "The value is 0. Save anyway?" */),
+                      {UserManager::sessionContext(), sendAndReportErrorsToForm});
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleRecordStore{
@@ -152,7 +155,8 @@ Action<QVariant> createDeleteAction(const char *caption, const char *permission,
             .question = "delete_sure",
             .execute =
                 [remove](const QVariant &row, const CompletionHandler &done) {
-                    remove(toRecord<T>(row), done, createServerRefusalHandler("delete_failure", done));
+                    remove(toRecord<T>(row), done,
+                           createServerRefusalHandler("delete_failure", done.failureCallback()));
                 }};
 }
 
@@ -282,7 +286,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     const auto hasBasePrice = [](const FieldTable &form) {
         return form.text("rmrateMode") == CommissionRule::AboveBasePrice;
     };
-    const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false};
+    const AmountFormat threeDecimals{.floatFigure = 3, .isMoney = false};
     auto *levelLimitsCaption = new QLabel;
     auto *countingMethodBox = new ChoiceBox(countingMethodChoices), *rateKindBox = new ChoiceBox(rateKindChoices);
     const auto updateLevelLimitsCaption = [=] {
@@ -303,7 +307,8 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
          FieldRules{.check = createRateCheck(rateKindBox),
                     .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
         {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
-        {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
+        // The limits of the commission for one stay. The server stores the lower one with three decimals.
+        {"lowest", "commission_lowest", new NumericTextinput(threeDecimals)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", noCaption, new CheckBoxX("cms_mult_rsv_charge")},
         {"isIncPkg", noCaption, new CheckBoxX("cms_mult_pack")},

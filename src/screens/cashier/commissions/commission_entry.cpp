@@ -282,7 +282,8 @@ private:
             rejectField(payeeInput, "cms_code_cant_null");
             return;
         }
-        if (!fillCommissionWithHotelDefaults(enteredRecord)) {
+        const bool isComplete = fillCommissionWithHotelDefaults(enteredRecord);
+        if (!isComplete) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
@@ -324,8 +325,8 @@ private:
         saveCommission(enteredRecord, originalRecord, openedAt, done, done.failureCallback());
     }
 
-    const CmsList originalRecord;
-    CmsList record; // the original record, or the values of the selected stay
+    const CmsList originalRecord; // if it differs from the server's record, a colleague has changed the commission
+    CmsList record;               // the original record, or the values of the selected stay
     // Values that were copied from the selected stay. They are removed when the user selects another stay.
     QString commissionCodeFromStay;
     Num payeeFromStay;

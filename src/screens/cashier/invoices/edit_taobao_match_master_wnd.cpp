@@ -112,9 +112,9 @@ void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
 {
     auto stay = DataUtil::generateInitFMasterDto();
     stay.masterGuest.name = faceScan.guestName;
-    stay.masterGuest.name2 = faceScan.guestName; // the English name
+    stay.masterGuest.name2 = faceScan.guestName; // the English name; the scan contains only one name
     stay.masterGuest.idNo = faceScan.certificateNum;
-    FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay);
+    FaceMatch::saveFaceScanUntilCheckIn(faceScan, stay); // then the server is told to which stay it belongs
     dismiss();
     const auto &checkInScreen = StaticConst::CLIENT_MASTER;
     Views::openClient(checkInScreen, QVariant::fromValue(stay));

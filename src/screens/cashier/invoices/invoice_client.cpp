@@ -68,10 +68,10 @@ QVariant invoiceKindText(const QVariant &row)
 {
     const auto type = value(row, "receipt_type").toString();
     if (type == Receipt::IssuedAtCheckOut)
-        return Language::text("setl_acc");
+        return Language::text("setl_acc"); // "Checkout"
     if (type == Receipt::IssuedInAdvance)
-        return Language::text("yk");
-    return type == Receipt::Voided ? Language::text("cancel_us") : QString();
+        return Language::text("yk"); // "Pre Open"
+    return type == Receipt::Voided ? Language::text("cancel_us" /* "Invalid" */) : QString();
 }
 
 } // namespace
@@ -124,11 +124,11 @@ InvoiceClient::InvoiceClient()
         this);
 }
 
-void InvoiceClient::dealWithData(const QVariant &data)
+void InvoiceClient::dealWithData(const QVariant &newStay)
 {
-    if (!data.canConvert<FMasterDto>())
-        return;
-    stay = data.value<FMasterDto>();
+    if (!newStay.canConvert<FMasterDto>())
+        return; // shows the previous stay again
+    stay = newStay.value<FMasterDto>();
     issuedInvoices = {}; // those of the previous stay must not remain if loading fails
 }
 
@@ -185,8 +185,8 @@ void InvoiceClient::openInvoiceEditForm(const QVariant &row, const CompletionHan
     auto *buyerNameInput = new QLineEdit;
     auto *amountInput = new NumericTextinput, *baseAmountInput = new NumericTextinput,
          *remainingAmountInput = new NumericTextinput;
-    for (auto *sum : {amountInput, baseAmountInput, remainingAmountInput})
-        sum->setValue(0); // shows 0 instead of an empty field
+    for (auto *input : {amountInput, baseAmountInput, remainingAmountInput})
+        input->setValue(0); // shows 0 instead of an empty field
     const auto copySettlementAmount = [=] {
         const double charge = value(settlementInput->selectedItem(), "charge").toDouble();
         amountInput->setValue(charge);
@@ -223,7 +223,7 @@ RecordStore<QVariantMap> InvoiceClient::createInvoiceStore(QWidget *amountField)
 {
     const Callback<QString> showError{amountField,
                                       [amountField](const QString &error) { rejectField(amountField, error); }};
-    const auto startedAt = QDateTime::currentDateTime();
+    const auto startedAt = QDateTime::currentDateTime(); // identifies a new invoice if it is sent again
     const auto save = [=, this](const QVariantMap &entry, const Callback<> &saved) {
         saveInvoice(entry, startedAt, saved, showError);
     };
@@ -248,7 +248,8 @@ void InvoiceClient::findCurrentInvoice(const QVariantMap &shownInvoice,
         }
         current(std::nullopt);
     };
-    const auto reportFailureToForm = CallContext().failureCallback(); // the form has called this function
+    // The form has called this function, so the current call context is that of the form.
+    const auto reportFailureToForm = CallContext().failureCallback();
     StayInvoices::load(stay, {this, returnCurrentInvoice}, reportFailureToForm);
 }
 

@@ -19,7 +19,7 @@ class InvoiceClient : public HistroyClient
 
 public:
     InvoiceClient();
-    void dealWithData(const QVariant &data) override;
+    void dealWithData(const QVariant &newStay) override;
     // When the user comes back to this screen, dealWithData() gets this stay again.
     QVariant returnHistroyData() override { return QVariant::fromValue(stay); }
     void opened() override;

@@ -85,7 +85,9 @@ void TaobaoFacescanWnd::refresh()
 
 void TaobaoFacescanWnd::fetchFaceScans(const ListCallback &show)
 {
-    QString tickedStatuses = ""; // such as ",0,2", with the first comma; not null if there are none
+    // The server expects a comma before each status, such as ",0,2". If no box is ticked, it expects an empty text, not
+    // null.
+    QString tickedStatuses = "";
     for (int status = 0; status < statusCheckBoxes.size(); ++status)
         if (statusCheckBoxes[status]->isChecked())
             tickedStatuses += u',' + QString::number(status);

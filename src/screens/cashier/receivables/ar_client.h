@@ -6,7 +6,8 @@ class ReceivableAccountForm;
 class SingleChoiceButtonBar;
 class ListView;
 
-// Lists the receivable accounts with the amounts due, and a form for the selected account.
+// Lists the receivable accounts with the amounts due, and a form for the selected account. A receivable account, in
+// short "AR", is for a customer who pays later, such as a company.
 class ArClient : public HistroyClient
 {
     Q_OBJECT

@@ -174,10 +174,10 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
     };
     const auto auditEntry = [=] {
         window->defaultButton()->setEnabled(false);
-        ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
-                                        UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        originalRemark.fullTextAfterEdit(remark->text()), {window, handleAudited},
-                                        {window, handleAuditError});
+        const auto shift = QString::number(UserManager::getCashier());
+        ArAccountFacade::auditArAccount(
+            entry.id.toString(), entry.transAccnt, entry.closeId, UserManager::getUserCode(), shift,
+            originalRemark.fullTextAfterEdit(remark->text()), {window, handleAudited}, {window, handleAuditError});
     };
     const auto buttons = window->createOkCancelButtons(auditEntry);
     content->addLayout(buttons.layout);

@@ -58,7 +58,8 @@ public:
         connect(paymentGrid, &Grid::edited, this, &PaymentMatchWnd::handlePaymentEdited);
         connect(chargeGrid, &Grid::edited, this, &PaymentMatchWnd::handleChargeEdited);
         createLayout(saved);
-        // If the user had selected payments, `entries` contains no others. So all of them are ticked.
+        // If the user had selected payments, `entries` contains no others. So all of them are ticked. If there is only
+        // one payment, it is always ticked.
         const bool arePaymentsPreselected = !selection.payments.isEmpty() || paymentMatch.payments.size() == 1;
         for (int payment = 0; payment < paymentMatch.payments.size(); ++payment)
             paymentMatch.setPaymentSelected(payment, arePaymentsPreselected);

@@ -143,7 +143,7 @@ void ReceivableAccountForm::show(const ArAccountDto &account) { RecordForm::show
 
 ArAccountDto ReceivableAccountForm::startNewAccount()
 {
-    entryStartedAt = createUniqueTimestamp();
+    entryStartedAt = createUniqueTimestamp(); // identifies the new account if it is sent again
     return ArAccountDto::createDefault();
 }
 
@@ -214,7 +214,7 @@ void ReceivableAccountForm::copyCompanyData(const CompanyProfileDto &company)
     fields->set("phone", company.companyBase.phone);
     // In the account's own screen, the account keeps its level and its remark.
     if (isBesideList) {
-        constexpr auto firstLevel = "1";
+        constexpr auto firstLevel = "1"; // the company's data contains no level for receivable accounts
         fields->set("limitType", firstLevel);
         fields->set("remark", company.companyType.comments);
     }

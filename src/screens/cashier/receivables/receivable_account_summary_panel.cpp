@@ -97,6 +97,7 @@ ReceivableAccountSummaryPanel::ReceivableAccountSummaryPanel()
         setText(captionLabel, summaryFields[i].caption);
         setStyleClass(captionLabel, "muted");
         valueLabels << new ElidedLabel;
+        // Each column of fields consists of two columns of the grid.
         const int row = i % fieldsPerColumn;
         const int captionColumn = i / fieldsPerColumn * 2, valueColumn = captionColumn + 1;
         grid->addWidget(captionLabel, row, captionColumn);
@@ -142,7 +143,7 @@ void ReceivableAccountSummaryPanel::fetchLinkedAccounts(const ArAccountDto &acco
 
 void ReceivableAccountSummaryPanel::setLinkedAccounts(QList<ArAccountDto> accounts)
 {
-    accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
+    accounts.removeIf(std::mem_fn(&ArAccountDto::isNew)); // without an id, an account couldn't be opened
     linkedAccounts = toVariantRows(accounts);
     showLinkedAccountCount();
     const bool hasOtherAccounts = linkedAccounts.size() > 1; // the list contains the shown account, too

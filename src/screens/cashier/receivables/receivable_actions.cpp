@@ -34,7 +34,7 @@
 
 namespace {
 
-constexpr QLatin1String allowsAllCodes{"*"}; // a value of ArAccountSub::taCodes
+constexpr QLatin1String allChargeCodes{"*"}; // a value of ArAccountSub::taCodes
 
 bool isAccountActive(const ShownReceivable &shown) { return shown.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
@@ -104,11 +104,12 @@ void postTypedEntry(const ShownReceivable &shown, ArAccount entry, const QVarian
     entry.taNo = typed["taNo"].toString();
     entry.reason = typed["reason"].toString();
     entry.taRemark = typed["taRemark"].toString();
-    const QString noPhoneCode;
-    if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
+    if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal) {
         chargeOrRefundAtTerminal(shown, entry, posted);
-    else
+    } else {
+        const QString noPhoneCode;
         ReceivableChanges::postEntry(entry, noPhoneCode, posted, posted.failureCallback());
+    }
 }
 
 // Corrections may be negative and need a reason. They can also be payments.
@@ -203,14 +204,14 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                                        }};
     if (!entry.isEntryFromOutlet()) {
         constexpr auto unchangedRemark = "";
+        const auto shift = QString::number(UserManager::getCashier());
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
-                                        UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                        unchangedRemark, auditNext, stopAuditing);
+                                        UserManager::getUserCode(), shift, unchangedRemark, auditNext, stopAuditing);
         return;
     }
     const auto auditBillIfConfirmed = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
-            ArFacadeService::updateShenhePos(entry.id.toString(), auditNext, stopAuditing);
+            ArFacadeService::updateShenhePos(entry.id.toString(), auditNext, stopAuditing); // "shenhe": audit
         else
             done();
     };
@@ -231,7 +232,7 @@ QString auditSeveralEntriesQuestion(const ShownReceivable &shown)
 
 void auditSelectedEntries(const ShownReceivable &shown, const CompletionHandler &done)
 {
-    const auto entries = shown.selectedUnauditedEntries();
+    const auto entries = shown.selectedUnauditedEntries(); // not empty, because the action would be disabled
     if (shown.selectedEntries.size() == 1 && !entries[0].isEntryFromOutlet())
         promptToAuditReceivableEntry(entries[0], done);
     else
@@ -245,7 +246,7 @@ void openEntrySelectionCriteriaForm(const ShownReceivable &shown)
     filter.dateBegin = shown.entries.isEmpty() ? filter.dateEnd : shown.entries.first().bizDate; // sorted by date
     const auto selectEntries = [](const ReceivableEntryFilter &typed, const CompletionHandler &done) {
         done();
-        EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
+        EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed); // the account's screen selects them
     };
     auto *dialog = new FormDialog(
         "ar_select", filter,
@@ -340,8 +341,8 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
     auto *paymentCodeInput = new SuggestDataInput(SuggestAdvancedPayMent, cardPaymentMethods);
     auto *amountInput = new NumericTextinput;
     const auto selectedPaymentCode = [paymentCodeInput] {
-        constexpr auto codeBeforeArrival = "preTa"; // a payment method has different codes before and during a stay
-        return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), codeBeforeArrival));
+        constexpr auto codeForHold = "preTa"; // "inTa" is the code that later charges the held amount
+        return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), codeForHold));
     };
     const auto isPaymentCodeSelected = [=] { return !selectedPaymentCode().code.isEmpty(); };
     const auto isAmountPositive = [=] { return amountInput->value() > 0; };
@@ -379,7 +380,7 @@ void openAllowedChargesForm(const QString &account, const QString &allowedCodes,
 {
     const auto saveAllowedCodes = [account](const QVariantMap &typed, const CompletionHandler &saved) {
         const auto codes = typed["codes"].toString();
-        ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? QString(allowsAllCodes) : codes, saved);
+        ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? QString(allChargeCodes) : codes, saved);
     };
     auto *emptyListHint = new QLabel;
     setText(emptyListHint, "ar_allow_hint");
@@ -396,7 +397,7 @@ void openAllowedChargesForm(const QString &account, const QString &allowedCodes,
 void fetchAndEditAllowedCharges(const ShownReceivable &shown, const CompletionHandler &done)
 {
     const auto openForm = [account = shown.account.id, done](const QList<ArAccountSub> &found) {
-        const bool areAllAllowed = found.isEmpty() || found[0].taCodes == allowsAllCodes;
+        const bool areAllAllowed = found.isEmpty() || found[0].taCodes == allChargeCodes;
         openAllowedChargesForm(account, areAllAllowed ? QString() : found[0].taCodes, done);
     };
     ArAccountFacade::findAraccountSubByAccntId(shown.account.id, {UserManager::sessionContext(), openForm});

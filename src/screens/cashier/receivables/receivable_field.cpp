@@ -20,7 +20,7 @@ static constexpr CodeListDefinition receivableAccountListDefinition{
                  {"name|descriptEn", "ar_client_name", 200},
                  {"balance", "ar_owed", 90, receivableBalance},
                  {"credit", "credit_label", 90, receivableCreditLimit}}},
-    .acceptsNamesWithoutNameColumn = true, // the user may type a name
+    .acceptsNamesWithoutNameColumn = true, // the user may type a name, although the field isn't called "name"
     .isServerSearch = true,
     .inputHidesCode = true,
     .isForMoneyPosting = true}; // after an invalid input, the field becomes empty instead of restoring the old account
@@ -30,7 +30,7 @@ SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
     auto *field = new SuggestDataInput(
         receivableAccountListDefinition,
         [excludedAccount](const QString &typed, const SuggestedRecordsCallback &answer) {
-            // The state 'I' means that the account is in use.
+            // The state 'I' means that the account is in use. The last bracket stays open for the English name.
             const auto condition =
                 bindSqlValues(u"t.sta = 'I' AND t.id <> ? AND (t.id = ? OR t.arno = ? OR b.name LIKE ?",
                               {excludedAccount, typed, typed, '%' + typed + '%'}) +

@@ -24,8 +24,8 @@ QColor chartSeriesColour(qsizetype series)
 
 std::optional<double> chartSeriesPriceOnDay(const QVariant &row, const QString &series)
 {
-    const auto value = row.toMap().value(series);
-    return value.isNull() ? std::nullopt : std::optional(value.toDouble());
+    const auto price = row.toMap().value(series);
+    return price.isNull() ? std::nullopt : std::optional(price.toDouble());
 }
 
 // The server sends dates as "2026-12-24".

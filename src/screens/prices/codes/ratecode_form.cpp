@@ -127,33 +127,35 @@ void RatecodeForm::createDefinitionForm()
         return existsInHotelGroup && ratecode.isGroup != u'T';
     };
     definitionForm = new RecordForm<CodeRatecode>(
-        this,
-        {.fields = createFields(),
-         .createRecord = [this] { return createDefaultRatecode(); },
-         .addPermission = "ratecode!add",
-         .editPermission = "ratecode!edit",
-         // A rate code with a parent is calculated from the prices of another one.
-         .isRecordEditable = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
-         .additionalActions =
-             {
-                 {.caption = "delete_label",
-                  .icon = "delete",
-                  .isEnabled = [](const CodeRatecode &ratecode) { return !ratecode.isNew(); },
-                  .permission = "ratecode!delete",
-                  .refusalReason =
-                      [](const CodeRatecode &ratecode) { return ratecode.isGroup == u'F' ? "" : "rates_group_owns"; },
-                  .question = createRatecodeQuestion("yes_delete_this_house_price_code"),
-                  .execute = deleteRatecode,
-                  .successMessage = "delete_successs"},
-                 {.caption = "rates_apply",
-                  .icon = "building",
-                  .isShown = canGroupTakeOver,
-                  .permission = "ratecode!controller!apply",
-                  .question = createRatecodeQuestion("rates_apply_question"),
-                  .execute = letGroupManageRatecode},
-             },
-         .recordStore = ratecodeRecordStore,
-         .revertToSavedRecord = [this] { revertToSavedRatecode(); }});
+        this, {.fields = createFields(),
+               .createRecord = [this] { return createDefaultRatecode(); },
+               .addPermission = "ratecode!add",
+               .editPermission = "ratecode!edit",
+               // A rate code with a parent is calculated from the prices of another one.
+               .isRecordEditable = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
+               .additionalActions =
+                   {
+                       {.caption = "delete_label",
+                        .icon = "delete",
+                        .isEnabled = [](const CodeRatecode &ratecode) { return !ratecode.isNew(); },
+                        .permission = "ratecode!delete",
+                        .refusalReason =
+                            [](const CodeRatecode &ratecode) {
+                                const bool isManagedByHotel = ratecode.isGroup == u'F';
+                                return isManagedByHotel ? "" : "rates_group_owns";
+                            },
+                        .question = createRatecodeQuestion("yes_delete_this_house_price_code"),
+                        .execute = deleteRatecode,
+                        .successMessage = "delete_successs"},
+                       {.caption = "rates_apply",
+                        .icon = "building",
+                        .isShown = canGroupTakeOver,
+                        .permission = "ratecode!controller!apply",
+                        .question = createRatecodeQuestion("rates_apply_question"),
+                        .execute = letGroupManageRatecode},
+                   },
+               .recordStore = ratecodeRecordStore,
+               .revertToSavedRecord = [this] { revertToSavedRatecode(); }});
 }
 
 void RatecodeForm::revertToSavedRatecode()

@@ -6,8 +6,8 @@ template <class T>
 class RecordForm;
 struct FormField;
 
-// The definition of a rate code: its name, its validity, and the values that it sets in a stay. The form is read-only
-// until the user starts to edit it.
+// The definition of a rate code, which is a price list: its name, its validity, and the values that it sets in a stay.
+// The form is read-only until the user starts to edit it.
 class RatecodeForm : public PriceScreenView
 {
     Q_OBJECT

@@ -62,7 +62,7 @@ RoomPriceClient::RoomPriceClient()
     , todaysPriceModel(new SingleDayPriceModel(this))
     , dataGrid(new SheetTable(todaysPriceModel, roomTypeColumnWidths))
     , haltChk(new QCheckBox)
-    , callout(new RatecodeQueryWnd(this))
+    , callout(new RatecodeQueryWnd(this)) // filters today's prices by rate code
     , viewTitleLabel(new ElidedLabel)
     , hideTodaysPricesButton(createToolButton("board", "magnify_shrink_rate" /* "Zoom" */))
     , viewStack(new QStackedWidget)
@@ -123,7 +123,7 @@ void RoomPriceClient::connectSelectedRatecode()
 
 void RoomPriceClient::createTodaysPricesPanel()
 {
-    setText(haltChk, "include_halt");
+    setText(haltChk, "include_halt"); // "Incl. inactive"
     setStyleClass(todaysPricesPanel, "card");
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
@@ -133,10 +133,12 @@ void RoomPriceClient::createTodaysPricesPanel()
 
     auto *ratecodeFilterButton = createToolButton("search", "rates_find");
     connect(ratecodeFilterButton, &QToolButton::clicked, this, &RoomPriceClient::openRatecodeFilter);
+    auto *progressOfRatecodeSync = new SyncLightContent("rates_codes", "ratecode");
+    auto *progressOfPriceSync = new SyncLightContent("house_price", "ratedetail");
     Column{Row{noMargin, haltChk, stretch, ratecodeFilterButton},
            {dataGrid, 1},
-           new SyncLightContent("rates_codes", "ratecode"),
-           new SyncLightContent("house_price", "ratedetail")}
+           progressOfRatecodeSync,
+           progressOfPriceSync}
         .attachTo(todaysPricesPanel);
 }
 
@@ -149,7 +151,7 @@ void RoomPriceClient::createActions()
     const auto openDayEditor = [this] {
         dayEditor->startEditing(todaysPriceModel->roomTypes());
         showView(ByDay);
-        hideTodaysPricesButton->setChecked(true);
+        hideTodaysPricesButton->setChecked(true); // makes room for the table
     };
     const auto openAdjustmentRequest = [this] {
         showView(AdjustmentRequest);
@@ -313,20 +315,21 @@ void RoomPriceClient::openRatecodeFilter()
 {
     const auto filterRatecodes = [this](const QStringList &codes) {
         if (codes.isEmpty())
-            return;
+            return; // the list stays as it is
         auto rows = currentListData;
         rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
         showTodaysPrices(rows);
     };
+    auto *boxAboveDialog = haltChk;
     constexpr bool isModal = false;
-    callout->open(haltChk, {this, filterRatecodes}, isModal);
+    callout->open(boxAboveDialog, {this, filterRatecodes}, isModal);
 }
 
 void RoomPriceClient::showPriceCalendar(const QModelIndex &cell)
 {
     // While the user is asked about unsaved changes, the previous price stays selected.
     const bool hasUnsavedChanges = UnsavedChanges::find(this);
-    if (hasUnsavedChanges)
+    if (hasUnsavedChanges) // the timer waits until the table has selected the clicked cell
         QTimer::singleShot(0, this, [this] { setCurrentPriceCell(selectedPriceCell); });
     runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] { selectPriceAndShowCalendar(cell); });
 }

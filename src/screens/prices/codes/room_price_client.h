@@ -22,7 +22,8 @@ class RatecodeQueryWnd;
 class SheetTable;
 class WeekdayPriceEditor;
 
-// Shows today's room prices and, beside them, a view of the selected rate code, such as its prices in a calendar.
+// Shows today's room prices and, beside them, a view of the selected rate code, such as its prices in a calendar. A
+// rate code is a price list, for example for a company. HistroyClient is the base class of all screens.
 class RoomPriceClient : public HistroyClient
 {
     Q_OBJECT
@@ -31,13 +32,14 @@ public:
     RoomPriceClient();
     void opened() override;
     void refresh() override;
-    // `action` is the name of an action that runs when the prices are loaded, such as "rates_audit".
-    void dealWithData(const QVariant &action) override { initialActionName = action.toString(); }
+    // The screen can be opened to run an action, such as "rates_audit". The action runs when the prices are loaded.
+    void dealWithData(const QVariant &actionName) override { initialActionName = actionName.toString(); }
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    // The views beside today's prices.
     enum View { Calendar, ByWeekday, ByDay, ByHour, RatecodeDefinition, AdjustmentRequest, Chart, AdjustmentApproval };
     void createTodaysPricesPanel();
     void createActions();
@@ -77,7 +79,7 @@ private:
     SingleDayPriceModel *todaysPriceModel;
     SheetTable *dataGrid;      // today's prices
     QCheckBox *haltChk;        // also lists rate codes that aren't in use any more
-    RatecodeQueryWnd *callout; // asks for the rate codes to list
+    RatecodeQueryWnd *callout; // the dialog that filters today's prices by rate code
 
     QLabel *viewTitleLabel;
     QToolButton *hideTodaysPricesButton;
@@ -85,7 +87,7 @@ private:
     RPDatePad *rpdp; // the calendar with the prices of the selected rate code
     QWidget *calendarActionBar, *previewActionBar;
     ActionList *actions;
-    View preView = Calendar; // the view in which the user clicked "+" to add a rate code
+    View preView = Calendar; // the previous view, to which Cancel returns after "+" has opened the form for a rate code
 
     WeekdayPriceEditor *weekdayEditor;
     DayPriceEditor *dayEditor;

@@ -49,8 +49,8 @@ static QList<FormField> createPriceFieldsForWeekday(int day)
         const bool isInvalidFactor = isMultiplied && (factor <= 0 || factor >= 10);
         return isInvalidFactor ? QStringLiteral("rates_operation_factor") : missingError(typed);
     };
-    return {{name, nullptr, changeOperationBox, {.check = required("rates_operation_missing")}},
-            {name + "Value", nullptr, changeAmountField, {.check = validateChangeAmount}}};
+    return {{name, noCaption, changeOperationBox, {.check = required("rates_operation_missing")}},
+            {name + "Value", noCaption, changeAmountField, {.check = validateChangeAmount}}};
 }
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()

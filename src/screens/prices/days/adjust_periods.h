@@ -6,7 +6,7 @@
 class FieldTable;
 class Grid;
 
-// Edits the additional periods of a price adjustment.
+// Edits the additional periods of a price adjustment, in which the prices change in the same way as in the first one.
 class CodeRatecodeDetailAdjustDataAdd : public DialogWithResult<QList<CodeRatecodeDetailAdjustSub>>
 {
     Q_OBJECT

@@ -91,7 +91,7 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
 
 void HourPriceEditor::saveHourPrices()
 {
-    if (!selectedRateAndRoomType.isByHour())
+    if (!selectedRateAndRoomType.isByHour()) // also false while the rate code is loading
         return;
     const auto handleSaved = [this](const RoomDayuseDefine &) {
         stopTrackingChanges();

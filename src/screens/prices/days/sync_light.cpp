@@ -60,7 +60,7 @@ void SyncLightContent::fetchSyncStatus()
 
 void SyncLightContent::showSyncStatus(const PriceSyncStatus &newStatus)
 {
-    // In the order of PriceSyncStatus::Phase.
+    // In the order of PriceSyncStatus::Phase: Unknown, Running, ProgressUnchanged, Stalled, Done.
     static constexpr const char *styleClasses[] = {"muted", "good", "warning", "error", "good"};
     syncStatus = newStatus;
     setStyleClass(ligthLabel, styleClasses[syncStatus.phase]);

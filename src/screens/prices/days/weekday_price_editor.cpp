@@ -19,7 +19,7 @@ QList<FormField> createPriceFieldForWeekday(int day)
 {
     auto *price = new OptionalAmountInput({.isNonNegative = true});
     price->setText("0"); // the price until the user enters another one; save() asks about it
-    return {{weekdayFieldName(day), nullptr, price}};
+    return {{weekdayFieldName(day), noCaption, price}};
 }
 
 } // namespace
