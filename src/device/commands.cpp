@@ -25,7 +25,7 @@ QString toBase64Lines(const QByteArray &file)
     for (qsizetype i = 0; i < text.size(); i += lineLength) {
         const auto line = text.mid(i, lineLength);
         lines += line;
-        if (line.size() == lineLength)
+        if (line.size() == lineLength) // also the last line, if it is full
             lines += u'\n';
     }
     return lines;
@@ -137,7 +137,8 @@ DeviceCommand doorCard(const QString &operation, const DoorCardData &card,
 DeviceCommand createCommandForDirectEncoder(const QString &operation, const DoorCardData &card)
 {
     using namespace DoorCardOperation;
-    if (operation == Cancel && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
+    const bool hasRoomAndLock = !card.rmno.isEmpty() && !card.lockNo.isEmpty();
+    if (operation == Cancel && hasRoomAndLock)
         return {DOORCARD, {operation, card.rmno, card.lockNo}};
     if (operation == Read || operation == Cancel)
         return {DOORCARD, {operation}};

@@ -14,7 +14,7 @@ QStringList FrameReader::readCompleteMessages(const QByteArray &bytes)
         awaitsHeader = !match.hasMatch();
         if (awaitsHeader)
             return texts;
-        const auto textStart = match.capturedEnd();
+        const auto textStart = match.capturedEnd(); // anything before the header is skipped
         const auto length = match.capturedView(1).toLongLong();
         isTooLong = length > maxLength;
         const bool isComplete = buffer.size() - textStart >= length;

@@ -18,7 +18,7 @@ PoliceReportQueue::PoliceReportQueue()
     assumeSentTimer.setSingleShot(true);
     assumeSentTimer.setInterval(std::chrono::seconds(3));
     retryTimer.setSingleShot(true);
-    connect(&assumeSentTimer, &QTimer::timeout, this, [this] { finishCurrent(Sent); });
+    connect(&assumeSentTimer, &QTimer::timeout, this, [this] { finishCurrent(Sent); }); // no error has arrived in time
     connect(&retryTimer, &QTimer::timeout, this, &PoliceReportQueue::sendNext);
 }
 

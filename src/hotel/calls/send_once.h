@@ -88,7 +88,7 @@ public:
             done(answer);
             request.markDone();
         };
-        const Callback<Answer> finish{owner(), releaseAfter(claim, passAndMarkDone)};
+        const Callback<Answer> finish{owner(), releaseAfter(claim, passAndMarkDone)}; // keeps the claim until then
         const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlierForSameSubject();
         const bool hasClaim = claim != nullptr, canUpdate = updateRecordOfEarlierAttempt != nullptr;
@@ -101,7 +101,7 @@ public:
         case SendDecision::RejectDueToEarlierRequest:
             return failed(earlier->createPendingFault());
         case SendDecision::CheckEarlierRequestOutcome:
-            return checkEarlierRequestOutcome(*earlier, sendAgain, reportFault);
+            return checkEarlierRequestOutcome(*earlier, sendAgain, reportFault); // adds its own retry to the faults
         case SendDecision::FindResult:
             return findEarlierAttemptResult(*earlier, finish, failed, sendAgain);
         }
@@ -143,6 +143,7 @@ public:
                 constexpr bool isResentNow = true;
                 checkEarlierRequestOutcome(earlier, next, reportFault, isResentNow);
             };
+            // The user chooses whether the new request is also sent after the earlier one.
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }

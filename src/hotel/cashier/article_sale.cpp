@@ -175,7 +175,8 @@ Account ArticleSale::createChargeLine() const
         if (isCardPayment)
             terminalRemarks += payment.line->taRemark;
     }
-    // The user's remark isn't lost: createArticleLines() adds it to each article.
+    // If the guest has paid by card, the remark names the cards instead. The user's remark isn't lost then:
+    // createArticleLines() adds it to each article.
     line.taRemark = terminalRemarks.isEmpty() ? remark : terminalRemarks.join(u' ');
     return line;
 }

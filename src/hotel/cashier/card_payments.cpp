@@ -253,7 +253,7 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
         const auto checkRemainingPayments = [=, this](const CardPaymentError &why) {
             if (why.mayHaveChangedAmountDue) // the earlier payment is still pending
                 failed(why);
-            else // its card wasn't charged
+            else // it wasn't posted, so the amount due is the same
                 ensureNoPendingPayments(accounts, proceed, failed);
         };
         return resumePayment(

@@ -81,7 +81,8 @@ public:
     void linkPaymentsToSettlement(const QList<CardPayment> &payments, Num closeId);
     // To be called if the user cancels a sale: deletes its stored payments and their refunds.
     void deleteStoredPayments(const QList<CardPayment> &payments);
-    // Links a signed slip with its card payment. Needed if the guest has signed the slip after the payment was posted.
+    // Links the signed slip with the number `slip` to its card payment. Needed if the guest has signed it after the
+    // payment was posted.
     void attachSignedSlip(const Account &line, const QString &slip, const Callback<> &done,
                           const Callback<CardPaymentError> &failed);
 

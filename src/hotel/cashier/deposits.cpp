@@ -220,7 +220,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &paym
     if (!memberCard.isEmpty()) {
         line.cardNo = memberCard;
         line.cardId = payment.memberCardId;
-        line.acceptBank = "";
+        line.acceptBank = ""; // a member card has no bank
     } else if (!payment.payingCompanyAccountNumber.isEmpty()) {
         line.cardNo = Account::receivableNumberPrefix + payment.payingCompanyAccountNumber;
     } else if (doesBankPayLater) {

@@ -42,7 +42,7 @@ struct ShownFolio
     // Finds the guest with this account in this room and in the linked rooms.
     std::optional<FMasterDto> findGuestByAccount(Num accnt) const;
     QString guestName(Num accnt) const;
-    // The accounts of all guests in these rooms.
+    // The accounts of all guests in these rooms. Each room is given by its RoomAccount::accnt.
     QList<Num> accountsInRooms(const QList<Num> &rooms) const;
     // Whether these rooms have only one guest. False for a house account, which belongs to no guest.
     bool hasOnlyOneGuest(const QList<Num> &rooms) const;
