@@ -14,6 +14,7 @@ QVariant accountBalance(const QVariant &row)
     return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.balance());
 }
 
+// Unlike the balance, includes the credit limit, and excludes frozen amounts.
 QVariant accountAvailableAmount(const QVariant &row)
 {
     const auto account = CardAccountMaster::fromListRow(row);
@@ -32,10 +33,10 @@ bool isMainAccountRow(const QVariant &row) { return CardAccountMaster::fromListR
 GridColumn createEntryAmountColumn(const char *title, const char *moneyField, const char *usesField)
 {
     return {.title = title, .width = 80, .text = [=](const QVariant &row) {
-                const int count = value(row, usesField).toInt();
+                const int uses = value(row, usesField).toInt();
                 const Money amount = value(row, moneyField).toDouble();
-                if (count != 0)
-                    return QVariant(count);
+                if (uses != 0)
+                    return QVariant(uses);
                 return amount == Money(0) ? QVariant() : QVariant::fromValue(amount);
             }};
 }

@@ -91,6 +91,7 @@ void sendBalanceDeduction(const ShownCard &shownCard, const CardFormInput &input
     request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount, -input.amount);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto &card = shownCard.card.cardBase;
+        // The server requires the card's password. The program knows it, so the guest doesn't have to enter it.
         CardFacadeService::saveAccountChargeOwn(
             card.innerCardNo, accountRecordId(shownCard), card.password, amountText, input.values["code"].toString(),
             unusedValue, unusedText, unusedValue, unusedValue, input.formOpenedAt, unusedText,
@@ -327,7 +328,7 @@ void checkAndOpenEntryReversalForm(const ShownCard &shownCard, const CompletionH
 
 const RecordStore<CardAccountMaster> cardAccountStore{
     .find = [](const CardAccountMaster &account,
-               const auto &current) { CardFacadeService::findCardAccountMasterById(account.id.toString(), current); },
+               const auto &found) { CardFacadeService::findCardAccountMasterById(account.id.toString(), found); },
     .update = CardFacadeService::updateCardAccountMaster};
 
 // Sets how much the account may be overdrawn.
@@ -363,6 +364,7 @@ bool isOpenMoneyAccount(const ShownCard &shownCard)
 bool isMainAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::BASE; }
 // Whether the account contains money that the hotel has given back to the guest.
 bool isCashBackAccount(const ShownCard &shownCard) { return shownCard.selectedAccount.tag == CardAccountTag::TREAT; }
+// Also true for an account with prepaid uses, because the money goes to the card's main account.
 bool canTopUpByPhone(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isCashBackAccount(shownCard); }
 bool canCloseAccount(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isMainAccount(shownCard); }
 
@@ -391,7 +393,7 @@ void printSelectedCardEntry(const CardEntryPrintDefinition &definition, const QV
 {
     const bool isCredit = value(entry, definition.creditAmountField).toDouble() != 0,
                isDebit = value(entry, definition.debitAmountField).toDouble() != 0;
-    if (!isCredit && !isDebit) { // for example an entry with a number of prepaid uses
+    if (!isCredit && !isDebit) { // no entry is selected, or it contains prepaid uses instead of money
         TheAlert::show(Language::text("choise_a_exp_note" /* "Select a valid entry." */));
         return;
     }
@@ -406,7 +408,7 @@ void printCardEntries(const CardEntryPrintDefinition &definition, const ShownCar
     const bool isPeriodLimited = formValues["what"] == entriesOfPeriod;
     ReportUtil::previewReportByCode(
         definition.reportCode,
-        {.paramMap = QVariantMap{{definition.cardReportParameterName, definition.reportedCardId(shownCard)},
+        {.paramMap = QVariantMap{{definition.reportParameterName, definition.reportParameterValue(shownCard)},
                                  {"BEGIN_DATE", isPeriodLimited ? formValues["begin"] : QVariant()},
                                  {"END_DATE", isPeriodLimited ? formValues["end"] : QVariant()}}});
 }
@@ -579,8 +581,8 @@ QList<Action<ShownCard>> cardMoneyActions()
                                   .creditBillCode = "MC_STORED_BILL",
                                   .debitBillCode = "MC_CHARGE_BILL",
                                   .reportCode = "GREP!ACCOUNT_LIST",
-                                  .cardReportParameterName = "ACCNT_ID",
-                                  .reportedCardId = accountRecordId}),
+                                  .reportParameterName = "ACCNT_ID",
+                                  .reportParameterValue = accountRecordId}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         createReturnToHomeScreenAction<ShownCard>(),
     };

@@ -19,8 +19,8 @@ struct CardEntryPrintDefinition
     const char *creditAmountField, *debitAmountField;
     const char *creditBillCode, *debitBillCode; // the bills for both kinds of entries
     const char *reportCode;                     // the report that lists all entries
-    const char *cardReportParameterName;        // its parameter for the card
-    QString (*reportedCardId)(const ShownCard &shownCard);
+    const char *reportParameterName;            // its parameter for the account or, with points, for the card
+    QString (*reportParameterValue)(const ShownCard &shownCard);
 };
 // Prints a bill for an entry or an exchange of points. `id` is the only parameter of the bill.
 void printCardBill(const char *billCode, const QString &id);

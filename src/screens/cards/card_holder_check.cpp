@@ -51,8 +51,10 @@ void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money a
     // Despite its name, showPassword() only says whether the holder must enter one.
     const bool isCheckRequired = MivoUtil::showPassword(card.cardType.passwordValidate, card.cardBase.password);
     if (!isCheckRequired)
-        passed();
-    else if (kind == PaymentKind::StoredValue && isOptionOn("member", "use_pay_code_validate"))
+        return passed();
+    // The pay code is only for money on the card. For points, the holder enters the password.
+    const bool isPayCodeUsed = kind == PaymentKind::StoredValue && isOptionOn("member", "use_pay_code_validate");
+    if (isPayCodeUsed)
         EditVerifyCardPayCodeWnd::open(member, amount, passed);
     else
         CheckCardPwdWnd::open(member, amount, passed);

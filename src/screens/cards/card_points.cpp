@@ -80,7 +80,7 @@ void openPointTransferForm(const ShownCard &shownCard, const CompletionHandler &
     const auto formOpenedAt = createUniqueTimestamp();
     auto *pointsInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
-    targetCardInput->purpose = MemberSearchPurpose::PayWithPoints; // finds all cards
+    targetCardInput->purpose = MemberSearchPurpose::PayWithPoints; // also finds cards without an account for money
     auto *dialog =
         new FormDialog(transferPointsTextKey, QVariantMap(),
                        {shownCard.createCardDescriptionField(),
@@ -107,7 +107,7 @@ void sendPointExchange(const ShownCard &shownCard, const QVariant &article, int 
     exchange.cardId = shownCard.card.cardBase.id.toString();
     exchange.itemCode = formValues["article"].toString();
     exchange.itemName = localizedValue(article, "descript|descriptEn").toString();
-    exchange.amount = QString::number(count);
+    exchange.amount = QString::number(count); // the number of articles
     exchange.channel = formValues["channel"].toString();
     exchange.addr = formValues["addr"].toString();
     exchange.remark = formValues["remark"].toString();
@@ -185,8 +185,8 @@ QList<Action<ShownCard>> cardPointActions()
              .creditBillCode = "MC_POINT_PRODUCE",
              .debitBillCode = "MC_POINT_APPLY",
              .reportCode = "GREP!POINT_LIST",
-             .cardReportParameterName = "CARD_NO",
-             .reportedCardId = [](const ShownCard &shownCard) { return shownCard.card.cardBase.innerCardNo; }}),
+             .reportParameterName = "CARD_NO",
+             .reportParameterValue = [](const ShownCard &shownCard) { return shownCard.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
         createReturnToHomeScreenAction<ShownCard>(),
     };

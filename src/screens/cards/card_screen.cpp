@@ -81,6 +81,7 @@ Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *r
     };
     action.refusalReason = [=, ownRefusalReason = action.refusalReason](const ShownCard &shownCard) {
         const auto refusalReasonOfHotelGroup = MemberCardRules::cardOperationError(shownCard.card.cardType, operation);
+        // By default, an action's own reason is an empty text: it isn't refused.
         return refusalReasonOfHotelGroup.isEmpty() ? ownRefusalReason(shownCard) : refusalReasonOfHotelGroup;
     };
     return action;

@@ -55,6 +55,7 @@ class CardScreen : public HistroyClient
     Q_OBJECT
 
 public:
+    // `row` is the card to show, as a row of a list.
     void dealWithData(const QVariant &row) override;
     void opened() override;
     void closed() override;

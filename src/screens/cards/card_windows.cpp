@@ -38,7 +38,8 @@ void sendFirstPayment(const ShownCard &shownCard, const CardAccountMaster &accou
     const auto amountText = Money(input.amount).toString(), code = input.values["code"].toString(),
                remark = input.values["remark"].toString();
     auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, input.formOpenedAt, input.values);
-    // If the reply gets lost, this query finds out whether the server has booked the payment.
+    // If the reply gets lost, this query finds out whether the server has booked the payment. It needs no amount,
+    // because the account is new and has no other entries.
     request.resultingEntryQuery = CardEntryQuery::forAccount(account);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto cardId = account.cardId.toString(), accountId = account.id.toString();
@@ -119,7 +120,7 @@ void sendAmountFreeze(const ShownCard &shownCard, const CardFormInput &input, co
 void openAmountFreezeForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto formOpenedAt = createUniqueTimestamp(); // identifies the request, so that a retry isn't booked twice
-    constexpr int defaultDays = 30;
+    constexpr int defaultFreezeDays = 30;
     auto *amountInput = new NumericTextinput;
     const auto verifyHolderAndFreeze = [=](const QVariantMap &formValues, const CompletionHandler &frozen) {
         const CardFormInput input{formOpenedAt, amountInput->value(), formValues};
@@ -127,7 +128,7 @@ void openAmountFreezeForm(const ShownCard &shownCard, const CompletionHandler &d
                                {amountInput, [=] { sendAmountFreeze(shownCard, input, frozen); }});
     };
     auto *dialog = new FormDialog(
-        "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, defaultDays)}},
+        "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, defaultFreezeDays)}},
         {shownCard.createCardDescriptionField(),
          {"amount", "money_colon", amountInput,
           FieldRules{.check = errorUnless("card_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
@@ -163,7 +164,7 @@ void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler 
         const CardFormInput input{formOpenedAt, openingAmount(accountTypeInput->selectedItem()).toDouble(), formValues};
         const auto payIntoAccount = [=](const CardAccountMaster &account) {
             *createdAccount = account;
-            const QByteArray lockReason("created");
+            const QByteArray lockReason("created"); // a retry can't change the existing account
             setLocked(accountTypeInput, lockReason);
             setLocked(accountNameInput, lockReason);
             sendFirstPayment(shownCard, account, input, opened);

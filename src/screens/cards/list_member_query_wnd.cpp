@@ -106,6 +106,7 @@ Popup *ListMemberQueryWnd::open(const QString &searchStr, const SelectionCallbac
                                 const QString &purpose)
 {
     static QPointer<MemberSearchWnd> window;
+    // A window that is still open for the same purpose is used again. Its previous caller then gets no result.
     if (!window || !window->isOpen() || window->purpose != purpose)
         window = new MemberSearchWnd(purpose);
     window->selectionCallback = handleSelection;

@@ -111,7 +111,7 @@ void openMemberLog(const QVariant &card)
         if (cardsOfMember.size() > 1)
             askForMemberOrCardLog(memberId, card);
         else
-            ChangeLog::open(StaticConst::MEMBER_CARD_LOG, memberId);
+            ChangeLog::open(StaticConst::MEMBER_CARD_LOG, memberId); // the changes of the member and of the only card
     };
     CardFacadeService::listCardByMemberId(memberId, {UserManager::sessionContext(), openLogOrAsk});
 }
@@ -121,13 +121,13 @@ void openMemberLog(const QVariant &card)
 ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput)
 {
     const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
-        const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
+        const auto retryByNumberOrShowFault = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
             const bool hasServerFailedToSearch = fault.kind == Fault::UnexpectedServerError;
             if (hasServerFailedToSearch && !searchText.isEmpty())
                 return fetchCardsByIdentityOrCardNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
-        fetchList("ListMemberCard", query, answer, {answer.owner(), retryByNumber});
+        fetchList("ListMemberCard", query, answer, {answer.owner(), retryByNumberOrShowFault});
     };
     return {.source = searchCards,
             .columns = {{"card_no", "card_no_gridColumn", 120},

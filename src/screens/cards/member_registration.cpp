@@ -43,7 +43,7 @@ FieldRules createRequiredCodeInputRules(const char *missingCodeError, const char
 }
 
 // Registers the member, after fetching the Latin name if it is missing. `idNoInput` shows an error if the ID number
-// already belongs to another member.
+// already belongs to another member. `registered` gets the number of the new card, and `done` closes the form.
 void sendRegistration(const NewMember &member, QLineEdit *idNoInput, const Callback<QString> &registered,
                       const CompletionHandler &done)
 {
@@ -184,7 +184,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         const QByteArray noFieldPrefix("");
         auto *formWithAddress = fields;
-        if (edited == "idNo")
+        if (edited == "idNo") // a Chinese ID number contains the birthday and the sex
             fillFieldsFromIdNo(fields, noFieldPrefix, formWithAddress);
     });
     // The lambda keeps its own copy of the values, which each scanned document updates.

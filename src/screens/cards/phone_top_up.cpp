@@ -43,15 +43,15 @@ QString phonePaymentsToCardCondition(const ShownCard &shownCard, const QString &
         const bool isIncluded = provider.isEmpty() || provider == QLatin1String(candidate.code);
         if (!isIncluded)
             continue;
-        for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate))
+        for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate)) // at most two
             payCodes << code;
     }
     const auto innerCardNo = shownCard.card.cardBase.innerCardNo.toLongLong(); // the server's list calls it card_id
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)", {innerCardNo, QVariant(payCodes)});
 }
 
-// The reply consists of a status, a comma and a text. If the guest still has to confirm the payment on the phone, its
-// outcome is unknown, so this is reported as a timeout.
+// The reply consists of a status, a comma and a text, such as "FAIL,Not enough money". If the guest still has to
+// confirm the payment on the phone, its outcome is unknown, so this is reported as a timeout.
 void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = serverReply.section(u',', 0, 0);
@@ -80,7 +80,7 @@ void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Mo
         // If the reply gets lost, this query finds out whether the server has booked the refund.
         request.resultingEntryQuery = {.listCode = "listScanPayForCard",
                                        .listCondition = phonePaymentsToCardCondition(shownCard),
-                                       .expectedValues = {{"pay", -amountInput->value()}}};
+                                       .expectedValues = {{"pay", -amountInput->value()}}}; // a negative payment
         request.send = [=](const Callback<> &sent, const Callback<Fault> &failed) {
             CardFacadeService::saveReturnScanPay(valueToText(value(payment, "id")), amountText, sent, failed);
         };
@@ -206,8 +206,8 @@ void openPhonePaymentForm(const ShownCard &shownCard, const CompletionHandler &d
           FieldRules{.check = errorUnless("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
          {"", "card_phone_code", scannedCodeInput, FieldRules{.check = errorUnless("card_phone_scan", isCodeEntered)}}},
         pay);
-    const auto closeAndShowPayments = [=] { openPhonePaymentsWindow(shownCard, done); };
-    dialog->addCloseLink("card_phone_payments", closeAndShowPayments);
+    const auto openEarlierPayments = [=] { openPhonePaymentsWindow(shownCard, done); };
+    dialog->addCloseLink("card_phone_payments", openEarlierPayments);
     dialog->open(done);
     const auto warnIfNotConfigured = [](bool isConfigured) {
         if (!isConfigured)
@@ -228,13 +228,13 @@ void fetchMainAccountAndOpenPaymentForm(const ShownCard &shownCard, const Comple
         shownCard.card.cardBase.innerCardNo, {UserManager::sessionContext(), openForm}, done.failureCallback());
 }
 
-void checkPhonePaymentNotRefunded(const QVariant &payment, const Callback<> &notRefunded, const Callback<Fault> &failed)
+void checkWholePaymentRefundable(const QVariant &payment, const Callback<> &refundable, const Callback<Fault> &failed)
 {
     const auto paid = Money(value(payment, "pay").toDouble());
     const auto checkRefundableAmount = [=](Num refundableAmount) {
         const bool isFullyRefundable = paid > Money(0) && Money(refundableAmount.orZero()) == paid;
         if (isFullyRefundable)
-            notRefunded();
+            refundable();
         else
             TheAlert::show(Language::text("card_phone_refunded"));
     };
@@ -268,7 +268,7 @@ void checkPaymentNotRefunded(const ShownCard &shownCard, const Callback<> &notRe
         const auto payment = std::ranges::find_if(phonePayments, isSelectedPayment);
         const bool isPaidByPhone = payment != phonePayments.end();
         if (isPaidByPhone)
-            checkPhonePaymentNotRefunded(*payment, notRefunded, failed);
+            checkWholePaymentRefundable(*payment, notRefunded, failed);
         else
             notRefunded();
     };

@@ -255,6 +255,7 @@ struct CouponSaleScreen : ListScreen<>
         const QString typeCondition =
             allRows + bindSqlValues(u" and a.coupon_code = ? and a.sale_hotel_id = ?",
                                     {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()});
+        // With `requiresCondition`, the list never searches without a condition.
         FCommonFacadeService::listBySyslistMeta("couponDetailList", typeCondition + " and " + query.condition, answer);
     }
 
@@ -305,6 +306,7 @@ struct CouponPackageSaleScreen : ListScreen<>
                              "cpd.coupon_pack_code = ?", "code");
     }
 
+    // Without the right, a supervisor has to allow it. Otherwise, the packages aren't loaded.
     static void fetchPackagesIfPermitted(const ListCallback &answer)
     {
         const auto fetchPackages = [answer] {
@@ -410,6 +412,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                                         {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
         const auto condition = conditions.join(" and ");
         // Lists nothing until the user searches for a coupon number or a buyer, because the hotel has too many coupons.
+        // The names of all fields with data of the buyer begin with "sale_card_".
         const bool containsNumberOrBuyer =
             condition.contains("a.no =") || condition.contains("a.sno =") || condition.contains("a.sale_card_");
         if (containsNumberOrBuyer)
