@@ -35,6 +35,7 @@ enum FrontQueryPage { FolioPage, OutletBillsPage }; // in the order of the tabs
 constexpr int pageSize = 30;
 const QString allOutlets = QStringLiteral("all");
 constexpr auto outletLinkType = "ta_code"; // PosInterfaceMap::linkType of the outlets
+constexpr auto singleDay = "one day";      // the reason for which the field for the last day is locked
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
@@ -82,7 +83,7 @@ FrontQueryClient::FrontQueryClient()
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
         if (tab == OutletBillsPage)
-            resetOutletBillSearch();
+            resetOutletBillSearchAndFetchOutlets();
     });
     connect(chargedAccountLinesWindow, &ListPosMenuAccntCT::openStayOfLineRequested, this,
             &FrontQueryClient::openStayOfLine);
@@ -158,7 +159,7 @@ QWidget *FrontQueryClient::createOutletBillsPage()
                .conditionTemplate = "dateBegin",
                .initialValue = [] { return DateUtils::bizDate.value().addDays(-1); }},
               {noCaption, isRangeBox, "isRange", {.isBesidePreviousField = true}},
-              {noCaption, lastDayField, "dateEnd", {.possibleLockReasons = {"one day"}, .isBesidePreviousField = true}},
+              {noCaption, lastDayField, "dateEnd", {.possibleLockReasons = {singleDay}, .isBesidePreviousField = true}},
               {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
               {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
               {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
@@ -167,9 +168,9 @@ QWidget *FrontQueryClient::createOutletBillsPage()
     constexpr auto dishesOfSelectedBill = "pd.menu_id = ?"; // its id; the server calls a bill "menu"
     posDg->addDetailsPane(createDishList(), dishesOfSelectedBill);
     auto *searchFields = posDg->searchBar->fields;
-    searchFields->lock("one day", true);
+    searchFields->lock(singleDay, true);
     connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isRange) {
-        searchFields->lock("one day", !isRange);
+        searchFields->lock(singleDay, !isRange);
         QDateTime lastDay;
         if (isRange && firstDayField->selectedDate().isValid())
             lastDay = firstDayField->selectedDate().addDays(1); // the user can select a later one
@@ -195,7 +196,7 @@ void FrontQueryClient::opened()
     FUserAuthFacadeService::listUser(
         {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     const bool hasResult = dg->isLoaded();
-    if (!hasResult)
+    if (!hasResult) // the totals may have arrived without the lines
         clearFolioLineTotals();
     tabs->setFocus();
 }
@@ -203,7 +204,7 @@ void FrontQueryClient::opened()
 // Selects the page of folios, so that the screen begins with it the next time.
 void FrontQueryClient::closed() { tabs->open(FolioPage); }
 
-void FrontQueryClient::resetOutletBillSearch()
+void FrontQueryClient::resetOutletBillSearchAndFetchOutlets()
 {
     posDg->searchBar->reset();
     const LookupScope lookupScope(contextWhileOpen());

@@ -25,7 +25,7 @@ private:
     QWidget *createFolioPage();
     QWidget *createOutletBillsPage();
     ListView *createDishList();
-    void resetOutletBillSearch();
+    void resetOutletBillSearchAndFetchOutlets();
     void showOutletChoices(QList<PosInterfaceMap> outlets);
     void searchFolioLines(const QVariantMap &conditions);
     void showFolioLineTotals(const QVariantList &newTotals);

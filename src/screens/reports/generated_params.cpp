@@ -125,10 +125,10 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &key, PromptKind k
 // The keys are numbers, because a report's definition may contain the same parameter name twice.
 QByteArray promptKey(qsizetype index) { return QByteArray::number(index); }
 
-void initializePrompts(FormDialog *dialog, const ReportParamDescriptors &data)
+void initializePrompts(FormDialog *dialog, const ReportParamDescriptors &descriptors)
 {
-    for (qsizetype index = 0; index < data.size(); ++index) {
-        const auto &prompt = data[index];
+    for (qsizetype index = 0; index < descriptors.size(); ++index) {
+        const auto &prompt = descriptors[index];
         if (!prompt.isPrompt)
             continue;
         const auto key = promptKey(index);
@@ -142,11 +142,11 @@ void initializePrompts(FormDialog *dialog, const ReportParamDescriptors &data)
 
 } // namespace
 
-ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
+ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &descriptors)
 {
     ParamDialogSpec spec;
-    for (const auto &prompt : data) {
-        const auto key = promptKey(spec.params.size()); // the index in `data`
+    for (const auto &prompt : descriptors) {
+        const auto key = promptKey(spec.params.size()); // the index in `descriptors`
         if (!prompt.isPrompt) {
             spec.params << constantParam(key, [value = prompt.defaultValue] { return value; });
             continue;
@@ -157,20 +157,22 @@ ParamDialogSpec dialogSpecFromDefinition(const ReportParamDescriptors &data)
                                   .createControl = [kind] { return createPromptField(kind); },
                                   .rules = {.captionWidget = caption}};
     }
-    spec.onOpened = [data](FormDialog *dialog) { initializePrompts(dialog, data); };
-    spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
+    spec.onOpened = [descriptors](FormDialog *dialog) { initializePrompts(dialog, descriptors); };
+    spec.completeValues = [descriptors](const FieldTable &, const QVariantMap &values,
+                                        const Callback<QVariantMap> &ready) {
+        // Replaces the numbers by the names of the parameters. If a name occurs twice, the last value counts.
         QVariantMap namedValues;
-        for (qsizetype index = 0; index < data.size(); ++index) {
+        for (qsizetype index = 0; index < descriptors.size(); ++index) {
             const auto key = QString::fromLatin1(promptKey(index));
-            namedValues[data[index].paramName] = values[key];
+            namedValues[descriptors[index].paramName] = values[key];
         }
         ready(namedValues);
     };
     return spec;
 }
 
-// Collects the address and the mode of the other server in `settings`. The report's definition contains each of them,
-// or a query that returns it.
+// Collects the address and the mode of the other server in `settings`. Both are properties of one parameter in the
+// report's definition, which contains each of them or a query that returns it.
 static void fetchRemoteSettings(FormDialog *dialog, const ReportParamDescriptor &definition,
                                 const std::shared_ptr<QVariantMap> &settings)
 {
@@ -186,7 +188,7 @@ static void fetchRemoteSettings(FormDialog *dialog, const ReportParamDescriptor 
     }
 }
 
-ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
+ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &descriptors)
 {
     const auto remoteSettings = std::make_shared<QVariantMap>();
     ParamDialogSpec spec{
@@ -196,7 +198,7 @@ ParamDialogSpec externalReportDialogSpec(const ReportParamDescriptors &data)
             withReplacedRules(withReportValue(dateTimeParam("END_DATE", "end_date", Today, EndOfDay), formatDateTime),
                               requiredDateRangeRules("START_DATE"))}};
     spec.onOpened = [=](FormDialog *dialog) {
-        for (const auto &prompt : data)
+        for (const auto &prompt : descriptors)
             if (prompt.paramName == u"remoteUrl")
                 fetchRemoteSettings(dialog, prompt, remoteSettings);
     };
@@ -310,7 +312,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
             fields->set("_shift", {});
             shiftInput->invalidateSuggestedRecords();
             const QVariant noShift;
-            if (!selectedDay->isValid())
+            if (!selectedDay->isValid()) // otherwise, the times remain until the user selects a shift of this day
                 selectShift(noShift);
         };
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
@@ -384,7 +386,7 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
                     return;
                 *selectedCardType = fields->text("CARD_TYPE");
                 cardLevelInput->invalidateSuggestedRecords();
-                // Another card type has other levels, so its first level is selected.
+                // Another card type has other levels. Its first one replaces the level that the user has selected.
                 const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
                     fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
                 };

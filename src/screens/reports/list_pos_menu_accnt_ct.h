@@ -31,5 +31,5 @@ private:
     void fetchMemberCardEntries(const ListCallback &show);
 
     ListView *chargedAccountLineListView;
-    QPushButton *openMasterBaseBtn;
+    QPushButton *openMasterBaseBtn; // opens the stay to which the selected line belongs
 };

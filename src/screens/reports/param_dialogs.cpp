@@ -143,8 +143,8 @@ void addCompanyKindNameToParams(const FieldTable &, QVariantMap values, const Ca
     ready(values);
 }
 
-// Adds the figures to the report's parameters. The server returns them as texts, but the report needs numbers. If one
-// of them isn't a number, shows an error and returns false.
+// Adds the figures of the debit and credit report (in Chinese "jie dai") to its parameters. The server returns them as
+// texts, but the report needs numbers. If one of them isn't a number, shows an error and returns false.
 bool addDebitAndCreditFigures(const JieDaiDto &figures, QVariantMap &values)
 {
     for (const auto &field : RecordType::of<JieDaiDto>().fields) {
@@ -206,6 +206,7 @@ void completeReportPeriod(const FieldTable &fields, QVariantMap values, const Ca
         return useBeginningOfAccountingMonth(QDate(date.year(), 1, 1), values, ready);
     if (periodKind == u"week")
         values["beginDate"] = selectedDay.addDays(1 - date.dayOfWeek()); // Monday
+    // With "day", the report begins and ends on the selected day.
     ready(values);
 }
 
@@ -297,6 +298,7 @@ ParamField createDateParamFromBusinessDate(const char *key, const char *caption)
 
 QVariant formatWithTwoDecimals(const QVariant &number) { return QString::number(number.toDouble(), 'f', 2); }
 
+// Contains the dialogs by name. The names are those in the reports' definitions, with their spelling.
 const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 {
     static const char *conditionsTitle = "choose_input_condition";
@@ -582,7 +584,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 struct ParamDialogSpecFactory
 {
     const char *dialogName;
-    ParamDialogSpec (*createSpec)(const ReportParamDescriptors &data);
+    ParamDialogSpec (*createSpec)(const ReportParamDescriptors &descriptors);
 };
 constexpr ParamDialogSpecFactory dialogSpecFactories[] = {{"EditParamDialog", dialogSpecFromDefinition},
                                                           {"EditRemoteDialog", externalReportDialogSpec},
@@ -591,12 +593,13 @@ constexpr ParamDialogSpecFactory dialogSpecFactories[] = {{"EditParamDialog", di
 
 } // namespace
 
-std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParamDescriptors &data)
+std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name,
+                                                            const ReportParamDescriptors &descriptors)
 {
     const auto shortName = name.mid(name.lastIndexOf(u'.') + 1); // without the path
     for (const auto &[dialogName, createSpec] : dialogSpecFactories)
         if (shortName == QLatin1String(dialogName))
-            return createSpec(data);
+            return createSpec(descriptors);
     if (!paramDialogSpecs().contains(shortName))
         return std::nullopt;
     return paramDialogSpecs()[shortName];

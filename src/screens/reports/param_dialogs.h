@@ -6,6 +6,6 @@
 namespace ReportDialogRegistry {
 // Returns the dialog with this name, or nothing if the name is unknown. The name may start with a path, such as
 // "path.to.EditArAccountDialog".
-std::optional<ParamDialogSpec> lookup(const QString &name, const ReportParamDescriptors &data);
+std::optional<ParamDialogSpec> lookup(const QString &name, const ReportParamDescriptors &descriptors);
 QStringList names();
 } // namespace ReportDialogRegistry

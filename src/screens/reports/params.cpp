@@ -272,7 +272,9 @@ ParamField sendAllChoiceAsEmptyText(ParamField param)
 
 ParamField withFallback(ParamField param, const QVariant &fallback)
 {
-    param.toReportValue = [fallback](const QVariant &value) { return value.toString().isEmpty() ? fallback : value; };
+    param.toReportValue = [fallback](const QVariant &entered) {
+        return entered.toString().isEmpty() ? fallback : entered;
+    };
     return param;
 }
 

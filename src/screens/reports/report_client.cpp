@@ -120,16 +120,16 @@ void runReport(const QVariant &row)
 }
 
 // If the report has been deleted meanwhile, shows a message instead. The user's action then ends.
-void fetchReportDefinition(const QVariant &row, const std::function<void(const ReportCenter &report)> &handleReport)
+void fetchReportDefinition(const QVariant &row, const std::function<void(const ReportCenter &report)> &found)
 {
-    const auto handleReportOrMissingOne = [handleReport](const std::optional<ReportCenter> &report) {
+    const auto passReportOrShowMessage = [found](const std::optional<ReportCenter> &report) {
         if (report)
-            handleReport(*report);
+            found(*report);
         else
             TheAlert::show(Language::text("record_gone"));
     };
     ReportFacadeService::getReportCenterByCode(reportCode(row),
-                                               {UserManager::sessionContext(), handleReportOrMissingOne});
+                                               {UserManager::sessionContext(), passReportOrShowMessage});
 }
 
 ConstantOrComputedText<QVariant> createMissingPermissionText(const char *right, const char *refusal)
@@ -182,7 +182,7 @@ void checkCodeAndSaveReport(ReportCenter edited, const QString &previousCode, QL
 RecordStore<ReportCenter> createReportStore(QLineEdit *codeInput)
 {
     return {.find = [](const ReportCenter &record,
-                       const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
+                       const auto &found) { ReportFacadeService::getReportCenterByCode(record.code, found); },
             .add =
                 [codeInput](const ReportCenter &report, const auto &saved) {
                     const QString noPreviousCode;
@@ -324,14 +324,17 @@ ActionList *ReportClient::createActions()
           .icon = "add",
           .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
           .execute =
-              [this](const CompletionHandler &done) { editReport(createRecordWithHotelIds<ReportCenter>(), done); }},
+              [this](const CompletionHandler &done) {
+                  openReportForm(createRecordWithHotelIds<ReportCenter>(), done);
+              }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .refusalReason = createMissingPermissionText("rep!m", "no_modify_report_lim"),
           .execute =
               [this](const QVariant &row, const CompletionHandler &done) {
-                  fetchReportDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
+                  fetchReportDefinition(row,
+                                        [this, done](const ReportCenter &report) { openReportForm(report, done); });
               }},
          {.caption = "delete_label",
           .icon = "delete",
@@ -353,8 +356,8 @@ ActionList *ReportClient::createActions()
           .refusalReason = createMissingPermissionText("rep!a", "no_new_report_lim"),
           .execute =
               [this](const CompletionHandler &done) {
-                  ReportUtil::parseReport(this,
-                                          {this, [=, this](const ReportCenter &report) { editReport(report, done); }});
+                  ReportUtil::parseReport(
+                      this, {this, [=, this](const ReportCenter &report) { openReportForm(report, done); }});
               },
           .isInMoreMenu = true},
          {.caption = "report_correct",
@@ -474,7 +477,7 @@ QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const
     return matches;
 }
 
-void ReportClient::editReport(ReportCenter report, const CompletionHandler &done)
+void ReportClient::openReportForm(ReportCenter report, const CompletionHandler &done)
 {
     if (report.isHalt.isEmpty()) // a new report
         report.isHalt = "F";

@@ -29,7 +29,7 @@ private:
     void showCategoryTabs();
     QVariantList filterByTabAndText(const QVariantList &rows) const;
 
-    void editReport(ReportCenter report, const CompletionHandler &done);
+    void openReportForm(ReportCenter report, const CompletionHandler &done);
     void addReportToOwnOrAuditList(const QVariant &row, const CompletionHandler &done);
 
     ReportSearchField *const searchText;

@@ -169,6 +169,7 @@ void ScanPayLogWnd::confirmAndPostPaymentOfStay(const QVariant &row, const std::
 void ScanPayLogWnd::postPayment(const QVariant &row)
 {
     const auto handleResult = [this, row](const QString &error) { handlePostingResult(row, error); };
+    // With `qApp`, a failure is shown even if the user has left this screen.
     ScanLog::postMissingPhonePayment(row, {contextWhileOpen(), handleResult}, createFaultMessageCallback(qApp));
 }
 
