@@ -64,7 +64,7 @@ void GuestDoorCardReader::handleConnectionFailure(const QString &error)
 void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
 {
     allowNextReading();
-    if (!isReplyExpected)
+    if (!isReplyExpected) // for example, the user has stopped the reading meanwhile
         return;
     isReplyExpected = false;
     if (!reply.isSuccess())

@@ -134,7 +134,7 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
     const auto checkCardAndPay = [=](const QVariantMap &typed, const CompletionHandler &done) {
-        const MealPayment payment{typed["card"].toString().trimmed(), points->value()};
+        const MealPayment payment{.cardNo = typed["card"].toString().trimmed(), .points = points->value()};
         const auto closeAndPay = [=] {
             done();
             pay(payment);

@@ -150,7 +150,8 @@ void PackagesBlendClient::opened()
     mealCheckSettings = MealCheckSettings::load();
     packagesSearchMode->setChecked(true);
     tabs->open(singleRoomTab);
-    if (loginSessionOfShownData != UserManager::sessionContext()) {
+    const bool isFirstOpeningAfterLogin = loginSessionOfShownData != UserManager::sessionContext();
+    if (isFirstOpeningAfterLogin) {
         loginSessionOfShownData = UserManager::sessionContext();
         stationSettings.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint" /* "Breakfast station" */));
@@ -289,7 +290,7 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
         else
             findPortionsWithLostReply(meals);
     };
-    fetchMealsOfShownRoom({contextWhileOpen(), makeCurrentGuestHandler(handleMeals)}, makeMealErrorHandler());
+    fetchMealsOfShownRoom({contextWhileOpen(), awaitReplyForCurrentGuest(handleMeals)}, makeMealErrorHandler());
 }
 
 // If an earlier request has consumed portions but its reply was lost, the guest has already been served.
@@ -302,7 +303,7 @@ void PackagesBlendClient::findPortionsWithLostReply(const QList<PackageBfDetail>
         finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
                                                 currentMealCheck->remainingPortions()));
     };
-    countPortionsWithLostReply(meals, {contextWhileOpen(), makeCurrentGuestHandler(handlePortions)},
+    countPortionsWithLostReply(meals, {contextWhileOpen(), awaitReplyForCurrentGuest(handlePortions)},
                                makeMealErrorHandler());
 }
 
@@ -377,7 +378,7 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortionsToConsume> &meals
         else
             finishMealCheck(Allowed, resultText);
     };
-    useMeal(meal, portions, *stationSettings, {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)},
+    useMeal(meal, portions, *stationSettings, {contextWhileOpen(), awaitReplyForCurrentGuest(consumeNext, resultText)},
             makeMealErrorHandler());
 }
 
@@ -391,7 +392,7 @@ void PackagesBlendClient::offerMealPaymentIfRoomHasGuests()
         else
             offerMealPayment();
     };
-    bfGuestDetail(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(handleGuests)},
+    bfGuestDetail(currentMealCheck->rmno, {contextWhileOpen(), awaitReplyForCurrentGuest(handleGuests)},
                   makeMealErrorHandler());
 }
 
@@ -422,7 +423,7 @@ void PackagesBlendClient::startMealPayment()
     if (mealCheckSettings.allowedPayment() == MealCheckSettings::Room)
         return chargeCurrentMealToRoom();
     const auto promptPayment = [this](const QStringList &memberCards) { promptPointsOrRoom(memberCards); };
-    fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
+    fetchMemberCardsInRoom(currentMealCheck->rmno, {contextWhileOpen(), awaitReplyForCurrentGuest(promptPayment)},
                            makeMealErrorHandler());
 }
 
@@ -445,7 +446,8 @@ void PackagesBlendClient::chargeCurrentMealToRoom()
     const auto resultText = Language::text("meal_posted", currentMealCheck->rmno);
     const auto handleCharged = [=, this] { finishMealCheck(Allowed, resultText); };
     chargeMealToRoom(currentMealCheck->rmno, *stationSettings,
-                     {contextWhileOpen(), makeCurrentGuestHandler(handleCharged, resultText)}, makeMealErrorHandler());
+                     {contextWhileOpen(), awaitReplyForCurrentGuest(handleCharged, resultText)},
+                     makeMealErrorHandler());
 }
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
@@ -453,7 +455,7 @@ void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
     const auto resultText = Language::text("meal_points_paid", currentMealCheck->rmno);
     const auto handlePaid = [=, this] { finishMealCheck(Allowed, resultText); };
     payMealWithPoints(currentMealCheck->rmno, payment.cardNo, payment.points,
-                      {contextWhileOpen(), makeCurrentGuestHandler(handlePaid, resultText)}, makeMealErrorHandler());
+                      {contextWhileOpen(), awaitReplyForCurrentGuest(handlePaid, resultText)}, makeMealErrorHandler());
 }
 
 void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound)
@@ -475,7 +477,7 @@ void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString 
 
 Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
 {
-    return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) { handleMealFault(fault); })};
+    return {contextWhileOpen(), awaitReplyForCurrentGuest([this](const Fault &fault) { handleMealFault(fault); })};
 }
 
 void PackagesBlendClient::handleMealFault(const Fault &fault)

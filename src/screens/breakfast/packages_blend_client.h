@@ -13,8 +13,9 @@ class QLineEdit;
 class QSpinBox;
 class GuestDoorCardReader;
 
-// Checks at the entrance of the restaurant which guests may have breakfast. Guests put a door card on the reader or
-// tell their room number, and a large sign shows the result. Guests are served one after the other.
+// Checks at the entrance of the restaurant which guests may have breakfast. Breakfasts are packages: services that are
+// included in the price of the room. Guests put a door card on the reader or tell their room number, and a large sign
+// shows the result. Guests are served one after the other.
 class PackagesBlendClient : public HistroyClient
 {
     Q_OBJECT
@@ -67,11 +68,11 @@ private:
     // Shows the result and continues with the next guest.
     void finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound = PlaySound);
 
-    // Returns a callback for the reply to a request about the current guest, and starts the timeout. A reply in time is
-    // passed to `handleReply`. A late one only shows `lateText`: the server has recorded the breakfast, but the next
+    // Starts the timeout for a request about the current guest, and returns the callback for its reply. A reply in time
+    // is passed to `handleReply`. A late one only shows `lateText`: the server has recorded the breakfast, but the next
     // guest is being served.
     template <class F>
-    auto makeCurrentGuestHandler(F handleReply, const QString &lateText = {})
+    auto awaitReplyForCurrentGuest(F handleReply, const QString &lateText = {})
     {
         serverTimeoutTimer.start(serverTimeout);
         return [this, requestedMealCheckId = currentMealCheckId, lateText,
