@@ -22,6 +22,7 @@ private:
     enum Database { Real, Training }; // in the order of the buttons
     void showDownloadedLists();
     void exportSelectedList();
+    // Opens the saved file in the program for such files, usually a spreadsheet program.
     void saveAndOpenList(const QString &archiveEntry, QString path);
 
     QString hotel; // its code

@@ -53,18 +53,18 @@ LoginForm::LoginForm()
                         QrCode::loginCodeLifetimeSeconds))
     , scanHint(new QLabel)
 {
-    const auto createPageSwitchButton = [this](const char *textKey, const QString &option) {
+    const auto createPageSwitchButton = [this](const char *textKey, const QString &pageName) {
         auto *button = new QPushButton;
         setStyleClass(button, "link");
         setText(button, textKey);
         button->setFocusPolicy(Qt::NoFocus);
-        connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT pageRequested(option); });
+        connect(button, &QPushButton::clicked, this, [this, pageName] { Q_EMIT pageRequested(pageName); });
         return button;
     };
     switchHotelButton = createPageSwitchButton("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
     registerHotelButton = createPageSwitchButton("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
     switchServerAddressButton = createPageSwitchButton("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
-    // Despite its name, this option opens the lists for emergencies.
+    // Despite its name, this page contains the lists for emergencies.
     emergencyButton = createPageSwitchButton("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelNameLabel->setFont(Theme::boldFont(Theme::Title));
@@ -153,7 +153,7 @@ void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callba
     // The QR code always logs in to the hotel's real database, never to the training database.
     constexpr bool isTraining = false;
     LoadConfig::isTrain = isTraining;
-    Service::clearChannelSet();
+    Service::clearChannelSet(); // forgets the previous login
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     // The user can change the shift on the phone. The choices are: morning, afternoon, evening, night.
     const auto shiftChoices = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班");
@@ -214,8 +214,8 @@ void LoginForm::showShiftNames()
 {
     const int selectedIndex = cashier->currentIndex();
     cashier->clear();
-    for (const auto &entry : StaticVar::cashiers())
-        cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
+    for (const auto &shift : StaticVar::cashiers())
+        cashier->addItem(value(shift, "label").toString(), value(shift, "code").toInt());
     cashier->setCurrentIndex(selectedIndex);
 }
 
@@ -248,6 +248,7 @@ void LoginForm::selectShiftByTime()
     const auto shiftHours = shiftHoursOfSelectedHotel();
     const int currentHour = QTime::currentTime().hour();
     const bool hasOwnShiftHours = shiftHours && !shiftHours->setValue.isEmpty();
+    // shiftAt() returns the index in the list of shifts.
     if (!hasOwnShiftHours)
         cashier->setCurrentIndex(shiftAt(currentHour));
     else if (const auto shift = shiftAt(currentHour, shiftHours->setValue)) // nothing if no shift has this hour
@@ -418,7 +419,7 @@ void LoginForm::startLogin(Database database)
     SyncDBUtil::selectHotelDatabase(hotel->code, isTraining);
     Service::clearChannelSet(); // forgets the previous login
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
-    AppUrl::fetchAndStoreGroupUrl();
+    AppUrl::fetchAndStoreGroupUrl(); // the hotel group has a server of its own
     windowBlockingToken = Service::createWindowBlockingToken();
     showRunningLoginOnButtons();
     LoginUtil::startLogin({.userCode = userCode->text().toUpper(),
@@ -493,10 +494,11 @@ static void compressMessagesInBackground()
 void LoginForm::openMainViewAfterLogin()
 {
     setItem(lastUserCodeKey, userCode->text().toUpper());
+    // For shiftHoursOfSelectedHotel(), which needs the ids before the next login.
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     compressMessagesInBackground();
-    LogUtil::clean();
+    LogUtil::clean(); // deletes old logs
     sendLoginResultToPhone(loginSucceeded);
     resetForm();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN); // replaces the login window

@@ -39,7 +39,8 @@ public:
         version->setFont(Theme::font(Theme::Secondary));
         setStyleClass(name, "bright");
         setStyleClass(version, "bright");
-        if (!VersionUtil::getInstance().installFunctions)
+        const bool canInstallUpdates = bool(VersionUtil::getInstance().installFunctions);
+        if (!canInstallUpdates)
             setTip(version, "basic:updated_by_system");
         connect(&UpdateChain::getInstance(), &UpdateChain::allStepsFinished, this, [this] {
             renderedPicture = {}; // an update may contain another picture of the hotel
@@ -69,8 +70,9 @@ private:
         renderedPicture.fill(Qt::transparent);
         QPainter painter(&renderedPicture);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        const int radiusOfCard = int(6 * Theme::currentScaleFactor());
-        const double cornerRadius = radiusOfCard - 1; // avoids a white edge between picture and card
+        const int radiusOfCard = int(6 * Theme::currentScaleFactor()); // as in the style sheet
+        const double cornerRadius = radiusOfCard - 1;                  // avoids a white edge between picture and card
+        // The outline extends beyond the right edge, so that only the left corners are rounded.
         QPainterPath outline;
         outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, cornerRadius, 0), cornerRadius, cornerRadius);
         painter.setClipPath(outline);
@@ -89,15 +91,15 @@ private:
     QPixmap renderedPicture;
 };
 
-LoginWindowPage *createLoginWindowPage(const QString &option)
+LoginWindowPage *createLoginWindowPage(const QString &pageName)
 {
-    if (option == StaticConst::REGIST_HOTEL_OPTION)
+    if (pageName == StaticConst::REGIST_HOTEL_OPTION)
         return new RegisterView;
-    if (option == StaticConst::SWITCH_HOTEL_OPTION)
+    if (pageName == StaticConst::SWITCH_HOTEL_OPTION)
         return new SwitchHotelView;
-    if (option == StaticConst::SWITCH_LINE_OPTION)
+    if (pageName == StaticConst::SWITCH_LINE_OPTION)
         return new SwitchLineView;
-    if (option == StaticConst::FORGET_PWD_OPTION) // despite its name, this page isn't for forgotten passwords
+    if (pageName == StaticConst::FORGET_PWD_OPTION) // despite its name, this page isn't for forgotten passwords
         return new EmergencyView;
     return new LoginForm; // StaticConst::BACK_LOGIN_MAIN
 }
@@ -124,7 +126,8 @@ LoginView::LoginView()
     content->setSpacing(0);
     content.attachTo(loginCard);
 
-    // Reserves space for messages about updates, so that the form never moves.
+    // Reserves space for messages about updates, so that the form never moves. The same space above the card keeps it
+    // in the middle.
     auto *programUpdateArea = new QWidget;
     programUpdateArea->setFixedSize(Theme::size(loginCardSize.width()), Theme::size(120));
     Column{noMargin, new UpdateView, stretch}.attachTo(programUpdateArea);
@@ -134,12 +137,12 @@ LoginView::LoginView()
         .attachTo(this);
 }
 
-void LoginView::showPage(const QString &option)
+void LoginView::showPage(const QString &pageName)
 {
-    auto *page = pages->findChild<LoginWindowPage *>(option, Qt::FindDirectChildrenOnly);
+    auto *page = pages->findChild<LoginWindowPage *>(pageName, Qt::FindDirectChildrenOnly);
     if (!page) {
-        page = createLoginWindowPage(option);
-        page->setObjectName(option);
+        page = createLoginWindowPage(pageName);
+        page->setObjectName(pageName);
         pages->addWidget(page);
         connect(page, &LoginWindowPage::pageRequested, this, &LoginView::showPage);
     }

@@ -16,7 +16,7 @@ public:
     void tryTologin();
 
 private:
-    void showPage(const QString &option);
+    void showPage(const QString &pageName);
 
     QStackedWidget *pages;
 };

@@ -22,5 +22,5 @@ protected:
     QPushButton *createBackButton(const QString &textKey = "basic:cancel_label");
 
 Q_SIGNALS:
-    void pageRequested(const QString &option);
+    void pageRequested(const QString &pageName);
 };

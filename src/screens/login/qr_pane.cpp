@@ -14,14 +14,15 @@ QrPane::QrPane(FetchCode fetchCode, std::optional<int> lifetimeSeconds, QrCodeCa
     , lifetimeSeconds(lifetimeSeconds)
     , cachedCode(std::move(cached))
     , qrCodeImage(new QLabel)
-    , resLabel(new QLabel)
     , progressBar(new QProgressBar)
-    , resultImg(new QPushButton(icon("refresh"), {})) // fetches a new code
     , messagePanel(new QWidget)
+    , resLabel(new QLabel)
+    , resultImg(new QPushButton(icon("refresh"), {})) // fetches a new code
 {
     const int codeSize = Theme::size(200);
     setFixedSize(codeSize, codeSize);
-    progressBar->setRange(0, 0);
+    constexpr int unknownDuration = 0;
+    progressBar->setRange(0, unknownDuration);
     resLabel->setWordWrap(true);
     resLabel->setAlignment(Qt::AlignCenter);
     setText(resultImg, "refurbish" /* "Refresh" */);

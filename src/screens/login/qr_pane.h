@@ -18,6 +18,7 @@ class QrPane : public QWidget
 
 public:
     using FetchCode = std::function<void(const Callback<QRCodeRSDto> &code, const Callback<Fault> &failure)>;
+    // Keeps a code for the next pane that gets the same cache.
     using QrCodeCache = std::shared_ptr<std::optional<QRCodeRSDto>>;
 
     static QrCodeCache createCache() { return std::make_shared<std::optional<QRCodeRSDto>>(); }
@@ -59,8 +60,9 @@ private:
     const QrCodeCache cachedCode;
     std::unique_ptr<QObject> pendingReplyContext; // context of the pending request; deleting it discards the reply
     QTimer statusCheckTimer;
-    QLabel *qrCodeImage, *resLabel;
+    QLabel *qrCodeImage;
     QProgressBar *progressBar;
+    QWidget *messagePanel;  // replaces the code, with the next two widgets
+    QLabel *resLabel;       // says why there is no code
     QPushButton *resultImg; // fetches a new code
-    QWidget *messagePanel;
 };

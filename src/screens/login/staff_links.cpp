@@ -88,7 +88,8 @@ UserPhoneActionsPanel::UserPhoneActionsPanel(QWidget *owner)
 {
     arrowStyle = "top";
     const auto linkUserMessagingAccount = [] {
-        if (StaticVar::wxHasLink)
+        const bool hasLinkedAccount = StaticVar::wxHasLink;
+        if (hasLinkedAccount)
             TheAlert::confirm(
                 Language::text("user_has_wx" /* "This user is already linked to a phone account. Link again?" */),
                 {UserManager::sessionContext(), openUserMessagingLinkWindow});

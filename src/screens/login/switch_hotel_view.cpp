@@ -60,7 +60,8 @@ void SwitchHotelView::showHotels()
     const auto searchText = searchField->text().trimmed();
     auto hotels = listRegisteredHotel();
     hotels.removeIf([&](const RegisterHotel &hotel) {
-        return !hotel.descript.contains(searchText) && !hotel.code.contains(searchText.toUpper());
+        const bool isMatch = hotel.descript.contains(searchText) || hotel.code.contains(searchText.toUpper());
+        return !isMatch;
     });
     hotelList->setRows(hotels);
 }
@@ -71,6 +72,7 @@ void SwitchHotelView::switchToSelectedHotel()
     if (!hotel.code.isEmpty() && hotel.code != selectedHotelCode()) {
         LoginManager::getInstance().switchToManualLogin();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code); // the setting that selectedHotel() reads
+        // The next login downloads all code tables, not only the changed ones.
         requestAllCodeTables();
     }
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);

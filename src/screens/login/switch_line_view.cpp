@@ -35,10 +35,12 @@ void SwitchLineView::opened()
     QVariantList rows;
     if (hotel) {
         const auto names = ServerUrlUtil::displayNamesOfServerUrls(*hotel);
-        for (int i = 0; i < names.size(); ++i)
+        for (int i = 0; i < names.size(); ++i) {
+            const auto address = hotel->url.section(u',', i, i); // the addresses are in the same order as the names
             rows << QVariantMap{{"urlName", names[i]},
-                                {"url", ServerUrlUtil::normalizeUrl(hotel->url.section(u',', i, i))},
+                                {"url", ServerUrlUtil::normalizeUrl(address)},
                                 {"speed", BasicLanguage::text("unknow")}};
+        }
     }
     serverAddressGrid->setRows(rows);
     if (hotel) {

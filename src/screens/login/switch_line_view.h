@@ -5,7 +5,7 @@
 
 class Grid;
 
-// Shows how fast the hotel's server replies at each of its addresses. The user can choose one.
+// Shows how fast the hotel's server replies at each of its addresses, which are called lines. The user can choose one.
 class SwitchLineView : public LoginWindowPage
 {
     Q_OBJECT

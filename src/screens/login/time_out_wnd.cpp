@@ -157,9 +157,10 @@ void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
     if (result == SessionUnlocker::Unlocked) {
         password->clear();
         dismiss();
-        LogUtil::clean();
+        LogUtil::clean(); // deletes old logs
         constexpr bool alsoChecksResourceFiles = true;
-        if (VersionUtil::getInstance().installFunctions)
+        const bool canInstallUpdates = bool(VersionUtil::getInstance().installFunctions);
+        if (canInstallUpdates)
             UpdateChain::getInstance().checkVersion(alsoChecksResourceFiles);
         return;
     }

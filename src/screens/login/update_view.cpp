@@ -58,7 +58,6 @@ UpdateView::UpdateView()
 void UpdateView::showUpdateState()
 {
     const auto phase = updateChain.phase();
-    const bool needsAnswer = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
     if (phase == UpdateChain::Idle) {
         showDelayTimer.stop();
         countdownTimer.stop();
@@ -73,6 +72,7 @@ void UpdateView::showUpdateState()
         show();
     }
 
+    const bool needsAnswer = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
     const bool isPercentKnown = phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts;
     constexpr int percentRange = 100, unknownDuration = 0;
     text->setText(messageText(isPercentKnown));

@@ -28,7 +28,7 @@ static void checkNewPasswordAfterFault(const Fault &fault, const QString &newPas
         if (isStillOldPassword)
             showPasswordRefusal(currentPassword, unknownReason);
         else
-            done.failureCallback()(fault);
+            done.failureCallback()(fault); // the form shows the fault
     };
     // If the server accepts the new password, the change has succeeded.
     AccountCashierLogFacadeService::checkUserPassword(UserManager::getUserCode(), newPassword, done,
@@ -71,14 +71,14 @@ void PwdUpdateView::open()
 void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
 {
     auto *password = new PasswordInput;
-    const auto check = [password](const QVariantMap &input, const CompletionHandler &done) {
+    const auto checkPassword = [password](const QVariantMap &input, const CompletionHandler &done) {
         AccountCashierLogFacadeService::checkUserPassword(
             UserManager::getUserCode(), input["password"].toString(), done,
             {password, [password](const Fault &fault) { rejectField(password, fault.faultString); }});
     };
-    auto *dialog =
-        new FormDialog(titleKey, QVariantMap(),
-                       {{"password", "now_password", password, {.check = required("now_password_not_null")}}}, check);
+    auto *dialog = new FormDialog(
+        titleKey, QVariantMap(), {{"password", "now_password", password, {.check = required("now_password_not_null")}}},
+        checkPassword);
     dialog->open(proceed);
 }
 
