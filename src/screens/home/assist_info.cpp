@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QPushButton>
 
+// Creates a label for the weather, which is hidden until the forecast arrives.
 static QLabel *createHiddenLabel()
 {
     auto *label = new QLabel;
@@ -86,9 +87,14 @@ void AssistInfo::showWeather(const QList<WeatherWeb::ForecastDay> &days)
     for (int i = 0; i < int(td.size()); ++i) {
         const auto day = days.value(i);
         auto *forecastLabel = td[i], *pictureLabel = weatherIcons[i];
-        forecastLabel->setText(hasForecast ? Language::text(day.dayTextKey) + u'\n' + day.description
-                                           : Language::text("weather_missing"));
-        forecastLabel->setToolTip(hasForecast ? forecastLabel->text() + u'\n' + day.temperatureAndWind : QString());
+        if (hasForecast) {
+            const QString forecast = Language::text(day.dayTextKey) + u'\n' + day.description;
+            forecastLabel->setText(forecast);
+            forecastLabel->setToolTip(forecast + u'\n' + day.temperatureAndWind);
+        } else {
+            forecastLabel->setText(Language::text("weather_missing"));
+            forecastLabel->setToolTip(QString());
+        }
         const bool isFirstLabel = i == 0; // without a forecast, only this label says so
         forecastLabel->setVisible(hasForecast || isFirstLabel);
         pictureLabel->hide();

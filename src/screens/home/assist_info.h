@@ -21,7 +21,7 @@ public:
 private:
     void showWeather(const QList<WeatherWeb::ForecastDay> &days);
 
-    QLabel *times;
+    QLabel *times;                            // the time, the weekday and the date
     std::array<QLabel *, 3> td, weatherIcons; // the weather of three days: `td` are the texts
     QPushButton *map, *phoneDirectoryButton;
     PeriodicTask periodicTimeUpdate;

@@ -197,10 +197,10 @@ void CashInfo::refresh()
 void CashInfo::showHotelNameAndLogo()
 {
     const auto &session = UserManager::instance();
-    const bool isGroupLogin = session.loginType == LoginConstant::LOGIN_TYPE_GROUP;
+    const bool isGroupLogin = session.loginType == LoginConstant::LOGIN_TYPE_GROUP; // to the group, not to one hotel
     QPixmap logo;
     logo.loadFromData(isGroupLogin ? UserManager::getHotelGroupLogo() : UserManager::getHotelLogo());
-    if (logo.isNull())
+    if (logo.isNull()) // the server has sent none
         logo.load(ResourceUtil::getInstance().getFile("hotel_logo.png"));
     hotel_logo->setIcon(logo.isNull() ? icon("building", Theme::Accent) : QIcon(logo));
     label_infoHotelName->setText(
@@ -244,10 +244,10 @@ void CashInfo::sendNewCashierStatus()
         showCashierBooksStatus(isOpening);
         TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
     };
-    const auto showFaultAndRefresh = [this](const Fault &fault) { showFault(fault, {this, &CashInfo::refresh}); };
-    const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
-                                                : AccountCashierLogFacadeService::updateCloseCahsier;
+    const auto showFaultAndFetchStatus = [this](const Fault &fault) { showFault(fault, {this, &CashInfo::refresh}); };
+    const auto &sendStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
+                                       : AccountCashierLogFacadeService::updateCloseCahsier;
     const auto shiftNumber = QString::number(UserManager::getCashier());
-    updateCashierStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(), shiftNumber, DateUtils::bizDate,
-                        {contextWhileOpen(), confirmStatus}, {contextWhileOpen(), showFaultAndRefresh});
+    sendStatus(UserManager::getUserCode(), UserManager::getWorkStationCode(), shiftNumber, DateUtils::bizDate,
+               {contextWhileOpen(), confirmStatus}, {contextWhileOpen(), showFaultAndFetchStatus});
 }

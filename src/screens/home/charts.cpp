@@ -87,6 +87,25 @@ private:
     const QColor colour;
 };
 
+double sumOfCounts(const QList<RoomChart::NamedRoomCount> &slices)
+{
+    double sum = 0;
+    for (const auto &slice : slices)
+        sum += slice.count;
+    return sum;
+}
+
+// Paints the number on a slice. `middleOfSlice` is the fraction of the whole circle before the middle of the slice.
+void paintSliceNumber(QPainter &painter, const QRectF &circle, double middleOfSlice, double number)
+{
+    const double angle = middleOfSlice * 2 * M_PI;
+    QRectF textArea(0, 0, circle.width() / 3, circle.height() / 5);
+    const double distanceFromCenter = circle.width() * 0.34; // about two thirds of the radius
+    textArea.moveCenter(circle.center() + QPointF(std::sin(angle), -std::cos(angle)) * distanceFromCenter);
+    painter.setPen(Theme::textColourOn(painter.brush().color()));
+    painter.drawText(textArea, Qt::AlignCenter, QString::number(number));
+}
+
 void clearLayout(QLayout *layout)
 {
     while (auto *item = layout->takeAt(0)) {
@@ -118,7 +137,8 @@ void DrawPieGraph::setSlices(const QList<RoomChart::NamedRoomCount> &newSlices, 
         delete item;
     }
     for (int i = 0; i < slices.size(); ++i) {
-        if (i == legendLayout->count()) {
+        const bool hasLegendEntry = i < legendLayout->count();
+        if (!hasLegendEntry) {
             auto *entry = new LegendEntryButton;
             connect(entry, &QPushButton::clicked, this, [this, i] { toggleSliceSelection(i); });
             legendLayout->addWidget(entry, i % maxLegendRows, i / maxLegendRows);
@@ -136,9 +156,10 @@ bool DrawPieGraph::event(QEvent *event)
         return QWidget::event(event);
     const auto *helpEvent = static_cast<QHelpEvent *>(event);
     const int slice = sliceAt(helpEvent->pos());
-    QToolTip::showText(
-        helpEvent->globalPos(),
-        slice < 0 ? QString() : slices[slice].name + QStringLiteral(": ") + QString::number(slices[slice].count), this);
+    QString tip; // an empty one hides that of the previous slice
+    if (slice >= 0)
+        tip = slices[slice].name + QStringLiteral(": ") + QString::number(slices[slice].count);
+    QToolTip::showText(helpEvent->globalPos(), tip, this);
     return true;
 }
 
@@ -153,13 +174,13 @@ QRectF DrawPieGraph::circleArea() const
 int DrawPieGraph::sliceAt(QPointF position) const
 {
     const auto offset = position - circleArea().center();
-    double totalCount = 0, sliceEnd = 0;
-    for (const auto &slice : slices)
-        totalCount += slice.count;
-    if (totalCount <= 0 || std::hypot(offset.x(), offset.y()) > circleArea().width() / 2)
+    const double totalCount = sumOfCounts(slices);
+    const bool isOutsideCircle = std::hypot(offset.x(), offset.y()) > circleArea().width() / 2;
+    if (totalCount <= 0 || isOutsideCircle)
         return -1;
     const double angleFromTop = std::atan2(offset.x(), -offset.y());     // clockwise; negative in the left half
     const double fraction = std::fmod(angleFromTop / (2 * M_PI) + 1, 1); // of the whole circle
+    double sliceEnd = 0;
     for (int i = 0; i < slices.size(); ++i) {
         sliceEnd += slices[i].count / totalCount;
         if (sliceEnd > fraction)
@@ -170,15 +191,13 @@ int DrawPieGraph::sliceAt(QPointF position) const
 
 void DrawPieGraph::paintEvent(QPaintEvent *)
 {
-    double totalCount = 0;
-    for (const auto &slice : slices)
-        totalCount += slice.count;
+    const double totalCount = sumOfCounts(slices);
     if (totalCount <= 0)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const auto area = circleArea();
-    double sliceStart = 0;
+    double sliceStart = 0; // as a fraction of the whole circle
     for (int i = 0; i < slices.size(); ++i) {
         const double sliceShare = slices[i].count / totalCount;
         if (sliceShare <= 0)
@@ -186,21 +205,16 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
         const auto colour = colours.value(i);
         painter.setPen(QPen(Theme::colour(Theme::Surface), 1.5));
         const bool isOtherSliceSelected = selectedSliceIndex >= 0 && selectedSliceIndex != i;
-        painter.setBrush(isOtherSliceSelected ? colour.lighter(130) : colour);
+        constexpr int paleLightness = 130; // per cent
+        painter.setBrush(isOtherSliceSelected ? colour.lighter(paleLightness) : colour);
         // Qt counts angles in sixteenths of a degree, anticlockwise from 3 o'clock. The slices follow each other
         // clockwise from 12 o'clock.
         const double sliceEndDegrees = (sliceStart + sliceShare) * 360, sliceDegrees = sliceShare * 360;
         painter.drawPie(area, qRound((90 - sliceEndDegrees) * 16), qRound(sliceDegrees * 16));
         constexpr double smallestShareWithNumber = 0.07;
         const bool hasSpaceForNumber = sliceShare >= smallestShareWithNumber;
-        if (hasSpaceForNumber) {
-            const double angle = (sliceStart + sliceShare / 2) * 2 * M_PI;
-            QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
-            const double distanceFromCenter = area.width() * 0.34; // about two thirds of the radius
-            textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * distanceFromCenter);
-            painter.setPen(Theme::textColourOn(painter.brush().color()));
-            painter.drawText(textArea, Qt::AlignCenter, QString::number(slices[i].count));
-        }
+        if (hasSpaceForNumber)
+            paintSliceNumber(painter, area, sliceStart + sliceShare / 2, slices[i].count);
         sliceStart += sliceShare;
     }
 }

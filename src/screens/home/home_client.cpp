@@ -92,6 +92,8 @@ private:
     QPushButton *retryButton;
 };
 
+// Walk-ins are guests without a reservation. An option of the hotel contains the rate category that they get by
+// default.
 static void warnAboutUnknownWalkInRateCategory()
 {
     const auto walkInRateCategory = optionValue("walkin", StaticConst::DEFAULT_CODERATETYPE);
@@ -154,6 +156,7 @@ void HomeClient::downloadCodeTables()
     connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
     connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
     constexpr std::chrono::seconds usualDownloadTime{10};
+    // The timer is cancelled if the download ends earlier.
     QTimer::singleShot(usualDownloadTime, codeTableDownload, [this] { offerToRestartSlowDownload(); });
     codeTableDownload->run();
 }
@@ -181,7 +184,7 @@ void HomeClient::offerToRestartSlowDownload()
 void HomeClient::handleCodeTablesDownloaded()
 {
     StaticVar::syncOk = true;
-    EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
+    EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS); // starts the tasks that wait for the code tables
     if (LoadConfig::isTrain) // the training database: the next login downloads all tables again, not only the changes
         EncryptedLocalStoreUtil::requestAllCodeTables();
     downloadNotice->hide();

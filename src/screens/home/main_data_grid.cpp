@@ -19,7 +19,7 @@ using namespace FrontDesk;
 
 namespace {
 
-constexpr int dailyListRefreshInterval = 301; // seconds
+constexpr int dailyListRefreshInterval = 301; // seconds: about five minutes
 
 // Creates a column that shows the result of a function. If it shows dates, `field` is the date by which it is sorted.
 template <class Text>
@@ -221,8 +221,9 @@ void MainDataGrid::init()
 void MainDataGrid::updateYesterdayArrivalsButton()
 {
     QVariantList arrivals; // empty if another list is shown, which hides the button
+    constexpr bool includesYesterday = true;
     if (dailyListShownOnHomeScreen == DueToArrive)
         arrivals = selectRowsForDailyList(DueToArrive, pages[DueToArrive].listView->fetchedRows(),
-                                          CalendarAndBusinessDate::current());
+                                          CalendarAndBusinessDate::current(), includesYesterday);
     lastDayTips->updateVisibilityFromArrivals(arrivals);
 }

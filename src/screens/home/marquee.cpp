@@ -14,6 +14,9 @@
 #include <QPainter>
 #include <QPropertyAnimation>
 
+// A text that scrolls up or down leaves this width free, half of it at each side.
+static constexpr int sideMargins = 6;
+
 MarqueeClient::MarqueeClient()
     : text(new QLabel(this))
     , animation(new QPropertyAnimation(text, "pos", this))
@@ -68,6 +71,7 @@ void MarqueeClient::getMarqueeData()
 
 void MarqueeClient::showAnnouncements(const QVariantList &rows)
 {
+    // The time is compared again, because an announcement may have ended since the request.
     const auto newAnnouncements = activeAnnouncements(rows, DateUtils::serverTime());
     const bool isShown = !isHidden(), mustBeShown = !newAnnouncements.isEmpty();
     const bool isUpToDate = newAnnouncements == announcements && isShown == mustBeShown;
@@ -87,7 +91,7 @@ MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int 
     const int textLength = isHorizontal ? text.width() : text.height(),
               areaLength = isHorizontal ? area.width() : area.height();
     // The position in the direction in which the text doesn't move.
-    const int crossPosition = isHorizontal ? (area.height() - text.height()) / 2 : edgeMargin / 2;
+    const int crossPosition = isHorizontal ? (area.height() - text.height()) / 2 : sideMargins / 2;
     const auto textPosition = [&](int position) {
         return isHorizontal ? QPoint(position, crossPosition) : QPoint(crossPosition, position);
     };
@@ -99,15 +103,19 @@ MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int 
     return movement;
 }
 
-// Draws the announcements, and begins to scroll them.
 void MarqueeClient::complete()
+{
+    drawAnnouncements();
+    restartScrolling();
+}
+
+void MarqueeClient::drawAnnouncements()
 {
     const bool isHorizontal = mode.startsWith(u'h');
     auto announcementHtml = joinAnnouncementTexts(announcements);
     if (isHorizontal)
         announcementHtml.replace("<br>", "&nbsp;&nbsp;&nbsp;&nbsp;");
     constexpr int singleLine = -1;
-    constexpr int sideMargins = 6;
     const int textWidth = isHorizontal ? singleLine : width() - sideMargins;
     // Draws the text as a picture, because a label would load external resources that an announcement contains.
     UntrustedHtmlDocument html(announcementHtml, font(), textWidth);
@@ -119,6 +127,10 @@ void MarqueeClient::complete()
     painter.end();
     text->setPixmap(picture);
     text->adjustSize();
+}
+
+void MarqueeClient::restartScrolling()
+{
     animation->stop();
     if (announcements.isEmpty())
         return;

@@ -37,6 +37,8 @@ private:
     void getMarqueeData();
     void showAnnouncements(const QVariantList &rows);
     void complete(); // draws the announcements, and begins to scroll them
+    void drawAnnouncements();
+    void restartScrolling();
 
     QVariantList announcements;
     QLabel *text;

@@ -20,6 +20,6 @@ private:
 
     SingleChoiceButtonBar *pendingOrDoneButtons;
     Grid *messageGrid;
-    QPushButton *doMessageBtn, *btnclear;
+    QPushButton *doMessageBtn, *btnclear; // mark the selected messages as handled; delete the handled ones
     QLabel *incompleteWarningLabel;
 };

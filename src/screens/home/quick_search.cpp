@@ -65,7 +65,7 @@ QuickSearch::QuickSearch()
     resultGrid->setRowIdentity("id");
     resultGrid->setFocusPolicy(Qt::NoFocus);
     resultGrid->setContextMenuPolicy(Qt::NoContextMenu);
-    resultGrid->setFixedWidth(Theme::size(492));
+    resultGrid->setFixedWidth(Theme::size(492)); // the columns, and space for a scroll bar
     connect(resultGrid, &Grid::clicked, this, [this] { openResult(resultGrid->selectedItem()); });
     connect(dropDown, &DropDown::closedByEscape, this, &QuickSearch::cancelSearch);
     Column{noMargin, resultGrid}.attachTo(dropDown);
@@ -84,6 +84,7 @@ void QuickSearch::search()
     mustStartSearch = false;
     searchDelay.stop();
     const auto handleReply = [this, searchText = text()](const std::optional<SmartDto> &found) {
+        // `lm` contains stays and profiles.
         const auto rows = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList();
         handleFoundStays(searchText, rows);
     };
@@ -121,7 +122,7 @@ void QuickSearch::replayOrDiscardQueuedKeys(const QVariantList &found)
     if (hasFocus()) {
         // The first replayed key is the one that has started the search. If it is Enter, it opens the only result. If
         // there are several, the user has to select one first.
-        isSearchKeyQueued = found.size() > 1;
+        ignoresNextEnter = found.size() > 1;
         return;
     }
     TypeAhead::discardQueuedInput(); // the widget that has the focus by now would receive the queued Enter
@@ -203,8 +204,7 @@ void QuickSearch::moveSelection(int rows)
 
 void QuickSearch::keyPressEvent(QKeyEvent *event)
 {
-    const bool hasThisKeyStartedSearch = isSearchKeyQueued;
-    isSearchKeyQueued = false;
+    const bool isEnterIgnored = std::exchange(ignoresNextEnter, false);
     const int key = event->key();
     const bool isArrow = key == Qt::Key_Up || key == Qt::Key_Down;
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
@@ -212,7 +212,7 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
     if (isArrow && areResultsOfTextShown)
         moveSelection(key == Qt::Key_Up ? -1 : 1);
     else if (isEnter && areResultsOfTextShown)
-        openSelectedResult(hasThisKeyStartedSearch);
+        openSelectedResult(isEnterIgnored);
     else if (isArrow || isEnter)
         searchAndQueueKeys(*event);
     else if (key == Qt::Key_Escape && !text().isEmpty()) // an open result list has already handled Esc
@@ -222,9 +222,9 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
 }
 
 // If the user can't have chosen between several results yet, Enter doesn't open the first one.
-void QuickSearch::openSelectedResult(bool hasEnterStartedSearch)
+void QuickSearch::openSelectedResult(bool isEnterIgnored)
 {
-    if (hasEnterStartedSearch || !unreadUntil.hasExpired())
+    if (isEnterIgnored || !unreadUntil.hasExpired())
         dropDown->requireSelection(); // Enter has no effect until the user has selected a row or read the list
     else
         openResult(resultGrid->selectedItem());
@@ -256,6 +256,7 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
     SelectAllInput::focusOutEvent(event);
 }
 
+// A click into the field shows the results for its text again.
 void QuickSearch::mouseReleaseEvent(QMouseEvent *event)
 {
     SelectAllInput::mouseReleaseEvent(event);

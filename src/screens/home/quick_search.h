@@ -33,7 +33,7 @@ private:
     void replayOrDiscardQueuedKeys(const QVariantList &found);
     void discardQueuedKeysAfterFault(const Fault &fault);
     void showResults(const QVariantList &found);
-    void openSelectedResult(bool hasEnterStartedSearch);
+    void openSelectedResult(bool isEnterIgnored);
     void openResult(const QVariant &row);
     void cancelSearch();
     void moveSelection(int rows);
@@ -44,8 +44,10 @@ private:
     QString shownSearchText;                   // the search text of the shown results
     std::shared_ptr<void> keyPressQueueHandle; // key presses are queued while it exists
     bool wasSearchStartedByEnter = false;
-    bool isSearchKeyQueued = false; // the next key event repeats the key that has started the search
-    QDeadlineTimer unreadUntil;     // until then, the user can't have noticed that there are several results
+    // The next key event repeats the key that has started the search. If it is Enter, it must not open the first of
+    // several results.
+    bool ignoresNextEnter = false;
+    QDeadlineTimer unreadUntil; // until then, the user can't have noticed that there are several results
     DropDown *dropDown;
     Grid *resultGrid;
 };

@@ -90,7 +90,8 @@ TwoChart::TwoChart()
     connect(&chartRequestTimer, &QTimer::timeout, this, &TwoChart::fetchDisplayedView);
     connect(tab, &SingleChoiceButtonBar::changedByUser, this, [this](int view) { showView(View(view)); });
     connect(houseStatusButton, &QToolButton::clicked, this, [this] {
-        if (UserManager::checkAuthAndAlert("rsv!map")) // shows a message if the user lacks this right
+        // Shows a message if the user lacks this right. The tab for the house status doesn't require it.
+        if (UserManager::checkAuthAndAlert("rsv!map"))
             showView(tab->selectedIndex() == HouseStatus ? RoomsByStatus : HouseStatus);
     });
     connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::scheduleChartRequest);

@@ -111,11 +111,13 @@ protected:
     {
         CompositeButton::paintEvent(event);
         QPainter painter(this);
-        painter.fillRect(QRect(2, 2, Theme::size(6), height() - 4), colour);
+        constexpr int border = 2;
+        const QRect stripeAtLeftEdge(border, border, Theme::size(6), height() - 2 * border);
+        painter.fillRect(stripeAtLeftEdge, colour);
     }
 
 private:
-    QColor colour;
+    QColor colour; // tells reservations from guests in the house
     QToolButton *discardButton;
 };
 
