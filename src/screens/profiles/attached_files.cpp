@@ -19,7 +19,7 @@ namespace AttachedFiles {
 
 void list(const QString &kind, Num id, const Callback<QVariantList> &files)
 {
-    // fromatSql() fills in the ids of the hotel.
+    // FileFacadeService can't list files, so this is an SQL query. fromatSql() fills in the ids of the hotel.
     FCommonFacadeService::listBySql(
         bindSqlValues(
             fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
@@ -84,6 +84,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
                                                {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text,
                                                 DateUtils::shortDateAndTimeMask}},
                                    .rowNameFields = "realName"});
+    constexpr auto actionOnEnterOrDoubleClick = "download";
     auto *actions = new SelectedRowActions(
         fileList,
         {createAddAction([=](const CompletionHandler &done) { openAddFileForm(kind, id, done); }),
@@ -93,7 +94,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
           .isEnabled = &QVariant::isValid,
           .question = "sure_delete",
           .execute = remove}},
-        "download");
+        actionOnEnterOrDoubleClick);
     auto reportChangedCount = [=, lastCount = std::optional<int>()]() mutable {
         const int count = int(fileList->fetchedRows().size());
         const bool isFirstLoad = !lastCount; // not a change

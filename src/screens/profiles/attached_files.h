@@ -12,6 +12,7 @@ FormField createFilePathField();
 // `added` receives the id of the file.
 void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added);
 void remove(const QVariant &file, const Callback<> &removed);
+// Asks the user where to save the file.
 void download(const QVariant &file);
 
 // Opens a window in which the user can add and remove files. `countChanged` receives the new number of files whenever

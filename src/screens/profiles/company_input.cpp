@@ -142,7 +142,7 @@ void CompanyInput::resetDropDown()
 
 void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsCallback &answer)
 {
-    QString profileTypes;
+    QString profileTypes; // one letter for each; if it stays empty, all types are searched
     const char defaultType = rateKindOfStay().profileType; // 0 if there is none
     if (defaultType)
         profileTypes += QLatin1Char(defaultType);
@@ -150,6 +150,7 @@ void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsC
         if (box->isChecked())
             profileTypes += profileType;
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
+    // Pricing needs to know whether the selected company belongs to the group or to this hotel.
     const auto markGroupCompanies = [answer, isGroupSearch](QVariantList companies) {
         for (auto &company : companies)
             ::setValue(company, "isGroupCompany", isGroupSearch);
@@ -171,7 +172,7 @@ void CompanyInput::showHighlightedCompany()
         createDetailsLabel();
     companyDetailsLabel->setText(companySummaryHtml(highlightedCompany));
     auto *dropDown = panel()->parentWidget();
-    dropDown->installEventFilter(this);
+    dropDown->installEventFilter(this); // moves the details together with the list
     moveDetailsBesideList();
     companyDetailsLabel->show();
     companyDetailsLabel->raise();
@@ -199,11 +200,10 @@ void CompanyInput::moveDetailsBesideList()
     const QPoint rightOfList(listArea.right() + 1, listArea.y()),
         leftOfList(listArea.x() - detailArea.width(), listArea.y()), belowList(listArea.x(), listArea.bottom() + 1),
         aboveList(listArea.x(), listArea.y() - detailArea.height());
-    QList<QPoint> positions{leftOfList, rightOfList, belowList, aboveList};
     const bool isListRightOfField = listArea.x() > fieldArea.x();
-    if (isListRightOfField)
-        positions.swapItemsAt(0, 1);
-    for (const auto &position : positions) {
+    const auto awayFromField = isListRightOfField ? rightOfList : leftOfList;
+    const auto towardsField = isListRightOfField ? leftOfList : rightOfList;
+    for (const auto &position : {awayFromField, towardsField, belowList, aboveList}) {
         detailArea.moveTopLeft(position);
         if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldArea))
             break;

@@ -8,7 +8,8 @@ class QLabel;
 
 // Input field for the company, travel agent or booking centre to which a stay is sold. With check boxes in the
 // drop-down list, the user can also search other kinds of profiles or the whole hotel group. The check boxes are reset
-// when the list closes. Details of the highlighted profile are displayed beside the list.
+// when the list closes. Details of the highlighted profile are displayed beside the list. The field's value is the id
+// of the profile.
 class CompanyInput : public SuggestDataInputNumber
 {
     Q_OBJECT
@@ -45,6 +46,6 @@ private:
         QCheckBox *box;
     };
     QList<ProfileTypeCheckBox> profileTypeCheckBoxes;
-    QCheckBox *isGroupSearchBtn = nullptr; // whether to search the whole hotel group
+    QCheckBox *isGroupSearchBtn = nullptr; // searches the whole hotel group; null until the list opens the first time
     QPointer<QLabel> companyDetailsLabel;
 };

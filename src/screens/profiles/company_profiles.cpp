@@ -107,8 +107,10 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
     const auto requiredInShortForm = onlyInShortForm(validateHotelRequiredValue);
     const auto checkName = isShortForm ? ValueCheck(validateCompanyNameFormat) : required("not_is_null");
     const auto checkMobile = [isShortForm](const QVariant &value) {
-        const auto error = validateMobile(value);
-        return error.isEmpty() && isShortForm ? validateHotelRequiredValue(value) : error;
+        const auto formatError = validateMobile(value);
+        if (!formatError.isEmpty() || !isShortForm)
+            return formatError;
+        return validateHotelRequiredValue(value);
     };
     const auto fetchRateCodes = [selectedKind](const SuggestedRecordsCallback &answer) {
         const auto selectRateCodesOfKind = [selectedKind, answer](const QVariantList &codes) {
@@ -249,7 +251,7 @@ private:
     QString companyKindInForm() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void checkForExistingCompany(const QString &name);
     void copyCompanyFromGroup(const QString &companyId);
-    void fetchNextNumber();
+    void fetchAutomaticNumber();
 };
 
 CompanyClient::CompanyClient()
@@ -264,6 +266,7 @@ CompanyClient::CompanyClient()
     connect(form->fields, &FieldTable::edited, this, &CompanyClient::handleFieldEdited);
     // The signal is also emitted when the form shows another company.
     connect(form, &ActionList::statesUpdated, this, &CompanyClient::limitContractBegin);
+    // Without this option, the number can be edited.
     const bool isNumberLocked =
         SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F";
     form->fields->lock(numberSetByHotel, isNumberLocked);
@@ -277,7 +280,7 @@ void CompanyClient::handleFieldEdited(const QByteArray &field)
             checkForExistingCompany(form->fields->text(field));
     } else if (field == "companyType.sysCat") {
         clearCodesOfPreviousKind();
-        form->fields->updateVisibility();
+        form->fields->updateVisibility(); // some hotels hide the commission for certain kinds
     }
 }
 
@@ -290,7 +293,8 @@ void CompanyClient::clearCodesOfPreviousKind()
     }
 }
 
-// The contract of a new company can't begin in the past.
+// The contract of a new company can't begin in the past. This only limits the calendar: the user can still type such a
+// date, which saveNewCompany() rejects.
 void CompanyClient::limitContractBegin()
 {
     auto *contractBeginField = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
@@ -298,6 +302,7 @@ void CompanyClient::limitContractBegin()
     contractBeginField->selectableRange.rangeStart = isNewCompany ? DateUtils::bizDate.value().date() : QDate();
 }
 
+// In the SQL conditions, "a" is the companyType of a profile, and "b" the companyBase.
 ListView::Table CompanyClient::createListDefinition()
 {
     const auto hotelId = HotelIds().hotel.toString();
@@ -355,7 +360,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                                              "companyType.comments"}),
             .createRecord =
                 [this] {
-                    fetchNextNumber(); // the reply fills in the number later
+                    fetchAutomaticNumber(); // the reply fills in the number later
                     return CompanyProfileRules::createDefaultCompany();
                 },
             .addPermission = "company!a",
@@ -390,6 +395,7 @@ void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const Compa
         return;
     }
     const bool isBookingCentre = company.companyType.sysCat == CompanyType::BookingCentre;
+    // Booking centres need another right. If the user lacks it, a message says so, and the form keeps the input.
     if (isBookingCentre && !UserManager::checkAuthAndAlert("company!addS"))
         return;
     const auto handleSaved = [saved] {
@@ -401,7 +407,7 @@ void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const Compa
 }
 
 // If the hotel numbers its companies automatically, fetches the number for a new company.
-void CompanyClient::fetchNextNumber()
+void CompanyClient::fetchAutomaticNumber()
 {
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
         return;
@@ -430,6 +436,7 @@ void CompanyClient::checkForExistingCompany(const QString &name)
     CompanyProfileFacadeService::findCompanyByName(name, createExistingProfileHandler(name, handling));
 }
 
+// Copies a company of the hotel group to the profiles of this hotel.
 void CompanyClient::copyCompanyFromGroup(const QString &companyId)
 {
     const auto selectCopiedCompany = [this](const std::optional<CompanyProfileDto> &copied) {
@@ -439,7 +446,8 @@ void CompanyClient::copyCompanyFromGroup(const QString &companyId)
     CompanyProfileFacadeService::copyGroupToHotel(companyId, {this, selectCopiedCompany});
 }
 
-// Fetches the complete account, of which the list of accounts contains only a part.
+// A receivable account contains the bills that a company pays later. The list of accounts has only a part of the data,
+// so this fetches the complete account.
 void fetchAndOpenReceivableAccount(const QString &accountId)
 {
     const auto openAccount = [](const QList<ArAccountDto> &found) {
@@ -493,7 +501,7 @@ public:
     }
 
 private:
-    // The full profile offers the rate codes for all kinds of companies.
+    // Returns no kind, for which the full profile offers all rate codes.
     static QString anyKind() { return {}; }
 
     static QList<StepDefinition> createStepDefinitions()

@@ -23,7 +23,7 @@ using namespace StaticConst;
 
 namespace {
 
-constexpr CodeListDefinition countryListDefinition;
+constexpr CodeListDefinition countryListDefinition; // the default columns: code and description
 
 const ChoiceBox::Choices guestProfileCategoryChoices{
     {GuestCategory::REGULAR, "guest_info1_general"},
@@ -207,6 +207,8 @@ GuestClient::GuestClient()
     });
 }
 
+// In the SQL conditions, "a" is the guestType of a profile, "b" the guestBase, "c" the guestLinkBase, and "d" the
+// guestProduction.
 ListView::Table GuestClient::createListDefinition()
 {
     return {.source = fetchGuestProfileRows,
@@ -288,6 +290,7 @@ void GuestClient::checkForExistingGuest(const QString &idNo)
     GuestInfoFacadeService::findGuestProfileByIdNo(idNo, createExistingProfileHandler(idNo, handling));
 }
 
+// Copies a guest's profile of the hotel group to the profiles of this hotel.
 void GuestClient::copyGuestFromGroup(Num guestId)
 {
     const auto selectCopiedGuest = [this](const GuestInfoDto &copied) { selectProfileInList(copied); };

@@ -65,13 +65,16 @@ public:
                                   .save = saveThenRun});
         connect(profileActions, &ActionList::actionFinished, this, [this] { refresh(); });
         connect(saveOrCloseActions, &ActionList::finishedWithUnknownOutcome, this,
-                [this] { reloadProfile(KeepEdits); });
+                [this] { reloadProfile(KeepEdits); }); // the server may have saved the profile
+
+        // Opens the log of changes. Its button is in the last step.
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
             const auto stepWithActions = table.stepDefinitions.last().step;
             steps->showStepAndRun(stepWithActions, [this] { profileActions->run("log"); });
         });
     }
 
+    // `data` is the profile to show.
     void dealWithData(const QVariant &data) override
     {
         if (data.canConvert<T>())
@@ -90,6 +93,7 @@ public:
         reloadProfile(DiscardEdits);
         staysWidget->reload();
     }
+    // If the user comes back to this screen, dealWithData() gets this profile.
     QVariant returnHistroyData() override { return QVariant::fromValue(profile); }
 
 protected:
@@ -106,7 +110,7 @@ protected:
                 form->show(profile);
             constexpr auto readOnlyProfile = "read", savedProfile = "saved"; // reasons to lock fields
             form->lockAllFields(readOnlyProfile, !table.isProfileEditable(profile));
-            form->lock(savedProfile, !profile.isNew());
+            form->lock(savedProfile, !profile.isNew()); // a few fields can only be edited in a new profile
         }
         showSummaries();
         staysWidget->setStaysCondition(table.staysCondition(profile));

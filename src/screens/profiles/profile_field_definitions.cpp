@@ -166,6 +166,7 @@ static void fillInNumberFromName(FieldTable *fields, const QByteArray &profileKi
             fields->set(numberField, nameParts["shortCut"]); // such as "ZM" for Zhou Min
     };
     constexpr bool asPinyin = true;
+    // NameSplitUtil doesn't return an abbreviation for a name in Latin letters.
     CodePinYinFacadeService::splitName(enteredName, asPinyin, {fields, setNumber});
 }
 

@@ -41,6 +41,7 @@ inline const ChoiceBox::Choices profileStates{
 // a catalogue, such as "sex", or in a table of their own, such as "sales_man".
 std::function<QString(const QVariant &codes)> createCatalogueNameLookup(const QString &catalogue);
 std::function<QString(const QVariant &codes)> createListNameLookup(const QString &table);
+// Creates a field for a code of a catalogue, or for several.
 ProfileFieldDefinition createCodedProfileField(const QByteArray &name, const char *caption, const QString &catalogue,
                                                const FieldRules &rules);
 QWidget *createSalespersonField();

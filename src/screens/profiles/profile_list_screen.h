@@ -40,7 +40,7 @@ protected:
         ListWithFormScreen<T>::createListAndForm(listDefinition, formDefinition);
         constexpr auto actionOnEnterOrDoubleClick = "detail";
         form->bindToSelection(list->grid, actionOnEnterOrDoubleClick);
-        this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] { updateSearchBar(); });
+        this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] { updateSearchBarAndEmptyList(); });
         this->connect(form, &ActionList::finishedWithUnknownOutcome, this, [this] { searchForUnconfirmedProfile(); });
         this->connect(form, &ActionList::actionFinished, this, [this](const QString &action) {
             const bool isSaved = action == u"save" && !form->isEditing(); // after a failure, the editing continues
@@ -113,7 +113,7 @@ protected:
 private:
     // Hides the search bar while the user edits a profile, to make room for the list. If the list is empty after a
     // search for a profile, lists all profiles again when the editing ends.
-    void updateSearchBar()
+    void updateSearchBarAndEmptyList()
     {
         list->searchBar->setHidden(form->isEditing());
         const bool isEmptyListShown = wasProfileNotFound && !form->isEditing();

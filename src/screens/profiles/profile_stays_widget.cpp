@@ -25,9 +25,10 @@ void openFoundStay(const QVariantList &found)
 {
     const auto stay = found.value(0);
     const auto stayType = value(stay, "masterBaseType").toString();
-    if (stayType != currentStay && stayType != archivedStay)
+    const bool isStayFound = stayType == currentStay || stayType == archivedStay;
+    if (!isStayFound)
         return;
-    constexpr auto folioStep = StaticConst::MASTER_STEP6;
+    constexpr auto folioStep = StaticConst::MASTER_STEP6; // the page with the guest's charges and payments
     const auto screen = stayType == archivedStay ? StayScreenChoice::ArchivedStay : StayScreenChoice::Automatic;
     openStay(Num(value(stay, "masterId").toDouble()), screen, folioStep);
 }
