@@ -55,9 +55,11 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
         dismiss();
         ReportUtil::previewReportByCode(value(report, "code").toString());
     });
+    // Unlike dismiss(), close() also calls the callback that was passed to open().
+    const auto acceptFloat = [this] { close(); };
     // The reports come last, so that Enter moves from the amount to OK.
-    Column{Form{"home_float", reserveMoneyTI}, createOkCancelButtons([this] { close(); }), availableReportsGrid}
-        .attachTo(content());
+    Column{Form{"home_float", reserveMoneyTI}, createOkCancelButtons(acceptFloat), availableReportsGrid}.attachTo(
+        content());
 }
 
 // Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous one there.

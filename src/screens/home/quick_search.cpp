@@ -58,7 +58,7 @@ QuickSearch::QuickSearch()
                            {"type", "status", 70}}))
 {
     setPlaceholder(this, "quick_search");
-    allowsInputMethod = true;
+    allowsInputMethod = true; // for Chinese names
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));

@@ -115,7 +115,7 @@ void TimeOutWnd::closed() { delete screenCover; }
 void TimeOutWnd::opened()
 {
     new OtherWindowsCloser(window(), contextWhileOpen()); // deleted when this window closes
-    sessionUnlocker.reset();
+    sessionUnlocker.reset();                              // the user has all tries again
     user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setStyleClass(message, ""); // no longer an error
     message->setText(Language::text("input_open_password"));

@@ -49,7 +49,9 @@ void add(const QString &kind, Num id, const QString &path, const Callback<Num> &
     UploadFile file;
     file.serviceName = kind;
     file.serviceId = id;
-    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = createTransferErrorHandler()}, HotelIds());
+    const HotelIds currentHotel;
+    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = createTransferErrorHandler()},
+                                      currentHotel);
 }
 
 void remove(const QVariant &file, const Callback<> &removed)

@@ -26,19 +26,19 @@ QString kindTextOfCompany(const QVariant &company)
 
 QString companySummaryHtml(const QVariant &company)
 {
-    const auto text = [&](const char *field) { return value(company, field).toString(); };
+    const auto fieldText = [&](const char *field) { return value(company, field).toString(); };
     auto html = "<p><b>" + localizedValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
                 kindTextOfCompany(company).toHtmlEscaped() + "</p><p>";
     const auto addLine = [&](const char *caption, const QString &fact) {
         if (!fact.isEmpty())
             html += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
     };
-    addLine("room_rate_code_colon", text("code1"));
-    addLine("market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, text("market")));
-    addLine("source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, text("src")));
-    addLine("salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", text("saleman")));
-    addLine("commission_code_colon", text("code3"));
-    addLine("contact_info_colon", text("linkman1"));
+    addLine("room_rate_code_colon", fieldText("code1"));
+    addLine("market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, fieldText("market")));
+    addLine("source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, fieldText("src")));
+    addLine("salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", fieldText("saleman")));
+    addLine("commission_code_colon", fieldText("code3"));
+    addLine("contact_info_colon", fieldText("linkman1"));
     return html + "</p>";
 }
 

@@ -554,9 +554,10 @@ private:
     {
         const auto storeFileCount = [companyTypeId = company.companyType.id](int fileCount) {
             constexpr auto positionOfFileCount = "1"; // in the extra flags of the company
+            const HotelIds currentHotel;
             CompanyProfileFacadeService::updateExtraFlag(companyTypeId.toString(), positionOfFileCount,
-                                                         QString::number(fileCount), HotelIds().group,
-                                                         HotelIds().hotel);
+                                                         QString::number(fileCount), currentHotel.group,
+                                                         currentHotel.hotel);
         };
         AttachedFiles::openWindow("COMPANY", company.companyBase.id, {this, storeFileCount});
     }

@@ -86,7 +86,7 @@ protected:
     // this value now. When the user corrects the value, the form returns to the new profile.
     void switchBackToNewProfile()
     {
-        const auto replacement = newProfileReplacedByExisting;
+        const auto replacement = newProfileReplacedByExisting; // a copy, because the member is reset below
         const auto shownId = value(QVariant::fromValue(form->shownRecord()), idFieldName);
         const bool isExistingProfileShown =
             replacement && form->isEditing() && shownId == value(replacement->existingProfile, idFieldName);
