@@ -217,10 +217,11 @@ void GuestNameSave::sendGuest(const FMasterDto &guest, const FMasterDto &formerG
         StayDesk::saveGuestsWithoutCheckIn(block, merged, {login, saved}, sendFailed);
     };
     const FMasterDto noServerVersion;
+    const auto &declined = failed; // the user may decide not to save
     if (guest.isNew())
         send(guest, noServerVersion, failed);
     else // a colleague may have changed the stay while the program asked about the name
-        mergeAndSendEdits(guest, formerGuest, {login, send}, failed, failed);
+        mergeAndSendEdits(guest, formerGuest, {login, send}, failed, declined);
 }
 
 } // namespace

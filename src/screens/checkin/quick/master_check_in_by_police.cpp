@@ -492,13 +492,7 @@ void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
 void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest)
 {
     shownGuest = guest;
-    listResrv->setText({});
-    listResrv->invalidateSuggestedRecords();
-    dur->setChecked(false);
-    depositForm->setDueAndEnteredAmount(0); // the entered amount was for the previous guest
-    isEdited = isArrivalEdited = false;
-    selectedStayLength = {};
-    daysBeforeReservation.reset();
+    clearInputForPreviousGuest();
     auto *arrivalField = static_cast<DateTimeField *>(guestFields->control("masterBase.arr"));
     arrivalField->ddf->selectableRange.rangeEnd = currentArrivalTime().date();      // no later day can be selected
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog())); // a stay without a reservation
@@ -515,14 +509,25 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     updateEnabledFields();
 }
 
+void MasterCheckInByPolice::clearInputForPreviousGuest()
+{
+    listResrv->setText({});
+    listResrv->invalidateSuggestedRecords(); // the list depends on the guest
+    dur->setChecked(false);
+    depositForm->setDueAndEnteredAmount(0);
+    isEdited = isArrivalEdited = false;
+    selectedStayLength = {};
+    daysBeforeReservation.reset();
+}
+
 // Applies the card only if it belongs to the registered guest.
 void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
 {
     const auto applyHolder = [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
         const auto memberData = QVariant::fromValue(member);
         const auto holder = GuestMatching::guestFromSource(GuestDataSource::Member, memberData);
-        const bool isStillShown =
-            stayAtRequest.serialVersionUID == stay->serialVersionUID; // a new stay has no other id
+        // A new stay has no other id than this serial number.
+        const bool isStillShown = stayAtRequest.serialVersionUID == stay->serialVersionUID;
         if (!isStillShown || !GuestMatching::isSameGuest(stay->masterGuest, holder))
             return;
         constexpr bool isDocumentScanned = true; // the police system has the data of the guest's document
@@ -883,7 +888,8 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
     save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto send = [=](const FMasterDto &stay, [[maybe_unused]] const FMasterDto &serverVersion,
                               const Callback<Fault> &sendFailed) { StayDesk::quickCheckIn(stay, saved, sendFailed); };
-        mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, failed);
+        const auto &declined = failed; // the user may decide not to save
+        mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, declined);
     };
     startSave(save);
 }

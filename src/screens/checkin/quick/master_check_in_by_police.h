@@ -47,6 +47,7 @@ private:
     void selectGuestInList(const std::optional<PoliceGuestLog> &guest);
     void saveOrDiscardEditsThenShowSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
+    void clearInputForPreviousGuest();
     void applyMemberCardIfSameGuest(const QString &cardNo);
     void showCompanions(const RegisteredGuests::PoliceRecords &guests);
     RegisteredGuests::PoliceRecords selectedCompanions() const;

@@ -123,7 +123,8 @@ void mergeEditsAndCheckIn(const FMasterDto &stay, const FMasterDto &loaded, cons
     const auto send = [=](const FMasterDto &merged, const FMasterDto &current, const Callback<Fault> &sendFailed) {
         StayDesk::saveGuestsAndCheckIn(merged, current, block, saved, sendFailed);
     };
-    mergeAndSendEdits(stay, loaded, {UserManager::sessionContext(), send}, failed, failed);
+    const auto &declined = failed; // the user may decide not to save
+    mergeAndSendEdits(stay, loaded, {UserManager::sessionContext(), send}, failed, declined);
 }
 
 constexpr bool hasStepTitles = false; // the user clicks the summaries instead
