@@ -132,7 +132,7 @@ void openBalanceDeductionForm(const ShownCard &shownCard, const CompletionHandle
                          FieldRules{.check = validateDeductionCode, .unknownCodeError = "select_codeTransaction"}},
                         {"amount", "money_colon", amountInput, requireAboveZero(amountInput, "amount_unavailable")},
                         {"remark", "remark", new QLineEdit},
-                        {"", noCaption, lowBalanceWarning, FieldRules{.takesWholeRow = true}}},
+                        {noFieldName, noCaption, lowBalanceWarning, FieldRules{.takesWholeRow = true}}},
                        [=](const QVariantMap &formValues, const CompletionHandler &charged) {
                            sendBalanceDeduction(shownCard, {formOpenedAt, amountInput->value(), formValues}, charged);
                        });
@@ -153,10 +153,10 @@ void sendPrepaidUseDeduction(const ShownCard &shownCard, const CardFormInput &in
             done();
             showToast(Language::text("card_time_balance", remaining));
         };
-        constexpr auto source = "OWN";
-        CardFacadeService::saveAccountChargeTimes(shownCard.selectedAccount.cardId, accountRecordId(shownCard), source,
-                                                  useCountText, unusedText, input.values["remark"].toString(),
-                                                  {sessionContext(), showRemainingUses}, failed);
+        constexpr auto alwaysOwn = "OWN";
+        CardFacadeService::saveAccountChargeTimes(
+            shownCard.selectedAccount.cardId, accountRecordId(shownCard), alwaysOwn, useCountText, unusedText,
+            input.values["remark"].toString(), {sessionContext(), showRemainingUses}, failed);
     };
     sendBalanceChange(request, charged);
 }
@@ -174,8 +174,8 @@ void openPrepaidUseDeductionForm(const ShownCard &shownCard, const CompletionHan
     auto *dialog = new FormDialog(
         "card_charge_tile", QVariantMap{{"uses", 1}},
         {shownCard.createCardDescriptionField(),
-         {{}, "price_unin_gridColumn" /* "Unit price" */, new QLabel(pricePerUse)},
-         {{}, "card_availBalance_times", new QLabel(QString::number(remainingUses))},
+         {noFieldName, "price_unin_gridColumn" /* "Unit price" */, new QLabel(pricePerUse)},
+         {noFieldName, "card_availBalance_times", new QLabel(QString::number(remainingUses))},
          {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
          {"remark", "remark", new QLineEdit}},
         [=](const QVariantMap &formValues, const CompletionHandler &charged) {
@@ -312,7 +312,7 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
     const auto entryDescription = localizedValue(entry, "ta_descript|ta_descript_en").toString();
     auto *dialog = new FormDialog("card_reverse", QVariantMap(),
                                   {shownCard.createCardDescriptionField(),
-                                   {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
+                                   {noFieldName, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                                    {"remark", "folio_reason", new QLineEdit}},
                                   sendReversal);
     dialog->open(done);
@@ -368,6 +368,7 @@ bool isCashBackAccount(const ShownCard &shownCard) { return shownCard.selectedAc
 bool canTopUpByPhone(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isCashBackAccount(shownCard); }
 bool canCloseAccount(const ShownCard &shownCard) { return isAccountOpen(shownCard) && !isMainAccount(shownCard); }
 
+// Unlike for the main account, the button isn't disabled: the user reads this reason after a click.
 QString accountCloseError(const ShownCard &shownCard)
 {
     return isCashBackAccount(shownCard) ? Language::text("card_treat_stays") : QString();

@@ -31,10 +31,11 @@ void promptCardSecret(const char *titleKey, const char *captionKey, const Member
         verify(secretInput->text(), {secretInput, acceptOrReject});
     };
     const auto isAmountShown = [amount] { return amount.hasValue(); };
+    constexpr auto noFieldName = ""; // labels aren't part of the form's values
     auto *dialog =
         new FormDialog(titleKey, QVariantMap(),
-                       {{{}, "vip_no_colon" /* "Member no." */, new QLabel(card + "  " + name)},
-                        {{}, "money_colon", new QLabel(amount.toString()), {.isShown = isAmountShown}},
+                       {{noFieldName, "vip_no_colon" /* "Member no." */, new QLabel(card + "  " + name)},
+                        {noFieldName, "money_colon", new QLabel(amount.toString()), {.isShown = isAmountShown}},
                         {"secret", captionKey, secretInput, {.check = required("edit_card_entry_password")}}},
                        verifySecret);
     // Instead of the guest's secret, a supervisor can enter a password. The server logs this with the card.

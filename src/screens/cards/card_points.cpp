@@ -152,7 +152,7 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
          {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
           FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
          {"count", "exchange_number_label", countInput, FieldRules{.check = validateCount}},
-         {"", "exchange_use_point_label", requiredPointsLabel},
+         {noFieldName, "exchange_use_point_label", requiredPointsLabel},
          {"addr", "exchange_address_label", new QLineEdit},
          {"remark", "remark", new QLineEdit}},
         [=](const QVariantMap &formValues, const CompletionHandler &exchanged) {

@@ -52,7 +52,6 @@ QString ShownCard::cardDescription() const
 
 FormField ShownCard::createCardDescriptionField() const
 {
-    const QByteArray noFieldName; // the label isn't part of the form's values
     return {noFieldName, "card_no", new QLabel(cardDescription())};
 }
 

@@ -43,6 +43,8 @@ void sendBalanceChange(const CardBalanceChangeRequest &request, const Completion
 // For arguments of remote methods that have no name, because they are always empty.
 inline constexpr auto unusedText = "";
 inline const QVariant unusedValue;
+// For labels and other widgets in a form that aren't part of its values.
+inline constexpr auto noFieldName = "";
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
 // operation for this type of card.

@@ -177,11 +177,11 @@ void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler 
     const auto &card = shownCard.card.cardBase;
     auto *dialog = new FormDialog(
         "card_new_accnt", QVariantMap(),
-        {{{}, "card_no", new QLabel(card.cardNo + "  " + card.cardName)},
+        {{noFieldName, "card_no", new QLabel(card.cardNo + "  " + card.cardName)},
          {"type", "card_accnt_type", accountTypeInput,
           FieldRules{.check = validateAccountType, .unknownCodeError = "card_type_missing"}},
          {"name", "card_accnt_name", accountNameInput, FieldRules{.check = required("card_entry_accnt_name")}},
-         {"", "money_colon", openingAmountLabel},
+         {noFieldName, "money_colon", openingAmountLabel},
          {"code", "payment_colon", createTopUpPaymentMethodField(), createTopUpPaymentMethodRules()},
          {"remark", "remark", new QLineEdit}},
         createAccountAndPay);

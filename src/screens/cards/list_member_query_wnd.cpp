@@ -107,7 +107,8 @@ Popup *ListMemberQueryWnd::open(const QString &searchStr, const SelectionCallbac
 {
     static QPointer<MemberSearchWnd> window;
     // A window that is still open for the same purpose is used again. Its previous caller then gets no result.
-    if (!window || !window->isOpen() || window->purpose != purpose)
+    const bool isOpenForSamePurpose = window && window->isOpen() && window->purpose == purpose;
+    if (!isOpenForSamePurpose)
         window = new MemberSearchWnd(purpose);
     window->selectionCallback = handleSelection;
     window->searchInput->setText(searchStr.trimmed());

@@ -35,13 +35,13 @@ void MemberCardInput::openCardSearch()
         return;
     // If the user closes the search without selecting a card, the field becomes empty. The previous card isn't
     // restored, because the user didn't want to charge it.
-    const auto handleSelection = [this](const QString &result, const QVariant &card) {
+    const auto loadOrClearCard = [this](const QString &result, const QVariant &card) {
         if (result == ListMemberQueryWnd::closedWithoutCard)
             clear();
         else
             loadCardIfUsable(card);
     };
-    ListMemberQueryWnd::open(enteredNumber, {this, handleSelection}, purpose);
+    ListMemberQueryWnd::open(enteredNumber, {this, loadOrClearCard}, purpose);
 }
 
 void MemberCardInput::loadCardIfUsable(const QVariant &card)

@@ -52,7 +52,7 @@ void fetchCardRows(const QStringList &cardNumbers, const ListCallback &answer, c
 {
     const auto pendingReplyCount = std::make_shared<qsizetype>(cardNumbers.size());
     const auto cards = std::make_shared<QVariantList>();
-    const auto handleReply = [=](const std::optional<MemberWithCardDto> &found) {
+    const auto addCardAndAnswerIfLast = [=](const std::optional<MemberWithCardDto> &found) {
         if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
             *cards << toCardListRow(*found);
         --*pendingReplyCount;
@@ -64,9 +64,10 @@ void fetchCardRows(const QStringList &cardNumbers, const ListCallback &answer, c
         else
             answer(*cards);
     };
-    const Callback<Fault> skipCard{answer.owner(), [handleReply](const Fault &) { handleReply(std::nullopt); }};
+    const Callback<Fault> skipCard{answer.owner(),
+                                   [addCardAndAnswerIfLast](const Fault &) { addCardAndAnswerIfLast(std::nullopt); }};
     for (const auto &number : cardNumbers)
-        CardFacadeService::fetchCardAndHolder(number, {answer.owner(), handleReply}, skipCard);
+        CardFacadeService::fetchCardAndHolder(number, {answer.owner(), addCardAndAnswerIfLast}, skipCard);
 }
 
 // A second way to search, for servers that can't execute the normal search. Finds members only by the number of their

@@ -52,7 +52,7 @@ QString phonePaymentsToCardCondition(const ShownCard &shownCard, const QString &
 
 // The reply consists of a status, a comma and a text, such as "FAIL,Not enough money". If the guest still has to
 // confirm the payment on the phone, its outcome is unknown, so this is reported as a timeout.
-void handlePhonePaymentReply(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
+void reportPhonePaymentResult(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
 {
     const auto status = serverReply.section(u',', 0, 0);
     if (status == u"SUCCESS")
@@ -89,7 +89,7 @@ void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Mo
     auto *dialog =
         new FormDialog("card_refund", QVariantMap(),
                        {shownCard.createCardDescriptionField(),
-                        {{}, "card_refund_left", new QLabel(refundableAmount.toString())},
+                        {noFieldName, "card_refund_left", new QLabel(refundableAmount.toString())},
                         {"amount", "money_colon", amountInput,
                          requireAtMost(amountInput, refundableAmount, "mem_entry_amount", "card_refund_too_much")}},
                        sendRefund);
@@ -169,10 +169,10 @@ void sendPhonePayment(const ShownCard &shownCard, const QString &provider, const
                                    .listCondition = phonePaymentsToCardCondition(shownCard, provider),
                                    .expectedValues = {{"pay", amount}}};
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        const auto handleReply = [=](const QString &reply) { handlePhonePaymentReply(reply, done, failed); };
+        const auto reportResult = [=](const QString &reply) { reportPhonePaymentResult(reply, done, failed); };
         CardFacadeService::saveScanAccountForCard(entry, provider, scannedCode, paymentDescription, unusedText,
                                                   entry.cardId, amountText,
-                                                  {UserManager::sessionContext(), handleReply}, failed);
+                                                  {UserManager::sessionContext(), reportResult}, failed);
     };
     const auto showPaymentSuccess = [paid] {
         paid();
@@ -204,7 +204,8 @@ void openPhonePaymentForm(const ShownCard &shownCard, const CompletionHandler &d
          {"way", "payment_colon", providerBox, FieldRules{.check = validateProvider}},
          {"amount", "money_colon", amountInput,
           FieldRules{.check = errorUnless("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
-         {"", "card_phone_code", scannedCodeInput, FieldRules{.check = errorUnless("card_phone_scan", isCodeEntered)}}},
+         {noFieldName, "card_phone_code", scannedCodeInput,
+          FieldRules{.check = errorUnless("card_phone_scan", isCodeEntered)}}},
         pay);
     const auto openEarlierPayments = [=] { openPhonePaymentsWindow(shownCard, done); };
     dialog->addCloseLink("card_phone_payments", openEarlierPayments);

@@ -111,7 +111,7 @@ void openCouponOrPackageSaleForm(
     const QVariantMap initialValues{{"kind", CouponBuyerFields::Member}, {"count", 1}};
     auto *dialog = new FormDialog(
         "coupon_sell", initialValues,
-        QList<FormField>{{{}, caption, itemLabel}} + buyer.formFields() + QList<FormField>{lastField}, send);
+        QList<FormField>{{noFieldName, caption, itemLabel}} + buyer.formFields() + QList<FormField>{lastField}, send);
     dialog->open(done);
 }
 
@@ -492,9 +492,10 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                 StringUtils::nullToEmpty(formValues["ratecode"].toString()), anyDay,
                 StringUtils::nullToEmpty(formValues["remark"].toString()), unusedText, unusedText, kindOfUse, redeemed);
         };
+        const auto joinedNumbers = couponNumbers.join(", ");
         auto *dialog = new FormDialog(
             "coupon_use", QVariantMap(),
-            {{{}, "coupon", new QLabel(rowFieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
+            {{noFieldName, "coupon", new QLabel(rowFieldText(firstCoupon, "coupon_name") + "  " + joinedNumbers)},
              {"rmtype", "rmtype_gridColumn",
               new SuggestDataInput(CodeListDefinition{}, createServerListSource("roomType")),
               FieldRules{.check = required("coupon_no_rmtype"),
