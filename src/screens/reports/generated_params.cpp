@@ -118,7 +118,8 @@ void applyPromptProperty(FormDialog *dialog, const QByteArray &key, PromptKind k
     if (isValue)
         setOrFetchPromptValue(dialog, key, kind, text);
     auto *codeInput = qobject_cast<SuggestDataInput *>(dialog->fields->control(key));
-    if (property == u"suggestDatas" && codeInput && isSqlSelectText(text))
+    const bool isCodeListQuery = property == u"suggestDatas" && isSqlSelectText(text);
+    if (codeInput && isCodeListQuery)
         fetchPromptCodes(dialog, codeInput, text);
 }
 
@@ -263,11 +264,38 @@ static QVariant exactShiftTime(const QVariant &shift, const char *timeField, con
     return formatDateTime(isUnedited ? shiftTime : fieldTime);
 }
 
+// Keeps `selectedShift`, `selectedDay` and the fields for the times up to date when the user selects a shift or a day.
+static void connectShiftAndDayFields(FormDialog *dialog, const std::shared_ptr<QVariant> &selectedShift,
+                                     const std::shared_ptr<QDateTime> &selectedDay)
+{
+    auto *fields = dialog->fields;
+    auto *shiftInput = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
+    const auto selectShift = [=](const QVariant &shift) {
+        *selectedShift = shift;
+        fields->set("BIZ_DATE_START", value(shift, "open_datetime"));
+        fields->set("BIZ_DATE_END", value(shift, "close_datetime"));
+    };
+    const auto offerShiftsOfEnteredDay = [=] {
+        *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
+        fields->set("_shift", {});
+        shiftInput->invalidateSuggestedRecords();
+        const QVariant noShift;
+        if (!selectedDay->isValid()) // otherwise, the times remain until the user selects a shift of this day
+            selectShift(noShift);
+    };
+    QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+        if (name == "_shift" && shiftInput->selectedItem().isValid())
+            selectShift(shiftInput->selectedItem());
+        else if (name == "_date")
+            offerShiftsOfEnteredDay();
+    });
+}
+
 ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
 {
     static constexpr CodeListDefinition closedShiftList{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
-    // The fields and the event handlers below share these two values.
+    // The fields share these two values. connectShiftAndDayFields() updates them.
     const auto selectedShift = std::make_shared<QVariant>();
     const auto selectedDay = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
     const auto fetchShiftsOfSelectedDay = [selectedDay](const SuggestedRecordsCallback &answer) {
@@ -299,29 +327,7 @@ ParamDialogSpec closedShiftDialogSpec(const ReportParamDescriptors &)
                                      requiredDateRangeRules("BIZ_DATE_START")),
                    userParam("USER_CODE", "user", "USER_NAME", CodesOfCurrentHotel, CurrentUser)}};
     spec.initialFocusField = "_shift";
-    spec.onOpened = [=](FormDialog *dialog) {
-        auto *fields = dialog->fields;
-        auto *shiftInput = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
-        const auto selectShift = [=](const QVariant &shift) {
-            *selectedShift = shift;
-            fields->set("BIZ_DATE_START", value(shift, "open_datetime"));
-            fields->set("BIZ_DATE_END", value(shift, "close_datetime"));
-        };
-        const auto offerShiftsOfEnteredDay = [=] {
-            *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
-            fields->set("_shift", {});
-            shiftInput->invalidateSuggestedRecords();
-            const QVariant noShift;
-            if (!selectedDay->isValid()) // otherwise, the times remain until the user selects a shift of this day
-                selectShift(noShift);
-        };
-        QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-            if (name == "_shift" && shiftInput->selectedItem().isValid())
-                selectShift(shiftInput->selectedItem());
-            else if (name == "_date")
-                offerShiftsOfEnteredDay();
-        });
-    };
+    spec.onOpened = [=](FormDialog *dialog) { connectShiftAndDayFields(dialog, selectedShift, selectedDay); };
     return spec;
 }
 
@@ -330,6 +336,29 @@ static QVariant endOfDay(const QVariant &day)
 {
     const auto date = day.toDateTime();
     return date.isValid() ? QDateTime(date.date(), QTime(23, 59, 59)) : date;
+}
+
+// Offers the levels of the selected card type. `selectedCardType` is the type for which `fetchLevels` fetches them.
+static void connectCardTypeToLevel(FormDialog *dialog, const std::shared_ptr<QString> &selectedCardType,
+                                   const std::function<void(const SuggestedRecordsCallback &answer)> &fetchLevels)
+{
+    auto *fields = dialog->fields;
+    auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+    QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+        if (name != "CARD_TYPE")
+            return;
+        *selectedCardType = fields->text("CARD_TYPE");
+        cardLevelInput->invalidateSuggestedRecords();
+        // Another card type has other levels. Its first one replaces the level that the user has selected.
+        const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
+            fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
+        };
+        const bool isLevelSelected = !fields->text("CARD_LEVEL").isEmpty();
+        if (selectedCardType->isEmpty())
+            fields->set("CARD_LEVEL", {});
+        else if (isLevelSelected)
+            fetchLevels({dialog, selectFirstLevel});
+    });
 }
 
 ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
@@ -379,23 +408,7 @@ ParamDialogSpec memberCardRevenueDialogSpec(const ReportParamDescriptors &)
         .title = "set_report_condition",
         .fieldsPerLine = 2,
         .onOpened = [=](FormDialog *dialog) {
-            auto *fields = dialog->fields;
-            auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
-            QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-                if (name != "CARD_TYPE")
-                    return;
-                *selectedCardType = fields->text("CARD_TYPE");
-                cardLevelInput->invalidateSuggestedRecords();
-                // Another card type has other levels. Its first one replaces the level that the user has selected.
-                const auto selectFirstLevel = [fields](const SuggestedRecords &levels) {
-                    fields->set("CARD_LEVEL", value(levels.rows.value(0), "code").toString());
-                };
-                const bool isLevelSelected = !fields->text("CARD_LEVEL").isEmpty();
-                if (selectedCardType->isEmpty())
-                    fields->set("CARD_LEVEL", {});
-                else if (isLevelSelected)
-                    fetchLevelsOfCardType({dialog, selectFirstLevel});
-            });
+            connectCardTypeToLevel(dialog, selectedCardType, fetchLevelsOfCardType);
         }};
 }
 

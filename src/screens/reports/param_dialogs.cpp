@@ -80,7 +80,8 @@ void sendAllMemberCardTypesIfEmpty(const FieldTable &, QVariantMap values, const
         values["CARD_TYPE"] = codes.join(u',');
         ready(values);
     };
-    FCommonFacadeService::listBySyslistMeta("card_type_f", {}, {UserManager::sessionContext(), sendAllTypes});
+    const QString noCondition;
+    FCommonFacadeService::listBySyslistMeta("card_type_f", noCondition, {UserManager::sessionContext(), sendAllTypes});
 }
 
 struct ReportCompanyKind
@@ -309,7 +310,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
     const QVariant noReason;                            // null instead of an empty text
     constexpr auto accountStates = "language_type_ary"; // "All", "Suspended" and "Left owing"
     constexpr int suspendedAccounts = 1;                // an index in this list
-    static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
+    static const QHash<QString, ParamDialogSpec> specs{
         // Dialogs that only ask for days, months or numbers.
         {"EditAccountBalanceSimpleAllDialog", {.params = {dateParam("biz_date_begin", "biz_date_colon", Yesterday)}}},
         {"EditBeforeBizDateDialog", {.params = {dateParam("BIZ_DATE", "biz_date_colon", Yesterday)}}},
@@ -320,7 +321,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = {{.key = "BIZ_DATE",
                       .caption = "biz_date_colon",
                       .createControl = [] { return new DateField; },
-                      .initialValue = [] { return DateUtils::localTime(); }}}}},
+                      .initialValue = [] { return DateUtils::localTime(); }}}}}, // not the business date
         {"EditBwtweenReportDialog",
          {.params = {dateParam("BIZ_DATE_START", "biz_date_colon", Yesterday),
                      withReplacedRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
@@ -401,6 +402,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      userParam("USER_CODE", "user", noNameKey, CodesOfCurrentHotel),
                      shiftParam("CASHIER", "all_classes_colon", EmptyValue)}}},
         {"EditArticleDialog2",
+         // The period begins and ends by the server's clock, not with a business date.
          {.params = {{.key = "BIZ_DATE_START",
                       .caption = "begin_date",
                       .createControl = makeDateTimeFieldRequiringYear,
@@ -464,6 +466,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
         {"EditCardParams_csm_sum",
          {.params = createMemberCardUsageParams(), .completeValues = sendAllMemberCardTypesIfEmpty}},
+        // If no card type is selected, these two reports get an empty text instead of all types.
         {"EditCardParams_csm_det_blk", {.params = createMemberCardUsageParams()}},
         {"EditCardParams_csm_sum_blk", {.params = createMemberCardUsageParams()}},
         {"EditCardPointExchangeDialog",
@@ -577,7 +580,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                                             "SUS_TYPE_STR")},
           .title = conditionsTitle}},
     };
-    return paramDialogSpecs;
+    return specs;
 }
 
 // Dialogs that depend on the report's definition, or whose fields depend on each other.

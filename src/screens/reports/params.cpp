@@ -207,7 +207,8 @@ static void fetchHotelChoices(HotelChoice choice, const SuggestedRecordsCallback
         list = "hotelGroupHelp";
         ids.hotel = 0; // the hotel group as a whole
     }
-    FCommonFacadeService::listBySyslistMeta.forHotel(ids)(list, {}, answer);
+    const QString noCondition;
+    FCommonFacadeService::listBySyslistMeta.forHotel(ids)(list, noCondition, answer);
 }
 
 ParamField hotelChoiceParam(const char *key, const char *caption, HotelChoice choice, const char *nameKey)

@@ -150,7 +150,8 @@ void addReportForAllRoles(const ReportCenter &report, const QObject *form, const
             accessLevelByRole[value(role, "code").toString()] = usualAccessLevel;
         FReportFacadeService::saveReportCenter(report, accessLevelByRole, saved);
     };
-    FCommonFacadeService::listBySyslistMeta("roleGrid_f", {}, {form, saveWithAccessLevels});
+    const QString noCondition;
+    FCommonFacadeService::listBySyslistMeta("roleGrid_f", noCondition, {form, saveWithAccessLevels});
 }
 
 void addOrUpdateReport(const ReportCenter &report, const QObject *form, const SavedReportCallback &saved)
@@ -444,8 +445,10 @@ void ReportClient::fetchAllReportLists(const ListCallback &answer)
     const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
     FCommonFacadeService::listBySyslistMeta(
         "reportMy_f", userCondition, {this, [=](const QVariantList &rows) { addList(ownReportsListTag, rows); }});
+    const QString noCondition;
     FCommonFacadeService::listBySyslistMeta(
-        "list_report_audit_f", {}, {this, [=](const QVariantList &rows) { addList(reportsToAuditListTag, rows); }});
+        "list_report_audit_f", noCondition,
+        {this, [=](const QVariantList &rows) { addList(reportsToAuditListTag, rows); }});
 }
 
 QVariantList ReportClient::filterByTabAndText(const QVariantList &rows) const

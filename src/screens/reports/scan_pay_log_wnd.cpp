@@ -168,12 +168,12 @@ void ScanPayLogWnd::confirmAndPostPaymentOfStay(const QVariant &row, const std::
 
 void ScanPayLogWnd::postPayment(const QVariant &row)
 {
-    const auto handleResult = [this, row](const QString &error) { handlePostingResult(row, error); };
+    const auto showErrorOrReload = [this, row](const QString &error) { showPostingErrorOrReload(row, error); };
     // With `qApp`, a failure is shown even if the user has left this screen.
-    ScanLog::postMissingPhonePayment(row, {contextWhileOpen(), handleResult}, createFaultMessageCallback(qApp));
+    ScanLog::postMissingPhonePayment(row, {contextWhileOpen(), showErrorOrReload}, createFaultMessageCallback(qApp));
 }
 
-void ScanPayLogWnd::handlePostingResult(const QVariant &row, const QString &error)
+void ScanPayLogWnd::showPostingErrorOrReload(const QVariant &row, const QString &error)
 {
     if (!error.isEmpty()) {
         TheAlert::show(error, TheAlert::noTitle);

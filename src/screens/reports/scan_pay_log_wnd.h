@@ -30,7 +30,7 @@ private:
     void checkAccountAndPostPayment(const QVariant &row);
     void confirmAndPostPaymentOfStay(const QVariant &row, const std::optional<MasterBase> &stay);
     void postPayment(const QVariant &row);
-    void handlePostingResult(const QVariant &row, const QString &error); // `error` is empty after a success
+    void showPostingErrorOrReload(const QVariant &row, const QString &error); // `error` is empty after a success
     void openAccountOfPayment(const QVariant &row);
 
     QVariant lastPostedPayment; // the payment that the user has just posted, until the result is shown
