@@ -97,20 +97,20 @@ void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
     const bool isLockNumber = kind == u"20" || kind == u"21" || kind == u"22";
     const bool isCardNumber = kind == u"23";
     if (isLockNumber) {
-        const auto handleLock = [this](const std::optional<DoorcardMap> &lock) { handleRoomOfLock(lock); };
-        readDoorcardMapbyLockNo(number, {callbackOwner, handleLock}, rejectCard);
+        const auto reportRoom = [this](const std::optional<DoorcardMap> &lock) { reportRoomOfLock(lock); };
+        readDoorcardMapbyLockNo(number, {callbackOwner, reportRoom}, rejectCard);
     } else if (isCardNumber) {
-        const auto handleLastLogEntry = [this](const std::optional<DoorcardLog> &found) {
+        const auto reportGuestOfLogEntry = [this](const std::optional<DoorcardLog> &found) {
             const auto entry = found.value_or(DoorcardLog());
             reportGuestOrRejectCard(entry.rmno, entry.accnt);
         };
-        fingLastDoorCardLogByCardno(number, {callbackOwner, handleLastLogEntry}, rejectCard);
+        fingLastDoorCardLogByCardno(number, {callbackOwner, reportGuestOfLogEntry}, rejectCard);
     } else {
         Q_EMIT cardRejected(Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
     }
 }
 
-void GuestDoorCardReader::handleRoomOfLock(const std::optional<DoorcardMap> &lock)
+void GuestDoorCardReader::reportRoomOfLock(const std::optional<DoorcardMap> &lock)
 {
     const QString unknownStay;
     reportGuestOrRejectCard(lock ? lock->rmno : QString(), unknownStay);

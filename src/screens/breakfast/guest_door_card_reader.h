@@ -39,7 +39,7 @@ private:
     void handleCardReply(const DeviceReply &reply);
     void handleUnreadableCard(const DeviceReply &reply);
     void fetchRoomOfCard(const DeviceReply &reply);
-    void handleRoomOfLock(const std::optional<DoorcardMap> &lock);
+    void reportRoomOfLock(const std::optional<DoorcardMap> &lock);
     void reportGuestOrRejectCard(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> callbackOwner;

@@ -29,14 +29,14 @@ void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelle
 // For the case that the reply to a save was lost: reports the settings that the server has stored.
 void reportStoredStation(const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
-    const auto handleStation = [=](const std::optional<PosBfStation> &storedStation) {
+    const auto reportSavedOrCancelled = [=](const std::optional<PosBfStation> &storedStation) {
         const bool isStored = storedStation && !storedStation->taCode.isEmpty();
         if (isStored)
             saved(*storedStation);
         else
             cancelled();
     };
-    PosInterfaceQuellanFacadeService::bfStationget({UserManager::sessionContext(), handleStation});
+    PosInterfaceQuellanFacadeService::bfStationget({UserManager::sessionContext(), reportSavedOrCancelled});
 }
 
 void checkPointsAndHolder(const std::optional<MemberWithCardDto> &member, NumericTextinput *pointsInput,
@@ -74,11 +74,12 @@ void openMealStationSettings(const PosBfStation &station, const Callback<PosBfSt
         newStation.taDescript = code.descript;
         newStation.taDescriptEn = code.descriptEn;
         newStation.mac = UserManager::getWorkStationMac(); // identifies this workstation
-        const auto handleSaved = [=](const std::optional<PosBfStation> &savedStation) {
+        const auto closeAndReportSaved = [=](const std::optional<PosBfStation> &savedStation) {
             done();
             saved(savedStation.value_or(newStation));
         };
-        PosInterfaceQuellanFacadeService::bfStationSave(newStation, {session, handleSaved}, done.failureCallback());
+        PosInterfaceQuellanFacadeService::bfStationSave(newStation, {session, closeAndReportSaved},
+                                                        done.failureCallback());
     };
     auto *dialog = new FormDialog(
         "vuz_change_operatingpoint" /* "Breakfast station" */, station,

@@ -77,7 +77,7 @@ Tabs *PackagesBlendClient::createTabs()
 {
     const auto createTodaysConsumedMealsPage = [this] {
         return createConsumedMealsPage(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition()),
-                                       {this, [this] { handleConsumedMealCancelled(); }});
+                                       {this, [this] { resetSignAndReload(); }});
     };
     const auto createCancelledMealsList = [] {
         return new ListView(withRowsLoadedWhenOpened(todaysConsumedMealsTableDefinition(PosBfCost::Cancelled)));
@@ -98,7 +98,7 @@ void PackagesBlendClient::connectDoorCardReader()
     connect(
         doorCardReader, &GuestDoorCardReader::guestIdentified, this,
         [this](const QString &rmno, const QString &accnt) { startOrQueueMealCheck({.rmno = rmno, .accnt = accnt}); });
-    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, &PackagesBlendClient::handleRejectedCard);
+    connect(doorCardReader, &GuestDoorCardReader::cardRejected, this, &PackagesBlendClient::showRejectedCard);
 }
 
 void PackagesBlendClient::createLayout()
@@ -136,8 +136,8 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
                      createChoiceTextColumn("allowAccnt", "allow_account", 110, {{"T", "yesLabel"}, {"F", "noLabel"}}),
                      {"remark", "remark", 150}},
          .identity = "accnt"});
-    auto *consumedMealsPage = createConsumedMealsPage(todaysConsumedMealsTableDefinition(),
-                                                      {this, [this] { handleConsumedMealCancelled(); }});
+    auto *consumedMealsPage =
+        createConsumedMealsPage(todaysConsumedMealsTableDefinition(), {this, [this] { resetSignAndReload(); }});
     consumedMealListView = consumedMealsPage->findChild<ListView *>();
     auto *page = new OCContainer;
     Column{noMargin, {entitledMealListView, 1}, Row{noMargin, {guestListView, 1}, {consumedMealsPage, 1}}}.attachTo(
@@ -282,7 +282,7 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
     setShownRoom(guest.rmno, guest.accnt);
     tabs->open(singleRoomTab);
     showCheckResult(InfoOnly, guest.rmno);
-    const auto handleMeals = [this](const QList<PackageBfDetail> &meals) {
+    const auto storeMealsAndContinue = [this](const QList<PackageBfDetail> &meals) {
         shownMeals = meals;
         currentMealCheck->meals = meals;
         if (currentMealCheck->onlyShowsMeals)
@@ -290,20 +290,21 @@ void PackagesBlendClient::startOrQueueMealCheck(const MealCheck &guest)
         else
             findPortionsWithLostReply(meals);
     };
-    fetchMealsOfShownRoom({contextWhileOpen(), awaitReplyForCurrentGuest(handleMeals)}, makeMealErrorHandler());
+    fetchMealsOfShownRoom({contextWhileOpen(), awaitReplyForCurrentGuest(storeMealsAndContinue)},
+                          makeMealErrorHandler());
 }
 
 // If an earlier request has consumed portions but its reply was lost, the guest has already been served.
 void PackagesBlendClient::findPortionsWithLostReply(const QList<PackageBfDetail> &meals)
 {
-    const auto handlePortions = [this](int portions) {
+    const auto continueUnlessServed = [this](int portions) {
         if (portions == 0)
             return continueMealCheck();
         // The server has already deducted these portions from the remaining ones.
         finishMealCheck(Allowed, Language::text("meal_eaten", currentMealCheck->rmno, portions,
                                                 currentMealCheck->remainingPortions()));
     };
-    countPortionsWithLostReply(meals, {contextWhileOpen(), awaitReplyForCurrentGuest(handlePortions)},
+    countPortionsWithLostReply(meals, {contextWhileOpen(), awaitReplyForCurrentGuest(continueUnlessServed)},
                                makeMealErrorHandler());
 }
 
@@ -340,14 +341,14 @@ void PackagesBlendClient::showRemainingMeals()
 
 void PackagesBlendClient::confirmDepartedGuest()
 {
-    const auto handleAnswer = [this](TheAlert::Button pressed) {
+    const auto consumePortionOrShowMeals = [this](TheAlert::Button pressed) {
         if (pressed == TheAlert::OK)
             consumeOnePortion();
         else
             showRemainingMeals();
     };
     TheAlert::ask(Language::text("vuz_guest_checkout_isblending", currentMealCheck->rmno),
-                  TheAlert::OK | TheAlert::CANCEL, {contextWhileOpen(), handleAnswer});
+                  TheAlert::OK | TheAlert::CANCEL, {contextWhileOpen(), consumePortionOrShowMeals});
 }
 
 void PackagesBlendClient::choosePortions()
@@ -386,13 +387,13 @@ void PackagesBlendClient::offerMealPaymentIfRoomHasGuests()
 {
     if (!UserManager::hasRights("see_master_info")) // the user may not see the guests
         return offerMealPayment();
-    const auto handleGuests = [this](const QList<BreakFastGuestInfoDto> &guests) {
+    const auto refuseOrOfferPayment = [this](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             finishMealCheck(Refused, Language::text("meal_nobody", currentMealCheck->rmno));
         else
             offerMealPayment();
     };
-    bfGuestDetail(currentMealCheck->rmno, {contextWhileOpen(), awaitReplyForCurrentGuest(handleGuests)},
+    bfGuestDetail(currentMealCheck->rmno, {contextWhileOpen(), awaitReplyForCurrentGuest(refuseOrOfferPayment)},
                   makeMealErrorHandler());
 }
 
@@ -407,15 +408,16 @@ void PackagesBlendClient::offerMealPayment()
     else if (paymentOptions == MealCheckSettings::Points)
         offerTextKey = "meal_offer_points";
     const char *questionTextKey = currentMealCheck->meals.isEmpty() ? "meal_none_question" : "meal_used_question";
-    const auto handleAnswer = [this](TheAlert::Button pressed) {
+    const auto startPaymentOrRefuse = [this](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             startMealPayment();
         else
             finishMealCheck(Refused, mealRefusalText(), SoundAlreadyPlayed);
     };
+    QWidget *const noParent = nullptr;
     TheAlert::show(Language::text(questionTextKey, currentMealCheck->rmno, Language::text(offerTextKey)),
-                   TheAlert::noTitle, TheAlert::YES | TheAlert::NO, nullptr, {contextWhileOpen(), handleAnswer},
-                   {.defaultButtonFlag = TheAlert::YES});
+                   TheAlert::noTitle, TheAlert::YES | TheAlert::NO, noParent,
+                   {contextWhileOpen(), startPaymentOrRefuse}, {.defaultButtonFlag = TheAlert::YES});
 }
 
 void PackagesBlendClient::startMealPayment()
@@ -444,18 +446,19 @@ void PackagesBlendClient::promptPointsOrRoom(const QStringList &memberCards)
 void PackagesBlendClient::chargeCurrentMealToRoom()
 {
     const auto resultText = Language::text("meal_posted", currentMealCheck->rmno);
-    const auto handleCharged = [=, this] { finishMealCheck(Allowed, resultText); };
+    const auto finishWithResult = [=, this] { finishMealCheck(Allowed, resultText); };
     chargeMealToRoom(currentMealCheck->rmno, *stationSettings,
-                     {contextWhileOpen(), awaitReplyForCurrentGuest(handleCharged, resultText)},
+                     {contextWhileOpen(), awaitReplyForCurrentGuest(finishWithResult, resultText)},
                      makeMealErrorHandler());
 }
 
 void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 {
     const auto resultText = Language::text("meal_points_paid", currentMealCheck->rmno);
-    const auto handlePaid = [=, this] { finishMealCheck(Allowed, resultText); };
+    const auto finishWithResult = [=, this] { finishMealCheck(Allowed, resultText); };
     payMealWithPoints(currentMealCheck->rmno, payment.cardNo, payment.points,
-                      {contextWhileOpen(), awaitReplyForCurrentGuest(handlePaid, resultText)}, makeMealErrorHandler());
+                      {contextWhileOpen(), awaitReplyForCurrentGuest(finishWithResult, resultText)},
+                      makeMealErrorHandler());
 }
 
 void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound)
@@ -477,10 +480,11 @@ void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString 
 
 Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
 {
-    return {contextWhileOpen(), awaitReplyForCurrentGuest([this](const Fault &fault) { handleMealFault(fault); })};
+    return {contextWhileOpen(),
+            awaitReplyForCurrentGuest([this](const Fault &fault) { finishMealCheckAfterFault(fault); })};
 }
 
-void PackagesBlendClient::handleMealFault(const Fault &fault)
+void PackagesBlendClient::finishMealCheckAfterFault(const Fault &fault)
 {
     const bool isRefused = PendingRequest::isCertainlyNotProcessed(fault);
     const auto mark = isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n");
@@ -499,7 +503,7 @@ void PackagesBlendClient::showLateReply(const QString &text, int requestedMealCh
     loadDayTotals();
 }
 
-void PackagesBlendClient::handleRejectedCard(const QString &reason)
+void PackagesBlendClient::showRejectedCard(const QString &reason)
 {
     if (currentMealCheck)
         return showToast(reason, ToastKind::Error);
@@ -510,7 +514,7 @@ void PackagesBlendClient::handleRejectedCard(const QString &reason)
 }
 
 // Resets the sign, because it may still say that the guest has eaten.
-void PackagesBlendClient::handleConsumedMealCancelled()
+void PackagesBlendClient::resetSignAndReload()
 {
     if (!currentMealCheck) {
         showCheckResult(InfoOnly, Language::text("meal_welcome"));

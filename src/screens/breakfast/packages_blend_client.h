@@ -84,14 +84,14 @@ private:
         };
     }
     Callback<Fault> makeMealErrorHandler();
-    void handleMealFault(const Fault &fault);
+    void finishMealCheckAfterFault(const Fault &fault);
     void showLateReply(const QString &text, int requestedMealCheckId);
 
     QString mealRefusalText() const;
     void showCheckResult(MealCheckResult result, const QString &text);
     void playResultSound(MealCheckResult result, const QString &rmno = {});
-    void handleRejectedCard(const QString &reason);
-    void handleConsumedMealCancelled();
+    void showRejectedCard(const QString &reason);
+    void resetSignAndReload();
     bool isTypingRoomNumber() const;
     void setShownRoom(const QString &rmno, const QString &accnt = {});
     void clearShownRoom() { setShownRoom({}); }
