@@ -158,7 +158,7 @@ private:
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
         removeValuesOfPreviousStay(); // the remaining values were entered by the user
         const bool hasUserEnteredCode = !record.cmscode.isEmpty(), hasUserEnteredPayee = record.belongId > 0;
-        copyStayToCommission(record, stay);
+        copyStayToCommission(record, stay); // keeps an entered code and payee
         commissionCodeFromStay = hasUserEnteredCode ? QString() : record.cmscode;
         payeeFromStay = hasUserEnteredPayee ? Num() : record.belongId;
         const bool isPayeeNameMissing = record.belongId > 0 && record.belongName.isEmpty();
@@ -183,6 +183,7 @@ private:
     void fetchPayeeNameAndShowStay(SearchedPayees searchedPayees)
     {
         const auto handleFoundPayees = [=, this](const QVariantList &rows) {
+            // The search also finds companies whose name or number contains the id.
             for (const auto &row : rows)
                 if (value(row, "id").toDouble() == record.belongId.toDouble())
                     record.belongName = value(row, "name").toString();
@@ -264,7 +265,7 @@ private:
         const auto calculatedAmount = calculateAndShowFormula();
         const bool wasAmountFromRule = isAmountFromRule;
         isAmountFromRule = appliedCommissionRule.has_value();
-        const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule; // there was no rule all the time
+        const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule; // no rule applies, now and before
         if (!hasUserEdits || isAmountTypedByUser)
             return;
         // If the previous rule doesn't apply any more, this clears its amount.
@@ -347,7 +348,7 @@ private:
 
 void openCommissionEditForm(const CmsList &record, const CompletionHandler &saved)
 {
-    new CommissionFormController(record, saved);
+    new CommissionFormController(record, saved); // is deleted together with its dialog
 }
 
 SuggestDataInput *createCommissionStaySearchField()

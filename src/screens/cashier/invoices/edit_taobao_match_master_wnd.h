@@ -7,7 +7,7 @@ class ListView;
 class QLineEdit;
 
 // Assigns a guest whose face was scanned to a reservation. If the guest has none, starts a check-in without a
-// reservation.
+// reservation. "Master" means a stay or a reservation in many names.
 class EditTaobaoMatchMasterWnd : public CalloutPanel
 {
     Q_OBJECT

@@ -60,7 +60,7 @@ const char *noInvoiceSelectedError(const QVariant &row)
 
 void deleteInvoice(const QVariant &row, const CompletionHandler &done)
 {
-    const Num receiptId = value(row, "recepitId").toDouble(); // "recepitDetailId" is the id of the receipt's line
+    const Num receiptId = value(row, "recepitId").toDouble(); // the receipt contains the invoice, see ReceiptDto
     FAccountSubFacadeService::deleteReceiptById(receiptId.toString(), done);
 }
 

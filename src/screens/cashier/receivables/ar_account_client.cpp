@@ -151,7 +151,7 @@ void ArAccountClient::opened()
     EventLocator::listen(EventTypes::ARMASTERREFRESH, contextWhileOpen(), [this] { refresh(); });
     EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, contextWhileOpen(), [this](const ArAccountDto &account) {
         showAccount(account);
-        refresh();
+        refresh(); // also loads the entries
     });
     EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
                          [this](const ReceivableEntryFilter &filter) { selectEntriesByFilter(filter); });
@@ -215,6 +215,7 @@ void ArAccountClient::loadEntries()
     displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == OpenEntries;
     displayedAccount.areEntriesLoaded = false;
     allBtnBar->setVisible(selectedView == Entries);
+    // Pending replies can be for another view or account.
     latestShownRowsRequest.discardPending();
     latestOpenEntriesRequest.discardPending();
     if (currentEntryView != selectedView)

@@ -67,8 +67,8 @@ SuggestDataInput *createPostingCodeField(const CodeListDefinition &list, QList<C
 }
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
-// payments, these are refunded first. The terminal's functions expect lines of a guest's folio, so the entries are
-// converted.
+// payments, these are refunded first. The terminal's functions expect lines of a folio, which is the account of a
+// guest, so the entries are converted.
 void chargeOrRefundAtTerminal(const ShownReceivable &shown, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
@@ -112,7 +112,8 @@ void postTypedEntry(const ShownReceivable &shown, ArAccount entry, const QVarian
     }
 }
 
-// Corrections may be negative and need a reason. They can also be payments.
+// What the user posts, that is, enters in the account. Corrections may be negative and need a reason. They can also be
+// payments.
 enum class ReceivablePosting { Charge, Correction };
 
 void openReceivablePostingForm(ReceivablePosting posting, const ShownReceivable &shown, const CompletionHandler &done)
@@ -142,7 +143,7 @@ void openReceivablePostingForm(ReceivablePosting posting, const ShownReceivable 
                          FieldRules{.check = required("folio_reason_missing"), .isShown = isReasonShown}},
                         {"guestName", "guest_name", new QLineEdit},
                         {"rmno", "room_no", new QLineEdit},
-                        {"taNo", "taNo", new QLineEdit},
+                        {"taNo", "taNo" /* "Voucher no." */, new QLineEdit},
                         {"taRemark", "remark", new QLineEdit}},
                        sendPosting);
     dialog->open(done);

@@ -102,7 +102,7 @@ private:
                 constexpr auto newAmountNotPaidYet = "settle_changed";
                 resultLabel->setText(isStillDue ? Language::text(newAmountNotPaidYet) : QString());
             }
-            paymentForm->focusUnreadAmount();
+            paymentForm->focusUnreadAmount(); // the user hasn't read the new amount yet
         };
         ArAccountFacade::findArByArid(payer.masterBase.id.toString(), ArAccountFacade::noLink,
                                       {this, latestBalanceRequest(handleReply)},

@@ -81,11 +81,11 @@ QRectF LineChart::plotRectangle() const
     return QRectF(rect()).adjusted(spaceForPrices, spaceForLegend, -Theme::size(16), -spaceForDates);
 }
 
-double LineChart::xForDay(qsizetype row) const
+double LineChart::xForDay(qsizetype dayIndex) const
 {
     const auto area = plotRectangle();
-    const auto lastRow = chartData.dailyRows.size() - 1;
-    return lastRow < 1 ? area.center().x() : area.left() + area.width() * double(row) / double(lastRow);
+    const auto lastDayIndex = chartData.dailyRows.size() - 1;
+    return lastDayIndex < 1 ? area.center().x() : area.left() + area.width() * double(dayIndex) / double(lastDayIndex);
 }
 
 double LineChart::yForPrice(double price) const
@@ -130,9 +130,10 @@ void LineChart::drawDates(QPainter &painter) const
     const double widthOfAllLabels = double(chartData.dailyRows.size() * labelWidth);
     const auto labelInterval = std::max<qsizetype>(1, qsizetype(std::ceil(widthOfAllLabels / area.width())));
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (qsizetype row = 0; row < chartData.dailyRows.size(); row += labelInterval) {
-        const QRectF labelArea(xForDay(row) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth, labelHeight);
-        painter.drawText(labelArea, Qt::AlignCenter, dateWithoutYear(chartData.dailyRows[row]));
+    for (qsizetype dayIndex = 0; dayIndex < chartData.dailyRows.size(); dayIndex += labelInterval) {
+        const QRectF labelArea(xForDay(dayIndex) - labelWidth / 2., area.bottom() + Theme::size(6), labelWidth,
+                               labelHeight);
+        painter.drawText(labelArea, Qt::AlignCenter, dateWithoutYear(chartData.dailyRows[dayIndex]));
     }
     if (highlightedDayIndex >= 0)
         drawHighlightedDate(painter);
@@ -157,19 +158,19 @@ void LineChart::drawSeries(QPainter &painter, qsizetype series) const
     bool isLineInterrupted = true;
     painter.setPen(Qt::NoPen);
     painter.setBrush(chartSeriesColour(series));
-    for (qsizetype row = 0; row < chartData.dailyRows.size(); ++row) {
-        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[row], chartData.seriesNames[series]);
+    for (qsizetype dayIndex = 0; dayIndex < chartData.dailyRows.size(); ++dayIndex) {
+        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[dayIndex], chartData.seriesNames[series]);
         if (!price) {
             isLineInterrupted = true;
             continue;
         }
-        const QPointF point(xForDay(row), yForPrice(*price));
+        const QPointF point(xForDay(dayIndex), yForPrice(*price));
         if (isLineInterrupted)
             seriesLine.moveTo(point);
         else
             seriesLine.lineTo(point);
         isLineInterrupted = false;
-        const double radius = Theme::size(row == highlightedDayIndex ? 4 : 2);
+        const double radius = Theme::size(dayIndex == highlightedDayIndex ? 4 : 2);
         painter.drawEllipse(point, radius, radius);
     }
     painter.setBrush(Qt::NoBrush);
@@ -197,35 +198,36 @@ void LineChart::drawLegendEntry(QPainter &painter, qsizetype series) const
 
 void LineChart::mouseMoveEvent(QMouseEvent *event)
 {
-    const int row = findDayNearestTo(event->position().x());
-    highlightDay(row);
-    if (row >= 0)
-        QToolTip::showText(event->globalPosition().toPoint(), tooltipOfSeriesNear(event->position().y(), row), this);
+    const int dayIndex = findDayNearestTo(event->position().x());
+    highlightDay(dayIndex);
+    if (dayIndex >= 0)
+        QToolTip::showText(event->globalPosition().toPoint(), tooltipOfSeriesNear(event->position().y(), dayIndex),
+                           this);
 }
 
 // Returns -1 if the chart is empty.
 int LineChart::findDayNearestTo(double x) const
 {
-    int nearestRow = -1;
-    for (int row = 0; row < chartData.dailyRows.size(); ++row)
-        if (nearestRow < 0 || std::abs(xForDay(row) - x) < std::abs(xForDay(nearestRow) - x))
-            nearestRow = row;
-    return nearestRow;
+    int nearestDayIndex = -1;
+    for (int dayIndex = 0; dayIndex < chartData.dailyRows.size(); ++dayIndex)
+        if (nearestDayIndex < 0 || std::abs(xForDay(dayIndex) - x) < std::abs(xForDay(nearestDayIndex) - x))
+            nearestDayIndex = dayIndex;
+    return nearestDayIndex;
 }
 
 // Returns an empty text if no price of this day is near.
-QString LineChart::tooltipOfSeriesNear(double y, int row) const
+QString LineChart::tooltipOfSeriesNear(double y, int dayIndex) const
 {
     QString tip;
     double nearestDistance = Theme::size(16);
     for (const auto &series : chartData.seriesNames) {
-        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[row], series);
+        const auto price = chartSeriesPriceOnDay(chartData.dailyRows[dayIndex], series);
         if (!price)
             continue;
         const double distance = std::abs(yForPrice(*price) - y);
         if (distance < nearestDistance) {
             nearestDistance = distance;
-            tip = PriceChartData::tooltip(chartData.dailyRows[row], series);
+            tip = PriceChartData::tooltip(chartData.dailyRows[dayIndex], series);
         }
     }
     return tip;
@@ -233,11 +235,11 @@ QString LineChart::tooltipOfSeriesNear(double y, int row) const
 
 void LineChart::leaveEvent(QEvent *) { highlightDay(-1); }
 
-void LineChart::highlightDay(int row)
+void LineChart::highlightDay(int dayIndex)
 {
-    if (highlightedDayIndex == row)
+    if (highlightedDayIndex == dayIndex)
         return;
-    highlightedDayIndex = row;
+    highlightedDayIndex = dayIndex;
     update();
 }
 

@@ -24,11 +24,11 @@ protected:
 
 private:
     QRectF plotRectangle() const;
-    double xForDay(qsizetype row) const;
+    double xForDay(qsizetype dayIndex) const;
     double yForPrice(double price) const;
     int findDayNearestTo(double x) const;
-    QString tooltipOfSeriesNear(double y, int row) const;
-    void highlightDay(int row);
+    QString tooltipOfSeriesNear(double y, int dayIndex) const;
+    void highlightDay(int dayIndex);
     void drawPriceGrid(QPainter &painter) const;
     void drawDates(QPainter &painter) const;
     void drawHighlightedDate(QPainter &painter) const;

@@ -18,7 +18,7 @@ const QString priceExpiryNoticeTextKey = QStringLiteral("the_following_prices_wi
 
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
-    const LookupScope lookupScope(UserManager::sessionContext());
+    const LookupScope lookupScope(UserManager::sessionContext()); // doesn't block the user's input
     FRoomFacadeService::checkRateCodeExpireDate({UserManager::sessionContext(), showOrRemoveNotice});
 }
 

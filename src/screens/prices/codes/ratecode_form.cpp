@@ -200,7 +200,7 @@ CodeRatecode RatecodeForm::createDefaultRatecode() const
 void RatecodeForm::startNewRatecode()
 {
     definitionForm->edit(createDefaultRatecode());
-    closesOnCancel = true;
+    closesOnCancel = true; // the view was opened only for the new rate code
 }
 
 void RatecodeForm::updateLocksAndNotes()
@@ -232,7 +232,7 @@ void RatecodeForm::checkRatecodeExistsInGroup()
     };
     const HotelIds hotelGroup(UserManager::getHotelGroupId(), 0); // rate codes of the group have the hotel id 0
     const auto findRatecodeOfGroup = RatecodeFacadeService::findCodeRatecode.forHotel(hotelGroup);
-    const LookupScope lookupScope(this);
+    const LookupScope lookupScope(this); // doesn't block the user's input
     findRatecodeOfGroup(selectedRateAndRoomType.ratecode()->code,
                         {this, latestGroupRatecodeRequest(showWhoManagesRatecode)});
 }

@@ -36,6 +36,6 @@ private:
     StaleReplyFilter latestGroupRatecodeRequest;
 
     RecordForm<CodeRatecode> *definitionForm;
-    QLabel *isX; // a note, visible while the rate code waits for approval
+    QLabel *isX; // a note, visible while the rate code waits for approval, that is, while its `isHalt` is "X"
     QLabel *managedByGroupOrHotelNote;
 };

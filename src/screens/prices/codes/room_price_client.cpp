@@ -183,7 +183,7 @@ void RoomPriceClient::createViews()
     auto *savePreviewButton = createPushButton("save", this, [this] { weekdayEditor->save(); });
     setStyleClass(savePreviewButton, "primary");
     calendarActionBar = new ActionBar(actions);
-    previewActionBar = new QWidget;
+    previewActionBar = new QWidget; // replaces the usual actions while the calendar shows unsaved prices
     Row{noMargin, createPushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}
         .attachTo(previewActionBar);
     previewActionBar->setFocusProxy(savePreviewButton);
@@ -239,7 +239,8 @@ void RoomPriceClient::addView(PriceScreenView *view)
 
 void RoomPriceClient::opened()
 {
-    if (dayOfLoadedPrices != DateUtils::serverTime().date()) {
+    const bool areTodaysPricesLoaded = dayOfLoadedPrices == DateUtils::serverTime().date();
+    if (!areTodaysPricesLoaded) {
         refresh();
         return;
     }
@@ -268,7 +269,8 @@ void RoomPriceClient::refresh()
 
 void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &proceed) { confirmLeave({this, proceed}); }
 
-// Clears the selection first, because the selected rate code may have changed on the server.
+// Clears the selection first, because the selected rate code may have changed on the server. The parameters are copies,
+// because they can come from the selection.
 void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = {}; // if the request fails, the screen loads the prices when it is opened again

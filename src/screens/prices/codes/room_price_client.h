@@ -84,8 +84,9 @@ private:
     QLabel *viewTitleLabel;
     QToolButton *hideTodaysPricesButton;
     QStackedWidget *viewStack;
-    RPDatePad *rpdp; // the calendar with the prices of the selected rate code
-    QWidget *calendarActionBar, *previewActionBar;
+    RPDatePad *rpdp;            // the calendar with the prices of the selected rate code
+    QWidget *calendarActionBar; // the usual actions
+    QWidget *previewActionBar;  // replaces them while the calendar shows unsaved prices
     ActionList *actions;
     View preView = Calendar; // the previous view, to which Cancel returns after "+" has opened the form for a rate code
 

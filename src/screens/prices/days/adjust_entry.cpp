@@ -34,7 +34,7 @@ static void fetchAdjustableRatecodes(const QObject *owner, const SuggestedRecord
 // The fields of a weekday: an operation on the price, and its amount.
 static QList<FormField> createPriceFieldsForWeekday(int day)
 {
-    const auto name = "w" + QByteArray::number(day);
+    const auto name = "w" + QByteArray::number(day); // "w0" for Sunday to "w6" for Saturday
     // Contains the new price, a difference or a factor.
     auto *changeAmountField = new OptionalAmountInput({.isNonNegative = true});
     changeAmountField->setText("0");

@@ -105,20 +105,21 @@ void DayPriceEditor::showPrices(const PriceSheet &current)
     priceTable->setFocus();
 }
 
-void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
+void DayPriceEditor::fetchPrices(const PriceSheet &sheetToFill,
                                  const std::function<void(const PriceSheet &current)> &handlePrices)
 {
-    const auto fillSheet = [emptySheet, handlePrices](const QList<CodeRatecodeDetail> &prices) {
-        auto current = emptySheet;
+    const auto fillSheet = [sheetToFill, handlePrices](const QList<CodeRatecodeDetail> &prices) {
+        auto current = sheetToFill;
         current.load(prices);
         handlePrices(current);
     };
-    const auto firstDay = emptySheet.date(0).startOfDay(),
-               lastDay = emptySheet.date(emptySheet.days() - 1).startOfDay(); // before `firstDay` if there are no days
+    const auto firstDay = sheetToFill.date(0).startOfDay();
+    const auto lastDay =
+        sheetToFill.date(sheetToFill.days() - 1).startOfDay(); // before `firstDay` if there are no days
     constexpr int requiredByServer = 1;
     const Num notSet;
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(selectedRateAndRoomType.ratecode()->code, firstDay, lastDay,
-                                                       emptySheet.rmtypes().join(u','), requiredByServer, notSet,
+                                                       sheetToFill.rmtypes().join(u','), requiredByServer, notSet,
                                                        notSet, {this, latestPriceRequest(fillSheet)});
 }
 

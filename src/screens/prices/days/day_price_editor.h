@@ -22,8 +22,8 @@ private:
     void showUnsavedState();
     void selectRowsOfWeek();
     void selectRowsOfMonth();
-    // Fetches the server's prices for the dates and room types of `emptySheet`.
-    void fetchPrices(const PriceSheet &emptySheet, const std::function<void(const PriceSheet &current)> &handlePrices);
+    // Fetches the server's prices for the dates and room types of `sheetToFill`, and passes the filled sheet.
+    void fetchPrices(const PriceSheet &sheetToFill, const std::function<void(const PriceSheet &current)> &handlePrices);
     void showPrices(const PriceSheet &current);
     void savePrices();
     // Lists the prices that a colleague has changed to another value than the user.

@@ -23,8 +23,11 @@ const RecordStore<RoomDayuseDefine> hourPriceRecordStore{
         [](const RoomDayuseDefine &price, const auto &found) {
             FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(price.rmType, price.rateCode, found);
         },
-    .add = [](const RoomDayuseDefine &price,
-              const auto &saved) { RoomDayuseDefineFacadeService::saveRoomDayUseDefine({price.rmType}, price, saved); },
+    .add =
+        [](const RoomDayuseDefine &price, const auto &saved) {
+            const QStringList roomTypesWithPrice{price.rmType};
+            RoomDayuseDefineFacadeService::saveRoomDayUseDefine(roomTypesWithPrice, price, saved);
+        },
     .update = RoomDayuseDefineFacadeService::updateRoomDayuserDefine};
 
 } // namespace

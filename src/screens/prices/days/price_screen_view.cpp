@@ -14,7 +14,7 @@ Callback<Fault> PriceScreenView::createSaveErrorHandler()
 {
     return {this, [this](const Fault &fault) {
                 Q_EMIT saveFailedOrReplyLost();
-                constexpr QLatin1String pathOfGroupServer{"rurudeder/messagebroker/amf"};
+                constexpr QLatin1String pathOfGroupServer{"rurudeder/messagebroker/amf"}; // in the URL of its requests
                 const bool isGroupServerUnreachable = fault.faultDetail.indexOf(pathOfGroupServer) > 0;
                 if (isGroupServerUnreachable)
                     TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));
