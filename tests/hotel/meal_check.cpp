@@ -77,10 +77,10 @@ private Q_SLOTS:
     void cardLeftOnReaderCountsOnce()
     {
         CardChangeDetector reader;
-        QVERIFY(reader.isNew("301") && !reader.isNew("301"));
-        QVERIFY(reader.isNew("302") && reader.isNew("301"));
+        QVERIFY(reader.detectNewCard("301") && !reader.detectNewCard("301"));
+        QVERIFY(reader.detectNewCard("302") && reader.detectNewCard("301"));
         reader.reset();
-        QVERIFY(reader.isNew("301"));
+        QVERIFY(reader.detectNewCard("301"));
     }
 };
 

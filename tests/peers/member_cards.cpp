@@ -267,7 +267,7 @@ private Q_SLOTS:
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto addPoints = [&](const QString &remark) {
             return runAndGetFault(CardBalanceChangeRequest{
-                .cardNumber = "V80001",
+                .subject = "V80001",
                 .description = "7 points",
                 .formOpenedAt = createUniqueTimestamp(),
                 .formValues = {{"remark", remark}},
@@ -309,7 +309,7 @@ private Q_SLOTS:
         coupons.num = "1";
         coupons.cardNo = "V80001";
         CardBalanceChangeRequest sale{
-            .cardNumber = "V80001", .description = "a coupon", .formOpenedAt = createUniqueTimestamp()};
+            .subject = "V80001", .description = "a coupon", .formOpenedAt = createUniqueTimestamp()};
         sale.resultingEntryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
         sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
@@ -337,7 +337,7 @@ private Q_SLOTS:
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
         hotel->database.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
         CardBalanceChangeRequest change{
-            .cardNumber = "V80001", .description = "5.00", .formOpenedAt = createUniqueTimestamp()};
+            .subject = "V80001", .description = "5.00", .formOpenedAt = createUniqueTimestamp()};
         change.resultingEntryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
             change.formValues = {{"target", value(target, "id")}};
@@ -376,7 +376,7 @@ private Q_SLOTS:
         PendingRequest::maxTransitTimeAfterDisconnect = std::chrono::seconds(0);
         failNextCall(*hotel, "saveScanAccountForCard");
         const auto card = QString::number(cardBalance("id"));
-        CardBalanceChangeRequest change{.cardNumber = card,
+        CardBalanceChangeRequest change{.subject = card,
                                         .description = "50.00",
                                         .formOpenedAt = QDateTime::currentDateTime(),
                                         .isPhonePayment = true};

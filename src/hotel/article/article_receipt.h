@@ -9,7 +9,7 @@
 struct ArticleReceiptMaster : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, taCode) // transaction code
+    FIELD(QString, taCode) // transaction code: the kind of charge when the goods are sold
     FIELDS(QString, descript, descriptEn)
     FIELD(QString, norm)         // specification of the goods
     FIELDS(QString, taNo, lotNo) // number of the receipt, and of the batch

@@ -19,7 +19,7 @@ QString linesSql(QString listSql, const QString &condition)
     if (listSql.isEmpty() || condition.isEmpty())
         return {};
     const auto firstSelect = listSql.section(QStringLiteral("UNION"), 0, 0);
-    const auto conditionPlaceholder = QStringLiteral("1=1");
+    const auto conditionPlaceholder = QStringLiteral("1=1"); // as in "SELECT ... WHERE 1=1"
     return QString(firstSelect).replace(conditionPlaceholder, condition);
 }
 
@@ -28,7 +28,7 @@ QVariantList billLinesFromServerRows(const QString &list, const QVariantList &ro
     QVariantList lines;
     for (const auto &row : rows) {
         const auto cells = row.toList();
-        const auto amountInCell = [&](int i) { return QVariant::fromValue(Money(cells.value(i).toDouble())); };
+        const auto amountInCell = [&](int index) { return QVariant::fromValue(Money(cells.value(index).toDouble())); };
         QVariantMap line{{"id", int(lines.size()) + 1}}; // identifies the line in the form
         if (hasDetailColumns(list))
             line.insert({{"date", cells.value(1)},

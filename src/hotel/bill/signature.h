@@ -26,7 +26,8 @@ struct SignaturePlaceholderParameters
     bool isOnAccountBill() const { return extraFlagIndex() == accountBillFlag; }
 };
 
-// Uploads the picture of the signature, links it with the guest and marks the stay as signed. Then calls `finished`
-// with an error text and the title for its message box. Both are empty on success.
+// Uploads the picture of the signature. Depending on a hotel option, then saves a separate record for it, or replaces
+// the guest's earlier signature and marks the stay as signed. At the end, calls `finished` with an error text and the
+// title for its message box. Both are empty on success.
 void storeSignature(const QByteArray &picture, const SignaturePlaceholderParameters &placeholder,
                     const Callback<QString, QString> &finished);

@@ -14,7 +14,7 @@ struct CodeCms : OperationInfo
     FIELD(QString, periodMode, "")
     FIELD(QString, rmtypeMode) // "T" if the rules depend on the room type
     FIELDS(QDateTime, dateBegin, dateEnd)
-    FIELD(QString, flag)
+    FIELD(QString, flag)       // not used by this program
     FIELD(QString, isHalt, "") // "T" if the code isn't used any more
     FIELD(Num, listOrder, 0)
     FIELD(QString, isNego) // "T" if the commission was negotiated
@@ -37,9 +37,9 @@ struct CodeCmsDetail : OperationInfo
     FIELD(QString, dayuseMode, "FF")
     // "T" if the commission also includes the service charge, and packages such as breakfast.
     FIELDS_WITH_DEFAULT(QString, "F", isIncSrv, isIncPkg)
-    // Depending on `rmrateMode`: a fraction of the room price (0.1 for 10%), a fixed amount, or a base price.
+    // Depending on `rmrateMode`: a fraction of the room price (0.1 for 10%), a fixed amount, or the base price.
     FIELD(Num, rate)
-    FIELD(Money, baseRmrate, 0)
+    FIELD(Money, baseRmrate, 0) // the base price again, as the user has entered it; only for AboveBasePrice
     // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
     FIELDS_WITH_DEFAULT(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
@@ -60,7 +60,7 @@ struct CmsList : OperationInfo
     FIELD(Num, accnt)        // id of the stay
     FIELD(QString, name, "") // name of the guest
     FIELDS(QDateTime, arr, dep)
-    FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno, src, market, rsvType)
+    FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno, src, market, rsvType) // the same codes as in the stay
     FIELD(QString, channel)
     FIELDS_WITH_DEFAULT(QString, "", ratecode, belongName)
     FIELD(Num, belongId) // the company that gets the commission
@@ -73,7 +73,7 @@ struct CmsList : OperationInfo
     FIELD(Num, sourceId)
     FIELDS(QString, sourceName, sourceCmscode)
     FIELD(QString, nightsType, "")
-    FIELD(Money, nights)              // number of nights
+    FIELD(Money, nights)              // number of nights, with two decimals like an amount
     FIELDS(Money, negoRate, realRate) // room price before and after the discount
     // Parts of the room price: total, net, service charge, tax, packages, others.
     FIELDS(Money, rmFeeTtl, rmFeeNet, rmFeeSrv, rmFeeTax, rmFeePack, rmFeeOther)
@@ -99,7 +99,7 @@ struct CmsPay : OperationInfo
     FIELD(QString, companyName, "")
     FIELD(Num, companyId)
     FIELDS(QDateTime, dateBegin, dateEnd)
-    FIELDS(Money, nights, amount)
+    FIELDS(Money, nights, amount) // totals of the commissions
     FIELDS_WITH_DEFAULT(QString, "", remark, payUser)
     FIELD(QDateTime, payDatetime)
 };

@@ -19,7 +19,7 @@ const QList<CommissionStateCommand> &CommissionStateCommand::all()
     static const QList<CommissionStateCommand> commands{
         {"shenhe_lable", "ok", {New}, Audited, "cms!list!audit", "cms_shenhe"},           // "Approve"
         {"cancel_shenhe", "undo", {Audited}, New, "cms!list!audit", "cms_shenhe_cancel"}, // "Undo approval"
-        {"cms_pay_lable", "wallet", {Audited}, Paid, "cms!list!pay"},
+        {"cms_pay_lable", "wallet", {Audited}, Paid, "cms!list!pay"},                     // "Pay"
         {"delete_label", "delete", {New, Audited}, Cancelled, "cms!list!edit", "delete_sure"},
         {"renew", "back", {Cancelled}, New, "", "comm_recover"}, // "Restore"
     };
@@ -169,6 +169,19 @@ void CommissionRule::fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, c
     CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaForAllCodes(), {login, findInPeriod});
 }
 
+// Returns the step with the highest threshold that `value` reaches. If it reaches none, returns the rule's basic rate
+// with the threshold 0.
+static RateStep findReachedStep(const CodeCmsDetail &rule, double value)
+{
+    RateStep reached{0, rule.rate.orZero()};
+    for (const auto &step : rateSteps(rule)) {
+        const bool isHigherStep = step.threshold > reached.threshold && step.rate.hasValue();
+        if (isHigherStep && value >= step.threshold)
+            reached = step;
+    }
+    return reached;
+}
+
 // Returns the value that is compared with the thresholds of the rule: the room price, or the company's number of nights
 // or stays.
 static double valueForThresholds(const CodeCmsDetail &rule, const CmsList &record, const QList<CmsList> &others)
@@ -181,53 +194,57 @@ static double valueForThresholds(const CodeCmsDetail &rule, const CmsList &recor
     return count;
 }
 
+// The part of the room price for which there is a commission, and how it is calculated: "380.00 − 30.00".
+struct CommissionablePrice
+{
+    Money amount;
+    QString formula;
+};
+
+static CommissionablePrice commissionablePrice(const CodeCmsDetail &rule, const CmsList &record)
+{
+    CommissionablePrice price{record.realRate, record.realRate.toString()};
+    const auto exclude = [&price](Money part) {
+        if (part > Money(0)) {
+            price.amount -= part;
+            price.formula += QStringLiteral(" − ") + part.toString();
+        }
+    };
+    if (rule.isIncSrv != u"T")
+        exclude(record.rmFeeSrv);
+    if (rule.isIncPkg != u"T")
+        exclude(record.rmFeePack);
+    return price;
+}
+
 CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
                                                                const QList<CmsList> &others)
 {
     const auto count = countPaidNightsOrStays(rule, record);
     const auto reachedValue = valueForThresholds(rule, record, others);
-    auto rate = rule.rate.orZero();
-    int reachedThreshold = 0;
-    for (const auto &step : rateSteps(rule)) {
-        const bool isHigherStep = step.threshold > reachedThreshold && step.rate.hasValue();
-        if (isHigherStep && reachedValue >= step.threshold) {
-            reachedThreshold = step.threshold;
-            rate = step.rate.toDouble();
-        }
-    }
-
-    // The price may contain a service charge and packages for which there is no commission.
-    auto price = record.realRate;
-    auto priceText = price.toString();
-    const auto excludeFromPrice = [&](Money part) {
-        if (part > Money(0)) {
-            price -= part;
-            priceText += QStringLiteral(" − ") + part.toString();
-        }
-    };
-    if (rule.isIncSrv != u"T")
-        excludeFromPrice(record.rmFeeSrv);
-    if (rule.isIncPkg != u"T")
-        excludeFromPrice(record.rmFeePack);
-
+    const auto reachedStep = findReachedStep(rule, reachedValue);
+    const double rate = reachedStep.rate.toDouble();
+    const auto price = commissionablePrice(rule, record);
     auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
+    constexpr int centsPerUnit = 100;
     if (rule.rmrateMode == PercentageOfRoomPrice) {
-        constexpr int centsPerUnit = 100;
-        amount = count * price.cents() * rate / centsPerUnit;
+        amount = count * price.amount.cents() * rate / centsPerUnit;
         const auto percentage = Num(std::round(rate * 1e5) / 1e3); // rate * 100, rounded to three decimals
-        formula += (price == record.realRate ? priceText : '(' + priceText + ')') + QStringLiteral(" × ") +
+        const bool needsBrackets = price.amount != record.realRate;
+        formula += (needsBrackets ? '(' + price.formula + ')' : price.formula) + QStringLiteral(" × ") +
                    percentage.toString() + u'%';
     } else if (rule.rmrateMode == AboveBasePrice) {
-        const auto difference = price - Money(rate);
-        amount = count * std::max(0., double(difference.cents())) / 100;
-        formula += QStringLiteral("(%1 − %2)").arg(priceText, Money(rate).toString());
-    } else {
+        const auto &basePrice = rate;
+        const auto difference = price.amount - Money(basePrice);
+        amount = count * std::max(0., double(difference.cents())) / centsPerUnit;
+        formula += QStringLiteral("(%1 − %2)").arg(price.formula, Money(basePrice).toString());
+    } else { // FixedAmount
         amount = count * rate;
         formula += Money(rate).toString();
     }
-    if (reachedThreshold > 0)
-        formula += Language::text("commission_level_reached", reachedThreshold, reachedValue);
+    if (reachedStep.threshold > 0)
+        formula += Language::text("commission_level_reached", reachedStep.threshold, reachedValue);
     const bool earnsCommission = count > 0;
     if (earnsCommission && amount < rule.lowest.orZero()) {
         amount = rule.lowest.orZero();
@@ -265,6 +282,7 @@ void copyStayToCommission(CmsList &record, const FMasterDto &stay)
     record.channel = base.channel;
     record.negoRate = base.negoRate;
     record.realRate = record.rmFeeTtl = base.realRate;
+    // 0 nights: countNights() then counts them from the dates.
     record.nights = record.rmFeeNet = record.rmFeeOther = record.rmFeePack = record.rmFeeSrv = record.rmFeeTax = 0;
     if (record.cmscode.isEmpty())
         record.cmscode = base.cmscode;

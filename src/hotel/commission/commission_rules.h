@@ -76,8 +76,8 @@ void saveCommission(const CmsList &record, const CmsList &before, const QDateTim
 // Returns an error text if `user` has entered one of these records, because they have to be audited by another user.
 QString selfAuditError(const QList<CmsList> &records, const QString &user);
 
-// Returns a payment for all of these records, or nothing if they belong to different companies. The user then enters
-// its `payNo`.
+// Returns a payment for all of these records, at least one. Returns nothing if they belong to different companies. The
+// user then enters its `payNo`.
 std::optional<CmsPay> createPaymentForCommissions(const QList<CmsList> &records);
 // Saves the payment. If the reply gets lost and the user tries again, the commissions aren't paid twice.
 void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const Callback<> &paid,

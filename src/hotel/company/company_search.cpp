@@ -9,12 +9,12 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 
-QString MivoUtil::companySearchCondition(const QString &kinds, const QString &searchText, bool isGroupSearch,
+QString MivoUtil::companySearchCondition(const QString &categoryLetters, const QString &searchText, bool isGroupSearch,
                                          bool isForNewBookings)
 {
     QStringList conditions;
-    const auto categories = kinds.split(QString(), Qt::SkipEmptyParts); // one letter each
-    if (!kinds.isEmpty())
+    const auto categories = categoryLetters.split(QString(), Qt::SkipEmptyParts); // "AC" becomes "A" and "C"
+    if (!categoryLetters.isEmpty())
         conditions += bindSqlValues(u"a.sys_cat IN (?)", {QVariant(categories)});
     const bool hasSearchText = !searchText.isEmpty() && searchText != u"0"; // an unset id is "0"
     if (hasSearchText) {
@@ -37,15 +37,15 @@ QString MivoUtil::englishCompanyNameCondition(const QString &searchText)
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 {
+    // With this option, only the companies are found whose column `strict` allows this hotel to see them.
     const bool isSearchLimited = isOptionOn("profile", "search_limited");
     const auto hotel = HotelIds().hotel.toString();
-    // The column `strict` contains the hotels that can see the company.
     QString condition = " 1=1 AND b.is_visible <> 'F' ";
     if (!isGroupSearch) {
         condition += " AND a.hotel_id = " + hotel;
         return condition + (isSearchLimited ? " AND b.strict = '." + hotel + "' " : QStringLiteral(" "));
     }
-    condition += " AND a.hotel_id = 0 ";
+    condition += " AND a.hotel_id = 0 "; // belongs to the hotel group
     // Companies of the hotel group can be limited to certain hotels, by their id, brand, area or city. The server
     // replaces the placeholders with the ids of this hotel.
     if (isSearchLimited)
@@ -69,7 +69,7 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 
 // First looks up the name in the local tables. A new company may be missing there, so its name is fetched from the
 // server.
-void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
+void MivoUtil::fetchCompanyName(const QString &id, const Callback<QString> &name)
 {
     const auto nameOrId = translateToLocalLanguage("company_base", id);
     const bool isKnown = nameOrId != id;
@@ -87,14 +87,14 @@ void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
                                     {name.owner(), passFirst});
 }
 
-void MivoUtil::companyName(const FMasterDto &stay, const Callback<QString> &name)
+void MivoUtil::fetchCompanyName(const FMasterDto &stay, const Callback<QString> &name)
 {
     const auto &base = stay.masterBase;
-    const auto &nameOrId = stay.companyDes;
+    const auto &nameOrId = stay.companyDes; // some stays only contain the company's id
     const QStringList ids{base.companyId.toString(), base.agentId.toString(), base.sourceId.toString()};
     const bool isId = !nameOrId.isEmpty() && ids.contains(nameOrId);
     if (isId)
-        companyName(nameOrId, name);
+        fetchCompanyName(nameOrId, name);
     else
         name(nameOrId);
 }

@@ -29,8 +29,10 @@ MealCheckSettings MealCheckSettings::load()
 
 MealCheckSettings::PaymentOption MealCheckSettings::allowedPayment() const
 {
-    if (!hotelGroupSupportsPoints) // both options allow the same then
-        return canChargeRoom || acceptsPoints ? Room : NotAllowed;
+    if (!hotelGroupSupportsPoints) {
+        const bool isAnyPaymentAllowed = canChargeRoom || acceptsPoints; // both options allow the same then
+        return isAnyPaymentAllowed ? Room : NotAllowed;
+    }
     if (canChargeRoom)
         return acceptsPoints ? PointsOrRoom : Room;
     return acceptsPoints ? Points : NotAllowed;
@@ -47,7 +49,7 @@ MealCheck::NextStep MealCheck::nextStep(const MealCheckSettings &rules) const
         return hasGuestLeft && rules.confirmsDepartedGuest ? ConfirmDepartedGuest : UsePortion;
     }
     if (meals.isEmpty() && !rules.usesPortionWithoutAsking)
-        return ShowMeals; // an empty list; these hotels only offer to pay after the meals were eaten
+        return ShowMeals; // an empty list; these hotels only offer to pay if the guest has eaten the included meals
     return rules.allowedPayment() == MealCheckSettings::NotAllowed ? Reject : OfferToPay;
 }
 
@@ -137,16 +139,16 @@ void sendMealRequestWithRetry(const std::function<void(const Callback<> &done, c
 void fetchMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto findStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
+    const auto fetchCardsOfStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
-        const IgnoreFailuresScope backgroundCallScope;
+        const IgnoreFailuresScope backgroundCallScope; // the user can go on working meanwhile
         const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCardNumbers() : QStringList());
         };
         FMasterFacadeService::findByMasterId(guests.first().accnt.toDouble(), {login, reportCards}, failed);
     };
-    bfGuestDetail(rmno, {login, findStay}, failed);
+    bfGuestDetail(rmno, {login, fetchCardsOfStay}, failed);
 }
 
 void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
@@ -182,8 +184,8 @@ void countPortionsWithLostReply(const QList<PackageBfDetail> &meals, const Callb
 {
     if (meals.isEmpty())
         return eaten(sum);
-    const auto remainingMeals =
-        meals.mid(1); // this function counts the first meal, and then calls itself for the others
+    // Counts the portions of the first meal. Then the function calls itself for the others.
+    const auto remainingMeals = meals.mid(1);
     const auto sent = PendingRequest::find(mealRequestSubject(meals.first()));
     if (!sent || sent->isDone)
         return countPortionsWithLostReply(remainingMeals, eaten, failed, sum);
@@ -225,7 +227,7 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
         const CardBalanceChangeRequest request{
-            .cardNumber = "breakfast " + rmno + ' ' + cardNo, // a card can only have one pending change for each text
+            .subject = "breakfast " + rmno + ' ' + cardNo, // other pending changes of the card don't block it
             .description = Language::text("card_points_of", points, cardNo),
             .formOpenedAt = createUniqueTimestamp(),
             .resultingEntryQuery = CardEntryQuery::forPointsChange(card->cardBase, -Money(points.toDouble())),

@@ -44,10 +44,10 @@ struct MealCheck
 class CardChangeDetector
 {
 public:
-    // `card` is the complete reply of the card reader. With some hotel settings, isNewRoom() is called, too, to ignore
-    // a second card for the same room. Both functions store their argument, so a second call returns false.
-    bool isNew(const QString &card) { return std::exchange(lastCard, card) != card; }
-    bool isNewRoom(const QString &rmno) { return std::exchange(lastRoom, rmno) != rmno; }
+    // Store their argument, and return whether it differs from that of the previous call. `card` is the complete reply
+    // of the card reader. With some hotel settings, a second card for the same room is ignored.
+    bool detectNewCard(const QString &card) { return std::exchange(lastCard, card) != card; }
+    bool detectNewRoom(const QString &rmno) { return std::exchange(lastRoom, rmno) != rmno; }
     void reset() { lastCard = lastRoom = QString(); }
 
 private:

@@ -40,8 +40,8 @@ struct Rental : OperationInfo
     FIELD(QString, accntType, "")
     FIELD(Num, accnt, 0)                                          // id of the stay
     static constexpr QLatin1String WithGuest{"I"}, Returned{"O"}; // values of `sta`
-    FIELD(QString, sta, "R")
-    FIELD(QString, pluCode, "") // code of the CodeRentalPlu
+    FIELD(QString, sta, "R")                                      // replaced by WithGuest when an item is lent
+    FIELD(QString, pluCode, "")                                   // code of the CodeRentalPlu
     FIELD(int, quantity)
     FIELDS(QDateTime, bizDate, beginDatetime, endDatetime)
     FIELDS_WITH_DEFAULT(Money, 0, rackAmount, realAmount) // listed and charged price

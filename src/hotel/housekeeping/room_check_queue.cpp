@@ -46,8 +46,8 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
         const auto checkKind = kindOf(request);
         if (!checkKind || !matchesGuestClass(request, guests))
             continue;
-        const bool isRoomCounted = rooms[*checkKind].contains(request.rmno);
-        if (isRoomCounted) // the first request for a room decides whether it counts as waiting
+        const bool isRoomAlreadyCounted = rooms[*checkKind].contains(request.rmno);
+        if (isRoomAlreadyCounted) // the first request for a room decides whether it counts as waiting
             continue;
         rooms[*checkKind].insert(request.rmno);
         ++counts[*checkKind].all;
@@ -62,10 +62,10 @@ RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, 
 
 QString RoomCheckQueue::waitingTimeText(const RoomCheckReportInfoDto &request, const QDateTime &now)
 {
-    const bool isWaiting =
+    const bool isAnswerPending =
         !request.isAnswered() && request.sta != RoomCheck::Done && request.sta != RoomCheck::RoomReady;
     // `createDatetime` is a time of the server's clock, which may differ from that of this workstation.
-    const auto end = isWaiting ? DateUtils::toServerClockTime(now) : request.answerDatetime;
+    const auto end = isAnswerPending ? DateUtils::toServerClockTime(now) : request.answerDatetime;
     qint64 seconds = 0;
     if (end.isValid() && request.createDatetime.isValid())
         seconds = std::max<qint64>(0, request.createDatetime.secsTo(end));

@@ -116,6 +116,7 @@ SendOnce<QVariantMap> makeInvoiceRequest(const FMasterDto &stay, const StayInvoi
                                            const Callback<Fault> &failed) {
         updateInvoice(accnt, copyInvoiceIds(arrived, entry), done, failed);
     };
+    // With the highest id of the existing invoices, the request can later recognize the one that it has created.
     return {.request = request.copyWithHighestRowId(filterInvoicesByNumber(current, number)),
             .send = sendRequest,
             .findResultOnServer = findOnServer,
@@ -151,7 +152,7 @@ void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const 
     const SavedInvoiceCallback written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
     // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
     // meanwhile.
-    const auto sendUnlessIssued = [=](const StayInvoices &current) {
+    const auto saveIfWithinLimit = [=](const StayInvoices &current) {
         const bool isNew = !idFromField(entry, "recepitId").hasValue();
         const auto sendInvoiceOnce = makeInvoiceRequest(stay, current, entry, startedAt);
         const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
@@ -167,7 +168,7 @@ void StayInvoices::save(const FMasterDto &stay, const QVariantMap &entry, const 
         else
             updateInvoice(stay.masterBase.id, entry, written, failed);
     };
-    load(stay, {UserManager::sessionContext(), sendUnlessIssued}, failed);
+    load(stay, {UserManager::sessionContext(), saveIfWithinLimit}, failed);
 }
 
 QVariantList StayInvoices::invoicesOfStay() const

@@ -11,7 +11,7 @@ struct FMasterDto;
 // The invoices that were issued for a stay and for the stays linked with it, and the total amount that they may have.
 struct StayInvoices
 {
-    Num accnt;
+    Num accnt; // id of the stay
     QVariantList invoicesOfStayAndLinked;
     Money maxSumOfInvoices = 0; // of all invoices together
 

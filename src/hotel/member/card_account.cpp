@@ -11,7 +11,7 @@ RECORDS(CardAccountMaster, CardAccount, CardExchange, PointCalcDto)
 CardAccountMaster CardAccountMaster::fromListRow(const QVariant &row)
 {
     auto account = toRecord<CardAccountMaster>(convertRowKeysToFieldNames(row));
-    account.id = value(row, "accnt").toDouble();
+    account.id = value(row, "accnt").toDouble(); // the list has the account's id in this column
     return account;
 }
 
@@ -20,8 +20,8 @@ Money CardAccountMaster::*CardAccountMaster::overdraftLimitField(const CardBase 
     if (!acceptsMoney())
         return nullptr;
     const bool isSecondaryCard = !card.cardMaster.isEmpty();
-    const bool hasLimitInsteadOfCredit = isSecondaryCard && tag == CardAccountTag::BASE;
-    return hasLimitInsteadOfCredit ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
+    const bool usesCreditOfMainCard = isSecondaryCard && tag == CardAccountTag::BASE;
+    return usesCreditOfMainCard ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
 }
 
 QString MemberCardRules::cardOperationError(const CardType &type, CardOperation operation)

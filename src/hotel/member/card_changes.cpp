@@ -24,14 +24,17 @@ QVariant evaluateFieldOrDifference(const QVariant &row, const QString &field)
 
 bool isExpectedValue(const QVariant &expected, const QVariant &actual)
 {
-    if (expected.typeId() == QMetaType::Bool)
+    if (expected.typeId() == QMetaType::Bool) // `true` stands for any number except 0
         return (actual.toDouble() != 0) == expected.toBool();
     if (expected.typeId() == QMetaType::QString)
         return expected.toString() == actual.toString();
     return Money(expected.toDouble()) == Money(actual.toDouble());
 }
 
-QString cardRequestSubject(const QString &card, bool byPhone) { return (byPhone ? "card phone " : "card ") + card; }
+QString cardRequestSubject(const QString &subject, bool byPhone)
+{
+    return (byPhone ? "card phone " : "card ") + subject;
+}
 
 void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVariantList> &entries,
                              const Callback<Fault> &failed)
@@ -52,7 +55,8 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
                                    request.createStatusQueryFaultHandler(continueAfterQuery, failed));
 }
 
-// Registers how the program finds out, after a restart, whether a change was booked whose reply got lost.
+// Registers how the program finds out, after a restart, whether a change was booked whose reply got lost. The prefix
+// "card " also matches the subjects of phone payments.
 const LostRequestHandler lostBalanceChangeRequestHandler("card ", LostRequestHandler::NoAccount,
                                                          SendOnce<bool>{
                                                              .fetchSimilarRecords = fetchSimilarCardEntries});
@@ -111,7 +115,7 @@ QVariantList CardEntryQuery::entriesWithExpectedValues(const QVariantList &rows)
 void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback<Fault> &failed) const
 {
     PendingRequest request;
-    request.subject = cardRequestSubject(cardNumber, isPhonePayment);
+    request.subject = cardRequestSubject(subject, isPhonePayment);
     auto comparedValues = formValues;
     for (const auto *textField : {"remark", "reason"}) // ignored: users enter other words when they repeat a change
         comparedValues.remove(textField);
@@ -127,7 +131,7 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
     request.what = QVariantMap{{"list", resultingEntryQuery.listCode},
                                {"condition", resultingEntryQuery.listCondition},
                                {"fields", resultingEntryQuery.expectedValues},
-                               {"card", cardNumber}};
+                               {"card", subject}}; // for phone payments, the subject is always a card
     createRecordOnce(request, send, fetchSimilarCardEntries, done, failed);
 }
 
@@ -141,7 +145,7 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
             cards << card.toId();
     }
     constexpr bool anyNumberExceptZero = true;
-    return {.cardNumber = valueToText(cards.value(0)), // the first card identifies the request
+    return {.subject = valueToText(cards.value(0)), // the first card identifies the request
             .description = Language::text("points_nights_of", stay.masterBase.rmno, stay.masterGuest.name),
             .formOpenedAt = formOpenedAt,
             .formValues = {{"stay", stay.masterBase.id.toId()}},

@@ -25,10 +25,12 @@ struct CardEntryQuery
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
 struct CardBalanceChangeRequest
 {
-    QString cardNumber;     // a card can only have one pending change
-    QString description;    // for the user
-    QDateTime formOpenedAt; // distinguishes a repetition from a second change with the same values
-    QVariantMap formValues{};
+    // Only one change with the same subject can be pending. Usually the internal number of the card. Other texts, such
+    // as "coupon V80001", are for changes that are independent of those of the card.
+    QString subject;
+    QString description;      // for the user
+    QDateTime formOpenedAt;   // distinguishes a repetition from a second change with the same values
+    QVariantMap formValues{}; // the user's input: with other values, it is a different change
     CardEntryQuery resultingEntryQuery;
     std::function<void(const Callback<> &done, const Callback<Fault> &failed)> send;
     bool isPhonePayment = false; // the guest pays on the phone, possibly after the server's reply

@@ -40,11 +40,11 @@ inline constexpr Remote<void(QString card, QString account, QString uses, QStrin
                              QString reason)>
     adjustAccountTimes{destination, "adjustAccountTimes", Writes};
 inline constexpr Remote<void(QString card, QString account, QString toCard, QString toAccount, QString amount, QString,
-                             QString remark, QDateTime)>
+                             QString remark, QDateTime formOpenedAt)>
     transferAccount{destination, "transferAccount", Writes};
 inline constexpr Remote<CardAccount(QString innerCardNo, QString account, QString password, QString amount,
-                                    QString taCode, QVariant, QString, QVariant, QVariant, QDateTime, QString,
-                                    QString remark)>
+                                    QString taCode, QVariant, QString, QVariant, QVariant, QDateTime formOpenedAt,
+                                    QString, QString remark)>
     saveAccountChargeOwn{destination, "saveAccountChargeOwn", Writes};
 inline constexpr Remote<Num(Num card, QString account, QString source, QString uses, QString, QString remark)>
     saveAccountChargeTimes{destination, "saveAccountChargeTimes", Writes};
@@ -56,7 +56,9 @@ inline constexpr Remote<void(QString, QString, QString cardNo, QString account, 
 inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, QString alwaysZero)> saveAccountUnfreeze{
     destination, "saveAccountUnfreeze", Writes};
 
-// Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text.
+// Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text. getLastScan() makes the
+// server book the card's last payment if the guest has paid since. getRemainFee() returns the amount that can still be
+// refunded for the payment with the number `taRemark`.
 inline constexpr Remote<QString(CardAccount, QString channel, HotelIdTexts, QString phoneCode, QString description,
                                 QString, QString innerCardNo, QString amount)>
     saveScanAccountForCard{destination, "saveScanAccountForCard", Writes};
@@ -70,10 +72,12 @@ inline constexpr Remote<void(QString card, QString points, QString kind, QString
     adjustPoint{destination, "adjustPoint", Writes};
 inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>
     transferPoint{destination, "transferPoint", Writes};
+inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination, "pointExchange",
+                                                                         Writes}; // `scene` is "front"
+
+// Not called by this program. Of some parameters, only the type is known.
 inline constexpr Remote<QVariant(QString)> calcPoint{destination, "calcPoint", Writes};
 inline constexpr Remote<QVariant(PointCalcDto)> calcPointDetail{destination, "calcPointDetail", Writes};
 inline constexpr Remote<QVariant(Num group, QString code)> listCardTypePointTransferByCode{
     destination, "listCardTypePointTransferByCode"};
-inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination, "pointExchange",
-                                                                         Writes}; // `scene` is "front"
 } // namespace CardFacadeService

@@ -3,7 +3,7 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// A type of coupon that the hotel group sells.
+// A type of coupon that the hotel group sells. `isHalt` is "T" if it isn't sold any more.
 struct Coupon : OperationInfo
 {
     Q_GADGET
@@ -24,7 +24,8 @@ struct CouponPacks : OperationInfo
     FIELDS(QString, code, descript, descriptEn, isHalt)
 };
 
-// A sale of coupons. This program doesn't set saleType, couponSourceType, couponSourceId and sDate.
+// A sale of `num` coupons. This program doesn't set saleType, basicValue, couponSourceType, couponSourceId, sDate and
+// eDate.
 struct CouponSalesDto : BaseDto
 {
     Q_GADGET

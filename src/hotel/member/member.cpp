@@ -41,7 +41,7 @@ const QList<FetchedBenefit> &allFetchedBenefits()
          }},
         {"KeepReserveTime",
          [](CardBenefits &benefits, const QStringList &time) {
-             benefits.reservationHeldUntil = parseMemberCheckOutTime(time.value(0)); // it has the same format
+             benefits.reservationHeldUntil = parseMemberCheckOutTime(time.value(0)); // also a time such as "18:00"
          },
          FetchedBenefit::OnlyForNewStays},
         {"Package",
@@ -72,7 +72,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
         std::optional<Fault> fault{};
     };
     const auto replies = std::make_shared<Replies>(Replies{{}, requestedBenefits.size()});
-    const auto countReply = [=] {
+    const auto finishAfterLastReply = [=] {
         if (--replies->pendingCount > 0)
             return;
         if (replies->fault)
@@ -82,14 +82,15 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
     for (const auto &benefit : std::as_const(requestedBenefits)) {
         const auto applyText = [=](const QString &text) {
             benefit.apply(replies->benefits, text.split(u',', Qt::SkipEmptyParts));
-            countReply();
+            finishAfterLastReply();
         };
         const auto handleFault = [=](const Fault &fault) {
             if (!replies->fault)
                 replies->fault = fault;
-            if (benefit.name == QByteArrayView("RateCode"))
+            const bool areRatecodesMissing = benefit.name == QByteArrayView("RateCode");
+            if (areRatecodesMissing)
                 replies->benefits.areRatecodesKnown = false;
-            countReply();
+            finishAfterLastReply();
         };
         CardFacadeService::findCardExtraByTypeAndLevelByCardId(
             HotelIds().group, innerCardNo, benefit.name, isSelf ? "T" : "F", {done, applyText}, {done, handleFault});
@@ -101,8 +102,10 @@ QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
     const auto fieldText = [&card](const char *field) { return value(card, field).toString(); };
     const auto errorText = [&](const char *key) { return Language::text(key, fieldText("card_no")); };
     const auto sta = fieldText("sta");
+    // Unlike isCardStatusActive(), this accepts a missing or unknown status.
     const auto inactiveStatusLetters = QStringLiteral("OLXSM"); // stopped, lost, cancelled, dormant, replaced
-    if (!sta.isEmpty() && inactiveStatusLetters.contains(sta))
+    const bool isInactive = !sta.isEmpty() && inactiveStatusLetters.contains(sta);
+    if (isInactive)
         return errorText("card_no_used"); // "Card {0} can't be used."
     const auto begin = value(card, "date_begin").toDateTime(), end = value(card, "date_end").toDateTime();
     const bool isExpired = end.date().isValid() && end.date() < now.date();

@@ -19,7 +19,8 @@ struct MemberQueryDto : Record
 struct MemberBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, name, name2, idCode, idNo, sex, nation)
+    FIELDS(QString, name, name2, idCode, idNo, sex,
+           nation) // `name2` is in Latin letters, `idCode` the type of document
 };
 
 struct MemberLinkBase : OperationInfo
@@ -46,9 +47,10 @@ struct CardBase : OperationInfo
 {
     Q_GADGET
     FIELD(QString, cardNo)
-    FIELD(QString, innerCardNo) // internal number
-    FIELDS(QString, cardName, sta, salesman, ratecode)
-    FIELD(QString, crc) // checksum that is stored on the card
+    FIELD(QString, innerCardNo) // internal number: other records refer to the card by it
+    FIELDS(QString, cardName, sta, salesman)
+    FIELD(QString, ratecode) // set if this card has a rate code of its own, regardless of its level
+    FIELD(QString, crc)      // checksum that is stored on the card
     FIELD(QString, cardLevel)
     FIELD(QString, password)
     FIELD(QString, cardMaster) // id of the main card, if this is a secondary one
@@ -104,11 +106,13 @@ struct MemberWithCardDto : BaseDto
 // Benefits of a member card for a stay. A guest who isn't the card's holder may get fewer of them.
 struct CardBenefits
 {
-    QStringList ratecodes;
+    QStringList ratecodes; // price lists that the guest can use
     QTime checkOutTime, reservationHeldUntil;
-    QStringList packages;          // codes of packages that the hotel has
+    QStringList packages;          // codes of packages, extras such as breakfast, that the hotel has
     bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
-    bool hasOwnRatecode = false;   // `ratecodes` only contains that of this single card; not set by fetch()
+    // The card has a rate code of its own (CardBase::ratecode), and `ratecodes` only contains this one. Not set by
+    // fetch(), which only returns the benefits of the card's level.
+    bool hasOwnRatecode = false;
 
     // `isSelf` is true if the guest is the card's holder. Fetches each benefit with a query of its own. If some of them
     // fail, `failed` is called once, and then `done` with the remaining benefits. Existing stays only get the rate

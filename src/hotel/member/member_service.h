@@ -20,8 +20,9 @@ inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QSt
 void fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService
 
-// Member cards and their benefits. `item` is, for example, "RateCode"; `isSelf` is "T" for the card's holder and "F"
-// for others.
+// Member cards and their benefits. `innerCardNo` is the internal number of a card, which some methods call its id.
+// `item` is a benefit such as "RateCode". `isSelf` is "T" for the card's holder, and "F" for other guests, who may get
+// fewer benefits.
 namespace CardFacadeService {
 inline constexpr auto destination = "cardFacadeService";
 inline constexpr Remote<std::optional<MemberWithCardDto>(QString cardNo, QString alwaysF)> findPersonWithCardByCardNo{
@@ -35,10 +36,12 @@ inline void fetchCardAndHolder(const QString &cardNo, const Callback<std::option
 inline constexpr Remote<std::optional<CardBase>(Num innerCardNo)> findCardBaseById{destination, "findCardBaseById"};
 inline constexpr Remote<std::optional<CardInfoDto>(QString innerCardNo)> findCardInfoDtoByInnerCardNo{
     destination, "findCardInfoDtoByCardId"};
+// These two requests return the values of a benefit, separated by ",".
 inline constexpr Remote<QString(Num group, Num innerCardNo, QString item, QString isSelf)>
     findCardExtraByTypeAndLevelByCardId{destination, "findCardExtraByTypeAndLevelByCardId"};
 inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSelf)> getExtraItemByCardId{
     destination, "getExtraItemByCardId"};
+// Whether `payCode` is the member's payment code, which some hotels ask for instead of the card's password.
 inline constexpr Remote<bool(Num member, QString payCode)> findAndCheckCardPayCodeByMemberId{
     destination, "findAndCheckCardPayCodeByMemberId", Writes};
 // Applies for a card in the external member system of the hotel's group.

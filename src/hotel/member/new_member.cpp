@@ -15,7 +15,8 @@ static void fetchMembersByIdNo(const QString &idNo, const Callback<QList<VipGues
     FMemberFacadeService::listByMemberQueryDto(query, members, failed);
 }
 
-// Fetches the cards of members with the same ID number. If the person has no ID number, compares the names.
+// Fetches the cards of members with the same ID number. If the person has no ID number, compares the name and the phone
+// number. Each row gets the card's internal number as `id`, by which SendOnce recognizes new cards.
 static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback<QVariantList> &cards,
                                    const Callback<Fault> &failed)
 {
@@ -59,7 +60,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     PendingRequest request;
     request.key = cardType + ' ' + cardLevel;
     request.begun = createUniqueTimestamp();
-    const bool hasNumber = !person.idNo.isEmpty() || !person.mobile.isEmpty();
+    const bool hasIdOrPhoneNumber = !person.idNo.isEmpty() || !person.mobile.isEmpty();
     const auto identity = person.idNo.isEmpty() ? QString(person.name + u' ' + person.mobile) : person.idNo;
     request.subject = newMemberRequestSubjectPrefix + identity;
     request.text = Language::text("member_new", person.name);
@@ -68,10 +69,10 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     // After a lost reply, the next registration of the same person is a retry. If only the name is known, it may be
     // another person with this name after three hours.
     constexpr int threeHours = 3 * 60 * 60; // in seconds
-    const bool isSamePerson = earlier && (hasNumber || earlier->begun.secsTo(request.begun) < threeHours);
+    const bool isSamePerson = earlier && (hasIdOrPhoneNumber || earlier->begun.secsTo(request.begun) < threeHours);
     const bool isRetry = isSamePerson && !earlier->isDone;
     if (isRetry)
-        request.begun = earlier->begun;
+        request.begun = earlier->begun; // SendOnce recognizes a retry by the same time
     // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
     // confirms it.
     auto sentPerson = person;

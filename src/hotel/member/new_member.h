@@ -7,7 +7,7 @@
 struct NewMember
 {
     MasterGuest person;
-    QString cardType, cardLevel, src, salesman;
+    QString cardType, cardLevel, src, salesman; // `src` is a code of the list "card_src"
 
     // Creates the member and the card. If the reply gets lost, a retry doesn't create a second card. `alreadyMember` is
     // called if there is already a member with the same ID number.

@@ -12,9 +12,11 @@ PriceChartData PriceChartData::fromRows(QVariantList rows)
                      [&](const QVariant &a, const QVariant &b) { return rowDate(a).date() < rowDate(b).date(); });
     PriceChartData chart{rows, {}};
     for (const auto &row : rows)
-        for (const auto &name : row.toMap().keys())
-            if (name != u"date" && !name.contains(tooltipValueSuffix) && !chart.seriesNames.contains(name))
-                chart.seriesNames += name;
+        for (const auto &key : row.toMap().keys()) {
+            const bool isSeries = key != u"date" && !key.contains(tooltipValueSuffix);
+            if (isSeries && !chart.seriesNames.contains(key))
+                chart.seriesNames += key;
+        }
     return chart;
 }
 

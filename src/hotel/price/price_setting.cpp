@@ -9,8 +9,9 @@ int weekdayFromSunday(QDate day) { return day.dayOfWeek() % 7; }
 
 bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day)
 {
-    return (!ratecode.dateBegin.isValid() || dateCompare(day, ratecode.dateBegin) >= 0) &&
-           (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
+    const bool isTooEarly = ratecode.dateBegin.isValid() && dateCompare(day, ratecode.dateBegin) < 0;
+    const bool isTooLate = ratecode.dateEnd.isValid() && dateCompare(day, ratecode.dateEnd) > 0;
+    return !isTooEarly && !isTooLate;
 }
 
 CodeRatecodeDetailDtoS WeekdayPriceChange::toRequest(const CodeRatecode &ratecode) const
@@ -42,7 +43,10 @@ bool hasZeroOnAnyWeekday(const std::array<QString, 7> &values, const QDateTime &
     for (int weekday = 0; weekday < 7; ++weekday) { // from Sunday
         const auto &value = values[size_t(weekday)];
         const bool isZero = !value.isEmpty() && value.toDouble() == 0;
-        if (isZero && dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0)
+        if (!isZero)
+            continue;
+        const bool isWeekdayInPeriod = dateCompare(findFirstDateWithWeekday(begin, weekday), end) <= 0;
+        if (isWeekdayInPeriod)
             return true;
     }
     return false;
@@ -60,7 +64,8 @@ QList<RPVo> WeekdayPriceChange::preview(const QList<RPVo> &current, const QDateT
         const auto &newPrice = prices[size_t(weekdayFromSunday(date.date()))];
         auto day = currentPricesByDate.value(date.date());
         day.date = date;
-        day.isPreview = !newPrice.isEmpty() && dateCompare(date, begin) >= 0 && dateCompare(date, end) <= 0;
+        const bool isInPeriod = dateCompare(date, begin) >= 0 && dateCompare(date, end) <= 0;
+        day.isPreview = isInPeriod && !newPrice.isEmpty();
         if (day.isPreview)
             day.price = newPrice;
         calendar += day;

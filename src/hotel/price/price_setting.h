@@ -10,13 +10,13 @@ struct RPVo
     QDateTime date;
     QString price;
     bool isPreview = false; // not saved yet
-    QString priceColor{};   // such as "#FF0000"; empty for the usual colour
+    QString priceColor{};   // such as "0xFF0000" for red; empty for the usual colour
 };
 
 // Returns the number that the server uses for the weekday: 0 for Sunday, 1 for Monday and so on.
 int weekdayFromSunday(QDate day);
 
-// New prices for a rate code: one for each weekday in a period.
+// New prices for a rate code (a price list): one for each weekday in a period.
 struct WeekdayPriceChange
 {
     QString rmtypes; // separated by ","

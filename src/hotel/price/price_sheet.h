@@ -4,8 +4,8 @@
 
 struct WeekdayPriceChange;
 
-// A table with the prices of a rate code for each day and room type, including the user's unsaved changes. Days and
-// room types are passed as indexes from 0.
+// A table with the prices of a rate code (a price list) for each day and room type, including the user's unsaved
+// changes. Days and room types are passed as indexes from 0.
 class PriceSheet
 {
 public:

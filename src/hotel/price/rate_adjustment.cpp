@@ -133,6 +133,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
 
 bool isRatecodePriceAdjustable(const QVariant &ratecode)
 {
-    return value(ratecode, "parentCode").toString().trimmed().isEmpty() &&
-           value(ratecode, "isDayuse").toString().trimmed() != u'T';
+    const bool dependsOnOtherRatecode = !value(ratecode, "parentCode").toString().trimmed().isEmpty();
+    const bool isByTheHour = value(ratecode, "isDayuse").toString().trimmed() == u'T';
+    return !dependsOnOtherRatecode && !isByTheHour;
 }

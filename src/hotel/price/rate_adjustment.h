@@ -5,9 +5,9 @@
 #include "base/record.h"
 #include "remote/fault.h"
 
-// A proposed change of prices, which another user has to approve. There is an operation and a value for each weekday,
-// such as "+" and "10" in `w1` and `w1Value` for Monday; 0 is Sunday. Both are null if the prices of the weekday stay
-// unchanged.
+// A proposed change of prices for some rate codes (price lists), which another user has to approve. There is an
+// operation and a value for each weekday, such as "+" and "10" in `w1` and `w1Value` for Monday; 0 is Sunday. Both are
+// null if the prices of the weekday stay unchanged.
 struct CodeRatecodeDetailAdjust : OperationInfo
 {
     Q_GADGET

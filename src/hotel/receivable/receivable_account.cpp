@@ -18,12 +18,13 @@ ArAccountDto ArAccountDto::createDefault()
 // Only copies the fields that the user can edit. The server sets all others.
 ArMaster ArMaster::fromAccount(const ArAccountDto &edited)
 {
-    const bool hasProfile = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
+    const bool canHaveProfile = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
+    const bool hasProfile = canHaveProfile && edited.profileId.toDouble() > 0;
     ArMaster master;
     master.arno = edited.manualNo;
     master.profileType = edited.profileType;
     const auto noProfile = QStringLiteral("0");
-    master.profileId = hasProfile && edited.profileId.toDouble() > 0 ? edited.profileId : noProfile;
+    master.profileId = hasProfile ? edited.profileId : noProfile;
     master.arr = edited.arr;
     master.dep = edited.dep;
     master.arCycle = edited.arCycle;

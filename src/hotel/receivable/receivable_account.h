@@ -13,8 +13,8 @@ struct ArAccountDto : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(QString, profileId, name, extraFlag)
     FIELD(QString, linkId) // the same for all accounts that are linked with each other; "0" if there are none
-    // `addess` is the address, misspelled on the server. `idCode` is the type of the identity document, and `idNo` its
-    // number.
+    // `credit` is the highest amount that the customer may owe; 0: no limit. `addess` is the address, misspelled on the
+    // server. `idCode` is the type of the identity document, and `idNo` its number.
     FIELDS(QString, credit, payCode, addess, profileType, name2, idCode)
     FIELD(QDateTime, birth)
     FIELDS(QString, sex, language, nation, linkman, phone, email, fax, mobile, zipcode)

@@ -12,17 +12,20 @@ namespace {
 
 const QObject *loginContext() { return UserManager::sessionContext(); }
 
-// `content` is the amount or number that identifies the change. The text with the key `textKey` contains it. If the
-// reply gets lost, the change is searched on the server with the help of `sentData`.
+// The prefix of PendingRequest::subject for all entries. The id of the account follows.
+constexpr char entrySubjectPrefix[] = "receivable ";
+
+// The text with the key `textKey` describes the change to the user, and contains `amountOrNumber`. If the reply gets
+// lost, the change is searched on the server with the help of `sentData`.
 PendingRequest createPendingRequestForReceivable(const char *subjectPrefix, const QString &account, const char *textKey,
-                                                 const QString &content, const QDateTime &startedAt,
+                                                 const QString &amountOrNumber, const QDateTime &startedAt,
                                                  const QVariant &sentData)
 {
     PendingRequest pending;
     pending.subject = subjectPrefix + account;
-    pending.key = content;
+    pending.key = amountOrNumber;
     pending.begun = startedAt;
-    pending.text = Language::text(textKey, content);
+    pending.text = Language::text(textKey, amountOrNumber);
     pending.what = sentData;
     return pending;
 }
@@ -39,12 +42,12 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
                    other.entryPaymentAmount() == entry.entryPaymentAmount();
         }));
     };
-    if (!sent.onPhone)
-        return ArAccountFacade::findArAccountByAccnt(entry.accnt, {loginContext(), filterMatching}, failed);
-    // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     const auto fetchEntries = [=] {
         ArAccountFacade::findArAccountByAccnt(entry.accnt, {loginContext(), filterMatching}, failed);
     };
+    if (!sent.onPhone)
+        return fetchEntries();
+    // The customer may have paid by phone without the payment being posted. getLastScan() makes the server post it.
     const auto handleFault = sent.createStatusQueryFaultHandler({loginContext(), fetchEntries}, failed);
     ArAccountFacade::getLastScan(entry.accnt.toDouble(), {loginContext(), [=](const QVariant &) { fetchEntries(); }},
                                  handleFault);
@@ -69,7 +72,7 @@ void fetchReceivableAccount(const PendingRequest &, const QVariant &row,
 
 // Only finds out what has become of earlier requests, so it has no `request` and no `send`.
 const SendOnce<Num> pendingEntryChecker{.fetchSimilarRecords = fetchSimilarEntries};
-const LostRequestHandler lostReceivableEntryRequestHandler("receivable ", LostRequestHandler::Receivable,
+const LostRequestHandler lostReceivableEntryRequestHandler(entrySubjectPrefix, LostRequestHandler::Receivable,
                                                            pendingEntryChecker);
 
 } // namespace
@@ -156,8 +159,8 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
 {
     const bool isPayment = entry.entryPaymentAmount() != Money(0);
     const auto amount = (entry.entryPaymentAmount() + entry.entryChargeAmount()).toString(); // one of them is 0
-    auto pending = createPendingRequestForReceivable("receivable ", entry.accnt, "charge_of", amount, entry.genDate,
-                                                     QVariant::fromValue(entry));
+    auto pending = createPendingRequestForReceivable(entrySubjectPrefix, entry.accnt, "charge_of", amount,
+                                                     entry.genDate, QVariant::fromValue(entry));
     if (isPayment)
         pending.text = PendingRequest::describePayment(
             entry.entryPaymentAmount(), LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
@@ -183,7 +186,7 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
 
 void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed)
 {
-    pendingEntryChecker.ensureNoPendingRequest("receivable " + account.toString(), proceed, failed);
+    pendingEntryChecker.ensureNoPendingRequest(entrySubjectPrefix + account.toString(), proceed, failed);
 }
 
 void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,

@@ -11,7 +11,7 @@ struct ArAccount : OperationInfo
     FIELDS(QString, number, inumber) // `number` is unique within the account; `inumber` is only for the server
     FIELD(QString, moduCode)
     FIELDS(QDateTime, bizDate, genDate) // business date, and the time at which the entry was made
-    FIELD(QString, taCode)              // transaction code
+    FIELD(QString, taCode)              // transaction code: the kind of charge or payment
     FIELD(QString, arrageCode)          // group of the transaction code
     FIELDS(QString, quantity, charge, pay, balance)
     FIELDS(QString, charge0, pay0) // further amounts, which are added to `charge` and `pay`
@@ -21,14 +21,19 @@ struct ArAccount : OperationInfo
     // `closeFlag` is empty as long as the entry is open.
     FIELDS(QString, transFlag, transAccnt, transSubaccnt, taDescript, taDescriptEn, taNo, taRemark, rmno, closeFlag,
            closeId, actTag)
-    FIELD(QString, auditTag) // "1" audited; "0", "2" or empty: not audited
+    // Values of `auditTag`. The server uses two codes for entries that still have to be audited. An entry without a tag
+    // isn't audited, either, but it can be matched with payments nevertheless.
+    static constexpr QLatin1String Audited{"1"}, AuditPending{"0"}, AuditPendingAlias{"2"};
+    FIELD(QString, auditTag)
     FIELD(QString, auditUser)
     FIELD(QDateTime, auditDatetime)
     FIELDS(QString, auditCashier, mode1, pkgNumber, pkgCode)
     FIELD(QVariant, img)
 
-    // Whether a user has checked the entry. It can't be transferred or matched before that.
-    bool isEntryAudited() const { return auditTag == u'1'; }
+    // Whether a user has checked the entry. It can't be transferred before that.
+    bool isEntryAudited() const { return auditTag == Audited; }
+    // Whether the entry can't be matched with payments yet, because a user has to check it first.
+    bool isEntryAuditPending() const { return auditTag == AuditPending || auditTag == AuditPendingAlias; }
     // An entry can be a whole bill: either that of a guest who has checked out ("folio"), or that of a restaurant or
     // shop in the hotel ("outlet"). The lines of an outlet's bill aren't audited separately.
     static constexpr QLatin1String FrontDeskModule{"02"}, OutletModule{"04"}; // values of `moduCode`

@@ -28,18 +28,13 @@ QString ShownReceivable::transferError() const
         if (ScanPayUtils::isScanPay(entry.taCode))
             return "ar_scan_stays"; // "Payments by phone can't be transferred."
     }
-    return selectedEntries.isEmpty() ? "select_effect_account" : "";
+    return selectedEntries.isEmpty() ? "select_effect_account" : ""; // "Select a valid folio line."
 }
 
 QString ShownReceivable::paymentMatchError() const
 {
-    for (const auto &entry : entriesToMatch()) {
-        // Unlike isEntryAudited(), this accepts entries without a tag: they can be matched without an audit.
-        const bool isAuditMissing = entry.auditTag == u'0' || entry.auditTag == u'2';
-        if (isAuditMissing)
-            return "is_hander_shenhe"; // "Entries that aren't approved can't be matched. ..."
-    }
-    return "";
+    const bool isAuditPending = std::ranges::any_of(entriesToMatch(), &ArAccount::isEntryAuditPending);
+    return isAuditPending ? "is_hander_shenhe" : ""; // "Entries that aren't approved can't be matched. ..."
 }
 
 bool ShownReceivable::canCloseAccount() const

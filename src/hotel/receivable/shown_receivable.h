@@ -31,8 +31,8 @@ struct ShownReceivable
     QDate oldestDebtDate() const;
 };
 
-// The user's search criteria for entries. The first and the last day are included. A criterion that isn't set matches
-// all entries.
+// The user's search criteria for entries. Without both dates, no entry is found; these days are included. A text that
+// isn't set matches all entries.
 struct ReceivableEntryFilter : Record
 {
     Q_GADGET

@@ -42,10 +42,11 @@ std::optional<QuotaDay> QuotaDay::parseServerText(const QString &text)
     if (readFixedWidthField(text, hasQuotaFlagPosition) != u'T')
         return {};
     const auto openText = readFixedWidthField(text, openFlagPosition);
-    bool hasRooms = false, hasSold = false;
-    QuotaDay day{readFixedWidthField(text, roomCountPosition).toInt(&hasRooms),
-                 readFixedWidthField(text, soldRoomCountPosition).toInt(&hasSold), openText != u'F'};
-    day.isServerTextValid = hasRooms && hasSold && (openText == u'T' || openText == u'F');
+    bool isRoomCountNumber = false, isSoldCountNumber = false;
+    QuotaDay day{readFixedWidthField(text, roomCountPosition).toInt(&isRoomCountNumber),
+                 readFixedWidthField(text, soldRoomCountPosition).toInt(&isSoldCountNumber), openText != u'F'};
+    const bool isOpenFlagValid = openText == u'T' || openText == u'F';
+    day.isServerTextValid = isRoomCountNumber && isSoldCountNumber && isOpenFlagValid;
     return day;
 }
 

@@ -21,9 +21,9 @@ struct MarketActivity : OperationInfo
     static constexpr QLatin1String WaitingForApproval{"R"}; // a value of `sta`
     FIELD(QString, sta)
     FIELDS(QString, src, market, channel)
-    FIELD(QString, canSignUp) // "F" if hotels can't sign up any more, or cancel
+    FIELD(QString, canSignUp) // "T" as long as hotels can sign up, or cancel
     FIELDS(QString, tag, flag, listOrder, memberLevel)
-    FIELD(QString, canEditLimit) // "F" if hotels can't change their quota
+    FIELD(QString, canEditLimit) // "F" if hotels can't change their quota; they can if it is empty
     FIELD(QString, grpArId)      // this program never sends it
 };
 

@@ -43,7 +43,8 @@ QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
         const auto sold = value(row, "saleNum"), rooms = value(row, "totalAvailNum");
         RPVo calendarDay;
         calendarDay.date = readRowDate(row);
-        if (!sold.isNull() || !rooms.isNull()) // the calendar can show any text instead of a price
+        const bool hasCounts = !sold.isNull() || !rooms.isNull();
+        if (hasCounts) // the calendar can show any text instead of a price
             calendarDay.price = valueToText(sold) + u'/' + valueToText(rooms);
         constexpr auto red = "0xFF0000";
         if (isSaleStopped(row))

@@ -70,7 +70,7 @@ void GuestDoorCardReader::handleCardReply(const DeviceReply &reply)
     if (!reply.isSuccess())
         return handleUnreadableCard(reply);
     Q_EMIT statusChanged({});
-    const bool isNewCard = cardChangeDetector.isNew(reply.text);
+    const bool isNewCard = cardChangeDetector.detectNewCard(reply.text);
     if (isNewCard || !isReadingContinuously())
         fetchRoomOfCard(reply);
 }
@@ -126,7 +126,7 @@ void GuestDoorCardReader::reportGuestOrRejectCard(const QString &rmno, const QSt
         Q_EMIT cardRejected(unknownDoorCardText());
         return;
     }
-    const bool isNewRoom = cardChangeDetector.isNewRoom(rmno);
+    const bool isNewRoom = cardChangeDetector.detectNewRoom(rmno);
     // In some hotels, a second card of the same room counts as the same guest.
     const bool countsOnlyNewRooms = isReadingContinuously() && optionValue("package", "auto_read_card_model") == u"1";
     if (isNewRoom || !countsOnlyNewRooms)

@@ -59,7 +59,7 @@ CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *descrip
                                                              const QDateTime &formOpenedAt,
                                                              const QVariantMap &formValues) const
 {
-    return {.cardNumber = card.cardBase.innerCardNo,
+    return {.subject = card.cardBase.innerCardNo,
             .description = Language::text(descriptionKey, amount, card.cardBase.cardNo),
             .formOpenedAt = formOpenedAt,
             .formValues = formValues};

@@ -58,7 +58,7 @@ const CodeListDefinition &CompanyInput::listDefinition()
         .acceptsNamesWithoutNameColumn = true,
         .isServerSearch = true,
         .inputHidesCode = true,
-        .fetchDescriptionOfUnlistedCode = MivoUtil::companyName,
+        .fetchDescriptionOfUnlistedCode = MivoUtil::fetchCompanyName,
         .createFilterControls = [](SuggestDataGrid *panel) {
             auto *field = static_cast<CompanyInput *>(panel->parentWidget());
             return field->createFilterCheckBoxes();

@@ -131,7 +131,7 @@ void ReservationScreen::printServerRecord(const FMasterDto &current)
         BillPrintWndPM::printBill({BillScene::Reservation, reservation.masterBase.id.toString(),
                                    confirmationBillTemplateValues(reservation)});
     };
-    MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
+    MivoUtil::fetchCompanyName(reservation, {contextWhileOpen(), printWithCompany});
 }
 
 void ReservationScreen::save(SaveTrigger trigger)

@@ -92,7 +92,7 @@ struct CouponBuyerFields
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
         // Like a change of a card's balance, a sale must not be booked twice. Because of the prefix, a pending sale
         // doesn't count as a pending change of the card.
-        return {.cardNumber = "coupon " + buyerName,
+        return {.subject = "coupon " + buyerName,
                 .description = Language::text("coupon_sale_of", item, buyerName),
                 .formOpenedAt = formOpenedAt,
                 .formValues = formValues,

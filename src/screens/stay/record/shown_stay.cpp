@@ -25,7 +25,7 @@ void ShownStay::fetchCompanyName()
         if (!name.isEmpty() && name != editedStay->companyDes)
             applyServerChange([name](FMasterDto &stay) { stay.companyDes = name; });
     };
-    MivoUtil::companyName(*editedStay, {this, latestCompanyNameRequest(showName)});
+    MivoUtil::fetchCompanyName(*editedStay, {this, latestCompanyNameRequest(showName)});
 }
 
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
