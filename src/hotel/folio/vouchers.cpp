@@ -59,7 +59,7 @@ void Vouchers::fetchVoucherLineDefinitions(const QString &voucherCode, const Row
         {voucherCode}, found);
 }
 
-void Vouchers::fetchAccountingItems(const RowsCallback &found)
+void Vouchers::fetchLedgerAccounts(const RowsCallback &found)
 {
     queryRows(
         {"id", "code", "kind", "descript", "descriptEn", "isHalt", "listOrder", "dataSrc", "dataClesses"},

@@ -11,7 +11,7 @@ using RowsCallback = Callback<QVariantList>;
 
 void fetchVoucherKinds(bool onlyInUse, const RowsCallback &found);
 void fetchVoucherLineDefinitions(const QString &voucherCode, const RowsCallback &found);
-void fetchAccountingItems(const RowsCallback &found);
+void fetchLedgerAccounts(const RowsCallback &found);
 // Finds the amounts that were posted with a voucher between two days, inclusive. Each row contains the code and the
 // number of the voucher.
 void fetchVoucherEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to,

@@ -25,7 +25,7 @@ struct AuditStepDefinition
     const char *stepName; // as the server calls it
     ListView::Table table;
     QList<Action<Rows>> actions;
-    const char *rowActivationAction; // run by Enter or a double click
+    const char *rowActivationAction; // caption of the action that Enter or a double click runs
 };
 
 // Returns the values of the fields (separated by spaces) for each row, such as "R12 Smith, R15 Jones". If there are
@@ -76,8 +76,8 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
         TheAlert::confirmDefaultNo(text, proceed);
 }
 
-template <class Service>
-ListView::Table guestTableDefinition(const Service &fetchGuests, const QList<GridColumn> &columns)
+template <class FetchFunction>
+ListView::Table guestTableDefinition(const FetchFunction &fetchGuests, const QList<GridColumn> &columns)
 {
     return {.source = fetchGuests, .columns = columns, .loadsWhenOpened = true, .allowsMultiSelection = true};
 }
@@ -112,7 +112,8 @@ bool hasSelection(const Rows &rows) { return !rows.isEmpty(); }
 
 bool canMarkAsNoShows(const Rows &rows)
 {
-    // Usually, the audit runs after midnight, when the calendar is already a day ahead of the business date.
+    // Before noon of the business date, its guests can't be late yet. Usually, the audit runs later: after the next
+    // midnight.
     const bool mayGuestsStillCome = BusinessDay::isNowBeforeNoonOf(DateUtils::bizDate);
     return hasSelection(rows) && !mayGuestsStillCome;
 }
@@ -125,7 +126,7 @@ void markAsNoShows(const Rows &rows, const CompletionHandler &done)
     noshowAndSettleNoArrCredit(ids, done); // also releases the amounts that are held on the guests' cards
 }
 
-// Closes the first shift, and then calls itself for the others. Stops at the first failure.
+// Closes the first shift, and then calls itself for the others. Stops at the first failure, and passes it to `done`.
 void closeShifts(const Rows &rows, const CompletionHandler &done)
 {
     if (rows.isEmpty())
@@ -165,14 +166,14 @@ QList<AuditStepDefinition> auditStepDefinitions()
          .table = guestTableDefinition(findMasterNoLeave, stayColumns),
          .actions = {createOpenStayAction()},
          .rowActivationAction = openStayCaption},
-        // Stays whose data is incomplete.
+        // Stays whose data is incomplete, for example without a price.
         {.stepName = "prices",
          .table = guestTableDefinition(findMasterInfoMissing, stayColumns),
          .actions = {createOpenStayAction()},
          .rowActivationAction = openStayCaption},
         // Cashiers whose shift is still open, with the money that they have taken.
         {.stepName = "shifts",
-         .table = {.source = "list_open_cashier_f",
+         .table = {.source = "list_open_cashier_f", // a list of the server
                    .columns = {{"userCode", "code", 80},
                                {"name|nameEn", "name", 130},
                                createAmountColumn("cash", "account_view_cash", 90),

@@ -22,9 +22,9 @@ namespace {
 // for the two sides are different in the definition of a voucher (BursarDef::dc) and in a finished entry (`side`).
 constexpr auto debitCode = "借", creditCode = "贷";
 constexpr auto debitSide = "J", creditSide = "D";
-constexpr bool onlyInUse = true, alsoHalted = false;  // for Vouchers::fetchVoucherKinds()
-constexpr auto voucherActionOnEnter = "modify_label"; // also run by a double click
-constexpr auto savedRecordLock = "saved";             // locks the code of a record that already exists
+constexpr bool onlyInUse = true, alsoHalted = false;    // for Vouchers::fetchVoucherKinds()
+constexpr auto captionOfActionOnEnter = "modify_label"; // also run by a double click
+constexpr auto savedRecordLock = "saved";               // locks the code of a record that already exists
 constexpr auto voucherEditPermission = "int!fin!def";
 const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
@@ -59,7 +59,7 @@ SuggestDataInput *createLedgerAccountInput()
             }
             answer(matches);
         };
-        Vouchers::fetchAccountingItems({answer, answerWithMatches});
+        Vouchers::fetchLedgerAccounts({answer, answerWithMatches});
     });
 }
 
@@ -86,9 +86,9 @@ QList<FormField> createSortOrderAndHaltFields()
 template <class T>
 T recordWithHotelIds(T record)
 {
-    const HotelIds hotel;
-    record.hotelGroupId = hotel.group;
-    record.hotelId = hotel.hotel;
+    const HotelIds currentHotel;
+    record.hotelGroupId = currentHotel.group;
+    record.hotelId = currentHotel.hotel;
     return record;
 }
 
@@ -132,7 +132,7 @@ QList<Action<QVariant>> createEditActions(const VoucherRecordEditing<T> &editing
         openForm(recordWithHotelIds(toRecord<T>(row)), done);
     };
     const auto remove = [editing](const QVariant &row, const CompletionHandler &done) {
-        const Num id = value(row, "id").toDouble();
+        const Num id = value(row, "id").toDouble(); // unlike a double, its text never has an exponent
         editing.remove(id.toString(), done);
     };
     return {createAddAction(add, voucherEditPermission),
@@ -161,7 +161,7 @@ struct EditBurSarOut : HistroyClient
             voucherEntryListView->clear(); // removes the entries of the previous voucher, in case the request fails
             voucherEntryListView->search();
         });
-        // The second list needs a selected voucher.
+        // Selects the first voucher if none is selected, so that the second list isn't empty.
         connect(voucherListView, &ListView::displayedRowsChanged, this, [this] {
             const bool isVoucherSelected = voucherListView->grid->selectedItem().isValid();
             const bool isListEmpty = voucherListView->grid->model()->rowCount() == 0;
@@ -185,7 +185,8 @@ struct EditBurSarOut : HistroyClient
 private:
     ListView *createVoucherEntryList()
     {
-        const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
+        const auto lastClosedDay = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
+        // "from" and "to" are only the names by which fetchEntriesOfSelectedVoucher() finds the two days.
         return new ListView(
             {.source = [this](const ListQuery &query,
                               const ListCallback &answer) { fetchEntriesOfSelectedVoucher(query, answer); },
@@ -199,13 +200,13 @@ private:
              .search = {{.caption = "biz_date",
                          .field = new DateField,
                          .conditionTemplate = "from",
-                         .initialValue = yesterday,
+                         .initialValue = lastClosedDay,
                          .searchesOnEdit = true},
                         {.caption = "to",
                          .field = new DateField,
                          .conditionTemplate = "to",
                          .rules = FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true},
-                         .initialValue = yesterday,
+                         .initialValue = lastClosedDay,
                          .searchesOnEdit = true}},
              .rowCountTextKey = "bursar_counted",
              .summaries = {createSumSummary("bursar_debit", createAmountGetterForSide(debitSide)),
@@ -245,7 +246,7 @@ struct ListBursarItemWnd : AbstractWnd
         : AbstractWnd("bursar_items")
     {
         auto *ledgerAccountList = new ListView(
-            {.source = Vouchers::fetchAccountingItems,
+            {.source = Vouchers::fetchLedgerAccounts,
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
              .rowNameFields = "code descript|descriptEn",
              .loadsWhenOpened = true});
@@ -259,11 +260,11 @@ struct ListBursarItemWnd : AbstractWnd
                 {.formTitle = "bursar_item",
                  .createFields = createFields,
                  .createRecord = createVoucherDefinitionRecord<BursarItem>,
-                 .fetchAll = [](const BursarItem &, const ListCallback &all) { Vouchers::fetchAccountingItems(all); },
+                 .fetchAll = [](const BursarItem &, const ListCallback &all) { Vouchers::fetchLedgerAccounts(all); },
                  .add = saveBursarItem,
                  .update = updateBursarItem,
                  .remove = deleteBursarItem}),
-            voucherActionOnEnter);
+            captionOfActionOnEnter);
         ledgerAccountList->setMinimumSize(Theme::size(460), Theme::size(300));
         focusWhenOpened(ledgerAccountList->grid);
         Column{ledgerAccountList,
@@ -299,9 +300,9 @@ struct EditBurSarDefine : HistroyClient
         constexpr auto queryField = "code", fieldOfSelectedVoucher = "code";
         voucherLineListView->bindToOtherListSelection(voucherListView, queryField, fieldOfSelectedVoucher);
         auto *voucherActionBar =
-            new ActionBar(new SelectedRowActions<>(voucherListView, createVoucherActions(), voucherActionOnEnter));
+            new ActionBar(new SelectedRowActions<>(voucherListView, createVoucherActions(), captionOfActionOnEnter));
         auto *lineActionBar = new ActionBar(
-            new SelectedRowActions<>(voucherLineListView, createVoucherLineActions(), voucherActionOnEnter));
+            new SelectedRowActions<>(voucherLineListView, createVoucherLineActions(), captionOfActionOnEnter));
         constexpr int voucherStretch = 9, lineStretch = 10; // the lists have almost the same width
         Column{noMargin,
                {Row{noMargin,
@@ -348,7 +349,8 @@ private:
         };
         const auto createVoucherLineRecord = [this] {
             auto record = createVoucherDefinitionRecord<BursarDef>();
-            record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString(); // see refusalReason below
+            // A voucher is selected: otherwise, `addLineAction` refuses to add a line.
+            record.bsCode = value(voucherListView->grid->selectedItem(), "code").toString();
             record.dc = debitCode;
             record.dataSrc = "charge";
             return record;

@@ -159,7 +159,7 @@ void sendApprovalState(const Rows &rows, const QString &newState, const QString 
 {
     QStringList ids;
     for (const auto &row : rows) {
-        const Num id = value(row, "id").toDouble();
+        const Num id = value(row, "id").toDouble(); // unlike a double, its text never has an exponent
         ids << id.toString();
     }
     // The server expects the hotel of the first row, even if the user of a hotel group has selected several hotels.
@@ -192,8 +192,8 @@ QList<FormField> createAccountChangeSummaryFields(const Rows &rows)
             fields << createLabelField(caption, detail);
     };
     addIfKnown("name", fieldText("name"));
-    const bool hasNewValue = !fieldText("valueAfter").isEmpty();
-    if (hasNewValue)
+    const bool isNewValueKnown = !fieldText("valueAfter").isEmpty();
+    if (isNewValueKnown)
         addIfKnown("deal_record_change", fieldText("valueBefore") + " → " + fieldText("valueAfter"));
     addIfKnown("deal_record_by", fieldText("createUser"));
     addIfKnown("deal_record_why", fieldText("remark"));
@@ -235,7 +235,8 @@ void fetchAccountChanges(const ListQuery &query, const ListCallback &answer)
 ListView::Table accountChangeApprovalTableDefinition()
 {
     auto *fromField = new DateField, *toField = new DateField;
-    // The search covers the last week by default, because requests often wait for several days.
+    // Each `conditionTemplate` is only the name by which fetchAccountChanges() finds the value. By default, the search
+    // covers the last week, because requests often wait for several days.
     const auto sevenDaysAgo = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {.source = fetchAccountChanges,
@@ -298,8 +299,7 @@ AccountDealRecordClient::AccountDealRecordClient()
     Column{{dg, 1}, new ActionBar(accountChangeApprovalActions)}.attachTo(this);
 }
 
-// Updates the actions, because another user with other rights may have logged in. The list itself only changes with the
-// next search.
+// Updates only the buttons. The list doesn't change before the next search.
 void AccountDealRecordClient::opened() { accountChangeApprovalActions->refresh(); }
 
 void AccountDealRecordClient::refresh()

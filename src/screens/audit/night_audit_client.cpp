@@ -240,14 +240,11 @@ void NightAuditView::opened()
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
             Qt::UniqueConnection);
     connect(dayClose, &DayClose::finished, this, &NightAuditView::offerReportRebuildAfterClosing, Qt::UniqueConnection);
-    const bool wasOpenedBefore = isOpenOver;
-    isOpenOver = true; // for the next time
-    if (wasOpenedBefore) {
-        const bool keepsSelectedStep = !sna->hasNewDayStartedSinceOpened;
-        if (keepsSelectedStep)
-            sna->selectStepAfterNextFetch(sna->dg->currentIndex().row());
-        sna->hasNewDayStartedSinceOpened = false;
-    }
+    const bool keepsSelectedStep = isOpenOver && !sna->hasNewDayStartedSinceOpened;
+    if (keepsSelectedStep)
+        sna->selectStepAfterNextFetch(sna->dg->currentIndex().row());
+    isOpenOver = true;
+    sna->hasNewDayStartedSinceOpened = false;
     const bool hasUserAlreadyChosenFocus = isAncestorOf(QApplication::focusWidget());
     if (!hasUserAlreadyChosenFocus)
         sna->dg->setFocus();

@@ -23,7 +23,7 @@ public:
 
     QLabel *const bizDate;                    // shows the day to close
     Grid *const dg;                           // the steps
-    bool hasNewDayStartedSinceOpened = false; // set by NightAuditView
+    bool hasNewDayStartedSinceOpened = false; // set by NightAuditView, which then selects the first incomplete step
     static constexpr int noRequestedStep = -1;
     int initSelectIndex = noRequestedStep; // see selectStepAfterNextFetch()
 
@@ -88,6 +88,7 @@ private:
     QProgressBar *closingProgressBar;
 };
 
+// The screen that contains the view above.
 class NightAuditClient : public HistroyClient
 {
     Q_OBJECT

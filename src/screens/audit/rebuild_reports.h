@@ -26,7 +26,7 @@ public:
 
 private:
     explicit NightAuditReBuildReportFlowProcessWnd(bool chooseFlag);
-    void handleCloseRequest() override;
+    void handleCloseRequest() override; // also leaves the screen below the window, and opens the home screen
     void showRebuildProgress();
     void handleRebuildResult(ReportRebuild::Result result, const QDateTime &finishedAt, const Fault &fault);
 

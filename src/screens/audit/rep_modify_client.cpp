@@ -97,8 +97,9 @@ RepModifyClient::RepModifyClient()
 
 void RepModifyClient::opened()
 {
-    const QSignalBlocker blocker(selectedDate); // keeps the day in `reDate`
-    selectedDate->setSelectedDate(DateUtils::addDays(DateUtils::bizDate, -1));
+    const auto lastClosedDay = DateUtils::addDays(DateUtils::bizDate, -1);
+    const QSignalBlocker blocker(selectedDate); // `reDate` only follows the days that the user selects
+    selectedDate->setSelectedDate(lastClosedDay);
     refresh();
     dg->setFocus();
 }
@@ -127,7 +128,7 @@ void RepModifyClient::showAmountChanges()
 {
     QStringList changes;
     for (const auto &row : dg->rows()) {
-        const Num id = value(row, "id").toDouble();
+        const Num id = value(row, "id").toDouble(); // unlike a double, its text never has an exponent
         const auto originalRow = originalRows.value(id.toString());
         if (!originalRow.isValid())
             continue;
@@ -144,8 +145,9 @@ void RepModifyClient::showAmountChanges()
 void RepModifyClient::rebuildReportsOfDay()
 {
     const auto dayToRebuild = reDate->selectedDate();
-    if (!dayToRebuild.isValid() || dayToRebuild >= DateUtils::bizDate) {
-        TheAlert::show(Language::text("rep_jour_custom_date_error")); // the business date isn't closed yet
+    const bool isDayClosed = dayToRebuild < DateUtils::bizDate;
+    if (!dayToRebuild.isValid() || !isDayClosed) {
+        TheAlert::show(Language::text("rep_jour_custom_date_error"));
         return;
     }
     const auto refreshWithMessage = [this] {
