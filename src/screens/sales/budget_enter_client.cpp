@@ -104,7 +104,7 @@ void fetchMonthlyBudgetValue(const CellValue &cell, const Callback<QVariant> &fo
                 return;
             }
         }
-        found({});
+        found({}); // a colleague has deleted the item
     };
     fetchBudgetOfYear(cell.sheetName, {UserManager::sessionContext(), returnCurrentValue});
 }
@@ -192,8 +192,8 @@ public:
         connect(dailyBudgetSheet, &AutoSaveSheet::changed, totalLabel,
                 [=, this] { totalLabel->setText(totalBudgetOfWeeks(dailyBudgetSheet->rows()).toString()); });
         showTitleBar(true);
-        setTitleText(Language::text("budget_days", value(item, "item"),
-                                    QLocale().toString(month, Language::text("calendar_title"))));
+        const auto monthAndYearFormat = Language::text("calendar_title"); // such as "MMMM yyyy"
+        setTitleText(Language::text("budget_days", value(item, "item"), QLocale().toString(month, monthAndYearFormat)));
         Column{{dailyBudgetSheet, 1},
                Row{"total", totalLabel, stretch, createPushButton("close_label", this, [this] { dismiss(); })}}
             .attachTo(content());
@@ -280,7 +280,7 @@ void fetchPossibleBudgetParents(const SuggestedRecordsCallback &answer)
 void saveNewBudgetItem(BudgetEnter item, const CompletionHandler &saved)
 {
     item.descriptEn = item.descript;
-    item.parentId = item.parentId.orZero();
+    item.parentId = item.parentId.orZero(); // 0 for an item at the top of the tree
     item.createUser = UserManager::getUserCode();
     const auto saveUnlessDuplicate = [=](const QList<BudgetEnter> &existingItems) {
         if (existingItems.isEmpty())
@@ -320,7 +320,8 @@ AutoSaveSheet *BudgetEnterClient::createMonthlyBudgetSheet()
     // The text is a list, in which January has the index 0.
     const auto monthTitle = [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); };
     const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
-        const auto monthlyOrDaily = value(item, "targetCode"); // only set for items that the hotel has defined
+        // Only the hotel's own items can be entered by day. For them, this field says "monthly" or "daily".
+        const auto monthlyOrDaily = value(item, "targetCode");
         return monthlyOrDaily != BudgetEnter::Daily;
     };
     return new AutoSaveSheet(

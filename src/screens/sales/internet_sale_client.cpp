@@ -4,10 +4,10 @@
 #include "ui/panels/the_alert.h"
 #include "ui/theme/web_page.h"
 
-void InternetSaleClient::dealWithData(const QVariant &data)
+void InternetSaleClient::dealWithData(const QVariant &pageAddress)
 {
-    if (data.isValid())
-        url = data.toString();
+    if (pageAddress.isValid())
+        url = pageAddress.toString();
 }
 
 void InternetSaleClient::opened()

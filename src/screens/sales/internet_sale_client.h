@@ -8,7 +8,8 @@ class InternetSaleClient : public HistroyClient
     Q_OBJECT
 
 public:
-    void dealWithData(const QVariant &data) override;
+    // `pageAddress` is the URL of the page. If it is invalid, the previous one is opened again.
+    void dealWithData(const QVariant &pageAddress) override;
     void opened() override;
 
 private:

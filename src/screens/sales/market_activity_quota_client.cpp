@@ -76,6 +76,7 @@ QByteArray priceRuleField(int weekday) { return "w" + QByteArray::number(weekday
 QByteArray roomCountField(int weekday) { return priceRuleField(weekday) + "Num"; }
 QByteArray openOrClosedField(int weekday) { return priceRuleField(weekday) + "Open"; }
 
+// Ignores unticked weekdays, because `typed` doesn't contain their fields.
 bool hasOpenWeekdayWithoutRooms(const QVariantMap &typed)
 {
     for (int weekday = 0; weekday < 7; ++weekday) {
@@ -182,10 +183,10 @@ ActionList *MarketActivityQuotaClient::createActions()
     return new SelectedRowActions(quotaListView, actions, actionOnEnter);
 }
 
-void MarketActivityQuotaClient::dealWithData(const QVariant &data)
+void MarketActivityQuotaClient::dealWithData(const QVariant &activity)
 {
-    if (data.isValid())
-        marketActivity = toRecord<MarketActivity>(data);
+    if (activity.isValid())
+        marketActivity = toRecord<MarketActivity>(activity);
 }
 
 void MarketActivityQuotaClient::opened()
@@ -322,8 +323,9 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
     const auto activityEnd = marketActivity.endDatetime.date();
     const auto datesError = [activityEnd](const QVariant &text) { return quotaDatesError(text, activityEnd); };
     const auto lastDayError = [activityEnd](const QVariant &day) { return lastQuotaDayError(day, activityEnd); };
+    const auto initialValues = isExistingQuota ? periodAndRoomTypesOfQuota(quota) : defaultPeriodOfNewQuota();
     auto *dialog = new FormDialog(
-        quotaKind.formTitle, QVariantMap(),
+        quotaKind.formTitle, initialValues,
         {{"mode", "quota_period", periodModeBox, FieldRules{.onEdited = enableWeekdaysInPeriod}},
          {"begin", "begin_date", begin,
           FieldRules{
@@ -342,7 +344,6 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
          {"", noCaption, weekdays, FieldRules{.takesWholeRow = true, .innerForm = weekdays->fields}}},
         [this](const QVariantMap &typed, const CompletionHandler &saved) { saveQuota(typed, saved); },
         TwoFieldsPerLine);
-    dialog->fields->show(isExistingQuota ? periodAndRoomTypesOfQuota(quota) : defaultPeriodOfNewQuota());
     enableWeekdaysInPeriod();
     if (isExistingQuota)
         weekdays->show(weekdayValues);

@@ -23,7 +23,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void dealWithData(const QVariant &data) override;
+    void dealWithData(const QVariant &activity) override;
     // When the user comes back to this screen, dealWithData() gets this activity again.
     QVariant returnHistroyData() override { return QVariant::fromValue(marketActivity); }
 
@@ -38,7 +38,7 @@ private:
     // `weekdayValues` are the present values of the quota: see QuotaFormData. Empty for a new quota.
     QList<FormField> createWeekdayQuotaFields(int weekday, const QVariantMap &weekdayValues) const;
     ChoiceBox *createPriceRuleBox(const QString &currentRule) const;
-    // Adds a quota if `quota` is invalid.
+    // `quota` is the row to edit. If it is invalid, the user adds a quota.
     void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
     QVariantMap periodAndRoomTypesOfQuota(const QVariant &quota) const;
     QVariantMap defaultPeriodOfNewQuota() const;

@@ -31,6 +31,11 @@ bool isActivityGroupRow(const QVariant &row) { return row.isValid() && !isSingle
 bool isHotelSignedUpForActivity(const QVariant &row) { return value(row, "signUp").toBool(); }
 // While sign-up is open, hotels can join the activity and leave it again.
 bool isSignUpOpen(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
+bool isQuotaEditable(const QVariant &row)
+{
+    constexpr auto notEditable = "F"; // if the field is missing, the quota is editable
+    return value(row, "canEditLimit") != QVariant(notEditable);
+}
 bool isActivityApproved(const QVariant &row) { return value(row, "sta") != MarketActivity::WaitingForApproval; }
 bool hasActivityEnded(const QVariant &row)
 {
@@ -99,7 +104,7 @@ void fetchMarketActivities(const ListQuery &query, const ListCallback &answer)
     }
     if (!condition.isEmpty())
         condition.prepend(" and "); // the server adds it to conditions of its own
-    listMarketActivityHasAuditedPage(condition, QString::number(std::max(1, query.page)), signUpFilter, answer);
+    listMarketActivityHasAuditedPage(condition, QString::number(query.page), signUpFilter, answer);
 }
 
 QString marketActivityRowKey(const QVariant &row)
@@ -109,12 +114,12 @@ QString marketActivityRowKey(const QVariant &row)
     return value(row, "codeGroup").toString() + '*'; // a group can have the same code as an activity
 }
 
-// Under `name`, fetchMarketActivities() finds out whether the box is ticked.
-SearchFieldDefinition createActivityCheckBox(const char *caption, const char *name)
+// If the box is ticked, `query.fields` contains `queryFieldName`: see fetchMarketActivities().
+SearchFieldDefinition createActivityCheckBox(const char *caption, const char *queryFieldName)
 {
     return {.caption = nullptr,
             .field = new CheckBoxX(caption),
-            .conditionTemplate = name, // without "?", it is no condition
+            .conditionTemplate = queryFieldName, // an SQL condition would contain "?"
             .rules = {.isBesidePreviousField = true},
             .searchesOnEdit = true};
 }
@@ -143,7 +148,7 @@ ListView::Table createActivityListDefinition()
                         .searchesOnEdit = true},
                        {.caption = "quota_sign_up",
                         .field = new CheckBoxX("quota_signed_up"),
-                        .conditionTemplate = "signedUp", // only a name, like those of the next boxes
+                        .conditionTemplate = "signedUp", // a name in `query.fields`, like those of the next boxes
                         .searchesOnEdit = true},
                        createActivityCheckBox("quota_can_sign_up", "open"),
                        createActivityCheckBox("quota_cant_sign_up", "closed"),
@@ -154,9 +159,7 @@ ListView::Table createActivityListDefinition()
 
 QList<Action<QVariant>> createActivityActions()
 {
-    const auto canEditQuota = [](const QVariant &row) {
-        return isSingleActivityRow(row) && value(row, "canEditLimit") != QVariant("F");
-    };
+    const auto canEditQuota = [](const QVariant &row) { return isSingleActivityRow(row) && isQuotaEditable(row); };
     const auto notSignedUpError = [](const QVariant &row) {
         if (isHotelSignedUpForActivity(row))
             return "";

@@ -97,8 +97,10 @@ void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product
     auto *begin = new DateField;
     auto *end = new DateField;
     const auto updateWeekdays = [=] { weekdays->showDatesFrom(begin->selectedDate()); };
+    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
     auto *dialog = new FormDialog(
-        setting == WeekdaySetting::OpenOrClosed ? "online_days" : "online_rooms", QVariantMap(),
+        setting == WeekdaySetting::OpenOrClosed ? "online_days" : "online_rooms",
+        QVariantMap{{"beginDate", today}, {"endDate", today}},
         {{"", "online_product", name, FieldRules{.takesWholeRow = true}},
          {"beginDate", "begin_date", begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
@@ -109,8 +111,6 @@ void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product
             confirmAndSaveWeekdayAvailability(setting, product, typed, saved);
         },
         TwoFieldsPerLine);
-    const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
-    dialog->fields->show(QVariantMap{{"beginDate", today}, {"endDate", today}});
     updateWeekdays();
     dialog->open(done);
 }
@@ -154,7 +154,7 @@ WechatRmsumClient::WechatRmsumClient()
 ListView *WechatRmsumClient::createProductListView()
 {
     const auto fetchPage = [](const ListQuery &query, const ListCallback &answer) {
-        WechatRmsumFacade::page(std::max(1, query.page), productsPerPage, answer);
+        WechatRmsumFacade::page(query.page, productsPerPage, answer);
     };
     const auto channelCodes = [](const QVariant &product) {
         const QList<MetaOtaDto> noChannelNames; // without names, the text contains the codes

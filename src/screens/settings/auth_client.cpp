@@ -161,9 +161,9 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
         const auto department = userInputs.department->selectedItem<UserDept>();
         if (department.id.hasValue() && department.code == user.deptCode)
             user.deptId = department.id;
-        const auto roles =
+        const auto changedRoles = // roles that the form doesn't offer stay unchanged
             diffRoles(previousUser.roles, user.roles, rolesOfferedInForm(userInputs.roles->suggestDatas()));
-        saveUserWithRoles(user, previousUser, roles, saved);
+        saveUserWithRoles(user, previousUser, changedRoles, saved);
     };
     const auto addWithRoles = [saveWithRoles](const UserEntry &input, const UserSavedCallback &saved) {
         const UserEntry noPreviousUser;
@@ -366,7 +366,7 @@ QString AuthClient::userCodeError(const QString &code) const
 
 void AuthClient::opened()
 {
-    // Reloads the choices, because they depend on the hotel, and the user may have switched to another one.
+    // The codes, departments and roles may have changed since the screen was opened last.
     addSexChoices(userFormInputs.sex);
     userFormInputs.department->invalidateSuggestedRecords();
     userFormInputs.roles->invalidateSuggestedRecords();

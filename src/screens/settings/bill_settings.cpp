@@ -159,6 +159,7 @@ void openScreenBillAssignmentForm(const QVariantMap &link, const QVariantList &b
 {
     auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestedRecords(bills); });
     billCodeInput->setMinimumWidth(Theme::size(280));
+    // Offers the templates for this screen, and those that aren't for a certain screen.
     auto *templateInput = new SuggestDataInput(
         SuggestCodeDescript,
         createServerListSource("list_bill_template_f",

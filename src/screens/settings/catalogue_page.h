@@ -18,8 +18,10 @@ FormField createPermissionNote(bool showsGroupNote);
 FieldRules createRulesForCodeField();
 QList<FormField> createCodeAndNameFields(const char *missingDescriptionError = "input_descript");
 QList<FormField> createSortAndHaltFields();
+// Creates a field that offers the codes of a list on the server. `condition` is an SQL condition for these codes.
 SuggestDataInput *createCodeInput(const char *list, const char *condition = nullptr);
 
+// Returns a callback that shows the text for a moment, and then calls `done`.
 Callback<> createToastCallback(const char *textKey, const Callback<> &done);
 
 // Returns the action that deletes a record after a question. `nameIfDeletable` returns the name for this question, or

@@ -27,7 +27,7 @@ const QList<CodeCatalogue> &codeCatalogues()
         // The `arrange_code` of a payment begins with 9, such as "98". SQL compares texts: "9%" is less than "90".
         {"code_charge", "catalogue_charge", CodeCatalogue::Transactions, "arrange_code < '9%'"},
         {"code_pay", "catalogue_pay", CodeCatalogue::Transactions, "arrange_code > '9%'"},
-        {"market_code", "catalogue_market", CodeCatalogue::CodeBases},
+        {"market_code", "catalogue_market", CodeCatalogue::CodeBases}, // groups of guests, such as companies
         {"src_code", "catalogue_source", CodeCatalogue::CodeBases},
         {"channel", "catalogue_channel", CodeCatalogue::CodeBases},
         {"code_rsv_type", "catalogue_rsv_type", CodeCatalogue::RsvTypes},
@@ -54,7 +54,7 @@ FormField Catalogue::createPermissionNote(bool showsGroupNote)
     auto *label = new QLabel;
     setStyleClass(label, "muted");
     label->setWordWrap(true);
-    const auto text = [showsGroupNote](const QVariant &code) {
+    const auto text = [showsGroupNote](const QVariant &code) { // gets the whole record: the label has no field name
         if (!UserManager::hasRights(codeEditPermission))
             return Language::text("catalogue_no_right");
         const bool isGroupCode = value(code, "isGroup") == QVariant("T");
@@ -131,6 +131,7 @@ Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &nameIf
         nameIfDeletable);
 }
 
+// Market codes for special stays, such as those that are free of charge, are marked with a flag.
 SuggestedRecords createMarketFlagChoices()
 {
     const auto createChoice = [](const char *code, const char *textKey) {

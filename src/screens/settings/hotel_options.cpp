@@ -44,7 +44,8 @@ bool isBooleanOption(const SysOption &option)
     return isYesOrNo(option.setValue) && (hasNoDefault || isYesOrNo(option.defValue));
 }
 
-// Selects the whole text when it gets the focus, because the user usually replaces the whole value.
+// Selects the whole text when it gets the focus, because the user usually replaces the whole value. A click only moves
+// the cursor.
 class SelectAllTextArea : public TextAreaCanEnter
 {
 protected:

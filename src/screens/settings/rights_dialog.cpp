@@ -53,6 +53,7 @@ static void showFetchedUserRights(const User &user, const QList<UserAuthAllowDto
     auto *dialog = new FormDialog("users_rights", QVariantMap(),
                                   {{"", noCaption, rightsTree, FieldRules{.takesWholeRow = true}}}, saveCheckedRights);
     dialog->setTitleText(Language::text("users_rights_of", user.name));
+    // Deletes the user's own rights, so that those of the roles apply again.
     dialog->addCloseLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(
             id, {UserManager::sessionContext(), [] { showToast(Language::text("users_rights_by_roles")); }});

@@ -203,7 +203,7 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
     const HotelIds currentHotel;
     room.roomNo.hotelGroupId = currentHotel.group;
     room.roomNo.hotelId = currentHotel.hotel;
-    room.roomNo.codeInner = room.roomNo.code;
+    room.roomNo.codeInner = room.roomNo.code; // the server stores the room number in both fields
     const Callback<> saveExtensionsAndLock{UserManager::sessionContext(),
                                            [=] { saveExtensionsAndLockIfChanged(room, before, done); }};
     if (before.roomNo.isNew())
@@ -293,7 +293,7 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomPageConfig(const Catalogue::Page
         room.roomNo.floor = displayedRoom.floor;
         room.roomNo.rmtype = displayedRoom.rmtype;
         room.roomNo.rmclass = displayedRoom.rmclass;
-        room.roomNo.codeLink = "";
+        room.roomNo.codeLink = ""; // the server expects the same two values for every room
         room.roomNo.rate = "0.00";
         return room;
     };

@@ -50,7 +50,7 @@ void fetchPageOfTranslations(const QString &fromClause, const ListQuery &query, 
                              const Callback<Container> &show)
 {
     const int rowsToFetch = query.pageSize > 0 ? query.pageSize : totalRows;
-    const int firstRow = (qMax(1, query.page) - 1) * rowsToFetch;
+    const int firstRow = (query.page - 1) * rowsToFetch;
     const auto showPage = [totalRows, show](const QVariantList &rows) {
         Container page;
         page.totalRows = totalRows;

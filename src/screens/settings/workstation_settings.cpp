@@ -33,6 +33,7 @@ SuggestDataInput *createPrinterInput(const QStringList &otherNames)
 
 namespace {
 
+// Pages are printed by this program, or by the gateway that connects the hotel's devices.
 const ChoiceBox::Choices printMethodChoices{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
 
 QString settingValueText(const QVariant &row)
@@ -127,8 +128,8 @@ public:
               modifyRowOnEnter)
         , workstationLabel(new QLabel)
     {
-        constexpr int top = 0;
-        static_cast<QBoxLayout *>(layout())->insertWidget(top, workstationLabel);
+        constexpr int aboveList = 0;
+        static_cast<QBoxLayout *>(layout())->insertWidget(aboveList, workstationLabel);
     }
 
     void opened() override
