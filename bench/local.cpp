@@ -30,13 +30,13 @@ static void generateCodeTable(int rows, const std::function<void(T &row, int num
         list.append(QVariant::fromValue(row));
     }
     const QString name = QString::fromLatin1(RecordType::of<T>().wireName);
-    CodeCache stamp;
-    stamp.id = generatedCodeTables.size() + 1;
-    stamp.hotelGroupId = stamp.hotelId = 1;
-    stamp.entityName = name;
-    stamp.modifyDatetime = QDateTime::fromMSecsSinceEpoch(1714527000000);
+    CodeCache lastChange; // tells the program whether its copy of the table is outdated
+    lastChange.id = generatedCodeTables.size() + 1;
+    lastChange.hotelGroupId = lastChange.hotelId = 1;
+    lastChange.entityName = name;
+    lastChange.modifyDatetime = QDateTime::fromMSecsSinceEpoch(1714527000000);
     generatedCodeTables.insert(name, list);
-    generatedCodeTables.insert("time." + name, QVariant::fromValue(stamp));
+    generatedCodeTables.insert("time." + name, QVariant::fromValue(lastChange));
 }
 
 static double measureMilliseconds(const std::function<void()> &work)

@@ -1,4 +1,5 @@
-// Measures how long an account with 20,000 entries takes to open after the server's reply.
+// Measures how long an account with 20,000 entries takes to open after the server's reply. The entries are added to the
+// account 806 of the practice hotel.
 #include "benchmark_window.h"
 
 #include "hotel/receivable/receivable_account.h"
@@ -27,13 +28,14 @@ int main(int argc, char **argv)
                                            done();
                                        }});
     });
+    constexpr bool onlyOpenEntries = true;
     QList<ArAccount> entries;
     printDuration("the hotel's answer", measureMilliseconds([&](auto done) {
                       ArAccountFacade::findArAccountByAccntEffective(
-                          "806", true, {&desk.owner, [&entries, done](const QList<ArAccount> &found) {
-                                            entries = found;
-                                            done();
-                                        }});
+                          "806", onlyOpenEntries, {&desk.owner, [&entries, done](const QList<ArAccount> &found) {
+                                                       entries = found;
+                                                       done();
+                                                   }});
                   }));
     Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(account));
     auto *screen = desk.view->findChild<ArAccountClient *>();

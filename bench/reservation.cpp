@@ -16,7 +16,7 @@ static FMasterDto makeGroupReservation()
     base.dep = base.arr.addDays(2);
     group.masterGuest.name = "Two hundred";
     for (const auto *rmtype : {"ST", "SK", "DK", "SU"}) {
-        RsvSrc block;
+        RsvSrc block; // rooms of one type that are reserved together
         block.rmtype = rmtype;
         block.rmnum = 50;
         block.ratecode = "RACK";

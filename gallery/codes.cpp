@@ -116,8 +116,8 @@ struct FrozenAmountsTile : TileWithList
     void reset() override { fill({}); }
     void doOk() override // saves the form
     {
-        const QVariantMap row{
-            {"id", QDateTime::currentMSecsSinceEpoch()}, {"amount", amount->text()}, {"remark", remark->text()}};
+        const auto uniqueId = QDateTime::currentMSecsSinceEpoch();
+        const QVariantMap row{{"id", uniqueId}, {"amount", amount->text()}, {"remark", remark->text()}};
         if (Mode() == MODIFY_MODE)
             exampleRows.removeAll(datagrid->selectedItem());
         exampleRows.append(row);

@@ -37,6 +37,7 @@ QWidget *createDatesPage()
     auto *plate = new EditMaskInput(QList<MaskCharacterRule>{{.accepts = isLetter}, {.accepts = isLetter}, {u'-'}} +
                                     QList<MaskCharacterRule>(5, {.accepts = EditMaskInput::isDigit}));
 
+    // Static, because the calendar keeps a pointer to its settings.
     static CalendarSettings multipleSelection{.selectedRanges = {{today.date().addDays(4), today.date().addDays(6)}},
                                               .allowMultipleSelection = true,
                                               .allowDisjointSelection = true};

@@ -38,6 +38,7 @@ Grid *makeGuestGrid(TableDensity density, int count)
     for (int i = 0; i < count; ++i)
         rows.append(guests[i % guests.size()]);
     grid->setRows(rows);
+    // Together, the grids show the selection on a plain row and on a coloured one.
     constexpr int plainRow = 1, colouredRow = 2;
     const bool isLong = count > 5;
     grid->selectRow(isLong ? plainRow : colouredRow);
