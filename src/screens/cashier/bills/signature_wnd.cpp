@@ -42,9 +42,8 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto *closeBtn = createPushButton("close_label", this, [this] {
-        const bool isSigned = false;
-        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED,
-                                    isSigned); // the viewer may still wait for the tablet
+        const bool isSigned = false; // for the bill's screen, which may still wait for the tablet
+        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, isSigned);
         close();
     });
     reportView = new ReportView({closeBtn}, ReportView::PagingOnly);

@@ -223,7 +223,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
     if (std::ranges::all_of(lineIdsToSettle, isOpen))
         return fetchTotals(payIfUnchanged);
     const auto showLinesAreSettled = [this] {
-        mayBillBeSettled = true; // so that the folio is loaded again when the window closes
+        mayAlreadyBeSettled = true; // so that the folio is loaded again when the window closes
         showBalanceError(Language::text("settle_lines_gone"));
     };
     if (!isSettleReplyLost)
@@ -499,7 +499,7 @@ void SettlementDialog::handleCloseRequest()
     const bool mayNewChargesBePosted = settlesWholeBill();
     const bool mayFailedPaymentBePosted = hasPaymentFailed;
     const QList<Num> unknownLines;
-    if (mayBillBeSettled) // the guests may have been checked out
+    if (mayAlreadyBeSettled) // the guests may have been checked out
         onSettled(departingAccounts());
     else if (mayNewChargesBePosted || mayFailedPaymentBePosted)
         onEachPayment(unknownLines); // refreshes the folio
@@ -550,7 +550,7 @@ void SettlementDialog::settleOrCheckOut()
 void SettlementDialog::handleSettlementFault(const Fault &fault)
 {
     isSettleReplyLost = !PendingRequest::isCertainlyNotProcessed(fault);
-    mayBillBeSettled |= isSettleReplyLost;
+    mayAlreadyBeSettled |= isSettleReplyLost;
     // If the session was lost, the lock window already tells the user.
     allowPaymentAfterFailure(fault.kind == Fault::NoSession ? QString() : faultText(fault));
 }

@@ -96,7 +96,7 @@ private:
     Money lastPaidAmount;
     QMap<Num, Money> paidAmountsByAccount; // payments made in this window
     bool hasPaymentFailed = false;         // at least once since the window was opened
-    bool mayBillBeSettled = false;         // by this window or by a colleague; the caller then reloads the folio
+    bool mayAlreadyBeSettled = false;      // by this window or by a colleague; the caller then reloads the folio
     // The last request to settle the bill got no reply. If the lines are found to be settled, this request may have
     // done it, and not a colleague.
     bool isSettleReplyLost = false;

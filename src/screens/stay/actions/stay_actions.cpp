@@ -524,7 +524,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "clock",
          .isShown =
              [](const ActionContext &context) {
-                 // Whether the guest has a card for a counted number of uses.
+                 // A part-time member pays for rooms by the hour.
                  const bool isPartTimeMember = context.stay.valueMap.value("memberParttime") == "T";
                  return context.stay.isDayuse() && isPartTimeMember;
              },

@@ -113,8 +113,8 @@ void fetchWakeUpCalls(Num stay, const QString &roomAndGuest, const ListCallback 
 
 const RecordStore<AlarmClock> wakeUpCallRecordStore{
     .find = createFetchRecordFromListFunction<AlarmClock>([](const AlarmClock &shownCall, const ListCallback &rows) {
-        const auto &roomAndGuest = shownCall.body; // already updated when the list was loaded
-        fetchWakeUpCalls(shownCall.accnt, roomAndGuest, rows);
+        const auto &textWithCurrentRoom = shownCall.body; // updated when the list was loaded
+        fetchWakeUpCalls(shownCall.accnt, textWithCurrentRoom, rows);
     }),
     .add = addWakeUpCall,
     .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
