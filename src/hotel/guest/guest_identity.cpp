@@ -248,7 +248,8 @@ bool GuestIdentity::mayCorrectUnconfirmedBirthday(const GuestFacts &newFacts) co
 void GuestIdentity::addFacts(const GuestFacts &newFacts)
 {
     // The user may have entered the ID number of another guest. Only the name that follows shows that the contact data
-    // in the form isn't this guest's. Until then, removeFormerGuestData() has marked the old name as a default.
+    // in the form isn't this guest's. When the number was entered, removeFormerGuestData() marked the old name as a
+    // default.
     const bool isNameUnconfirmed =
         knownFacts.contains(NameField) && knownFacts.at(NameField).source == FactSource::FormDefault;
     if (newFacts.hasName() && isNameUnconfirmed && !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(newFacts)))

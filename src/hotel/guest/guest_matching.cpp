@@ -179,9 +179,10 @@ QStringList GuestMatching::normalizedSpellings(const QString &name)
     const auto joinWords = [](QString names) { return names.remove(u' '); };
     const auto firstWord = normalized.section(u' ', 0, 0), wordsAfterFirst = normalized.section(u' ', 1);
     const auto lastWord = normalized.section(u' ', -1), wordsBeforeLast = normalized.section(u' ', 0, -2);
-    const QString familyNameFirst = firstWord + u' ' + joinWords(wordsAfterFirst);
-    const QString familyNameLast = lastWord + u' ' + joinWords(wordsBeforeLast);
-    return {familyNameFirst, familyNameLast};
+    // Both begin with the word that may be the family name.
+    const QString ifFirstWordIsFamilyName = firstWord + u' ' + joinWords(wordsAfterFirst);
+    const QString ifLastWordIsFamilyName = lastWord + u' ' + joinWords(wordsBeforeLast);
+    return {ifFirstWordIsFamilyName, ifLastWordIsFamilyName};
 }
 
 bool GuestMatching::isSameName(const QString &a, const QString &b)

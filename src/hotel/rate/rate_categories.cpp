@@ -14,7 +14,7 @@ std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
     for (const auto &category : rateCategories())
         if (category.flag == flag)
             return category;
-    if (flag != RateFlag::DAY_USE) // for a day use, the caller then looks for a category in the hotel's options
+    if (flag != RateFlag::DAY_USE) // hotels may set the category for day uses in an option instead
         EventLocator::dispatchEvent(EventTypes::CLIENT_ERROR_BIZ_MSG, Language::infoAlert(),
                                     Language::text("ratecode_category_missing", flag), "");
     return {};

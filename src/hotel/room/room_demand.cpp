@@ -184,7 +184,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (!needsRoom && additionalRoomDemand(stay, saved).isEmpty())
         return done({}, false);
     const auto check = std::make_shared<RoomAvailabilityCheck>(stay, saved, done);
-    check->refreshBusinessDate(); // for the caller: the checks begin before the reply, with the date known so far
+    check->refreshBusinessDate(); // `done` needs the current date; the other checks don't wait for it
     if (needsRoom)
         check->checkRoomAndType();
     else

@@ -27,8 +27,8 @@ void setDefaultData(FMasterDto &stay);
 // Fills in codes after the user has selected the class of a new stay, such as day use, in a single-page form.
 void setStayClassDefaults(FMasterDto &stay);
 
-// Fills in a quick check-in from the room board or the police system. `guestKind` is StaticConst::GUEST_COMPANY,
-// GUEST_SOURCE, GUEST_VIP, or any other text.
+// Fills in a check-in or reservation from the room board, or a check-in from the police system. `guestKind` is
+// StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other text.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 
 // Sets the hotel's default type of reservation.

@@ -39,18 +39,17 @@ struct MasterBase : OperationInfo
     Q_CLASSINFO("guest", "amenities,memberNo,memberType,innerCardId,isSend")
     Q_CLASSINFO("room", "rmno,rmtype,upRmtype")
     Q_CLASSINFO("sale", "rsvClass,ratecodeCategory,ratecode,mktactCode,market,src,rsvType,channel")
-    FIELD(Num, rsvId, 0)             // id of the reservation; for the reservation itself, its own id
-    FIELD(Num, masterRsvSrcId, 0)    // id of the block from which this room was created
-    FIELD(QString, groupCode, "")    // code of the group, which the user enters
-    FIELD(QString, groupManager, "") // for the server
-    FIELD(Num, rsvSrcId, 0)          // whose daily rates apply: id of a block, or of the main guest's stay
-    FIELD(QString, isResrv, "")      // "T" if the stay began as a reservation
-    FIELD(QString, rsvClass, "")     // one of StayClass
-    FIELD(Num, masterId, 0)          // id of the main guest's stay; for that stay its own id, for a new sharer 0
-    FIELD(Num, grpAccnt, 0)          // id of the group's stay; 0 for individual guests
-    FIELD(Num, blockId, 0)           // for the server
-    FIELD(QDateTime, bizDate)        // set by the server when it creates the stay
-    FIELD(QString, sta, "")          // one of StaySta
+    FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
+    FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
+    FIELDS_WITH_DEFAULT(QString, "", groupCode, groupManager) // the group's code and leader, which the user enters
+    FIELD(Num, rsvSrcId, 0)      // whose daily rates apply: id of a block, or of the main guest's stay
+    FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
+    FIELD(QString, rsvClass, "") // one of StayClass
+    FIELD(Num, masterId, 0)      // id of the main guest's stay; for that stay its own id, for a new sharer 0
+    FIELD(Num, grpAccnt, 0)      // id of the group's stay; 0 for individual guests
+    FIELD(Num, blockId, 0)       // for the server
+    FIELD(QDateTime, bizDate)    // set by the server when it creates the stay
+    FIELD(QString, sta, "")      // one of StaySta
     FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(int, rmnum, 1) // number of rooms; for a reservation, of all its blocks
     FIELDS(QDateTime, arr, dep)
