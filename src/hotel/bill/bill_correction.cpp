@@ -30,7 +30,7 @@ QVariantList billLinesFromServerRows(const QString &list, const QVariantList &ro
         const auto cells = row.toList();
         const auto amountInCell = [&](int index) { return QVariant::fromValue(Money(cells.value(index).toDouble())); };
         QVariantMap line{{"id", int(lines.size()) + 1}}; // identifies the line in the form
-        if (hasDetailColumns(list))
+        if (hasDetailColumns(list))                      // the first column isn't shown
             line.insert({{"date", cells.value(1)},
                          {"code", cells.value(2)},
                          {"text", cells.value(3)},

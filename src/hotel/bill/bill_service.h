@@ -22,8 +22,6 @@ inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*
     destination, "getXmlFormat"};
 // Converts a page number for the argument `last`: 0 stands for all remaining pages, which the server expects as null.
 inline QVariant pageNumberOrNull(int page) { return page > 0 ? QVariant(page) : QVariant(); }
-inline constexpr BillCall<QByteArray, QString /*language*/> getPdfFormat{destination, "getPdfFormat"},
-    getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
 
 // For check-out bills that the user corrects before printing: listBillLines() returns the original lines as arrays, and
 // saveBillEdition() saves the corrected ones and returns their id.
@@ -42,21 +40,25 @@ inline constexpr BillCall<void, int /*always 0*/, int /*always 0*/, QString /*la
     destination, "saveToHardDisk"};
 
 inline constexpr Remote<void(BillPrintLog)> saveBillPrintLog{destination, "saveBillPrintLog"};
-inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{
-    destination, "listBillPrintLog", NoBusyMask}; // not used by this program
 
 // Settings: the printers of a bill, the parts of the program that offer it, and its template.
 inline constexpr Remote<void(BillPrinter)> saveData{destination, "saveData"}, updateData{destination, "updateData"},
     deleteData{destination, "deleteData"};
 inline constexpr Remote<QVariant(BillPrinter)> loadData{destination, "loadData"};
-inline constexpr Remote<QVariant(QString billCode, QString)> getBillPrinterByBillCode{
-    destination, "getBillPrinterByBillCode"}; // not used by this program
 inline constexpr Remote<void(BillSceneLink)> saveBillSceneLink{destination, "saveBillSceneLink"},
     updateBillSceneLink{destination, "updateBillSceneLink"};
+inline constexpr Remote<void(HotelIds, QString billCode, QString templateCode)> updateBillDefineWithTemplate{
+    destination, "updateBillDefineWithTemplate"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr BillCall<QByteArray, QString /*language*/> getPdfFormat{destination, "getPdfFormat"},
+    getWordFormat{destination, "getWordFormat"}, getExcelFormat{destination, "getExcelFormat"};
+inline constexpr Remote<QVariantList(QString, QString, QString, QString)> listBillPrintLog{
+    destination, "listBillPrintLog", NoBusyMask};
+inline constexpr Remote<QVariant(QString billCode, QString)> getBillPrinterByBillCode{destination,
+                                                                                      "getBillPrinterByBillCode"};
 inline constexpr Remote<QList<BillSceneLink>(BillSceneLink searchCriteria)> listBillSceneLink{destination,
                                                                                               "listBillSceneLink"};
 inline constexpr Remote<QVariantList()> getSceneCodeList{destination, "getSceneCodeList"};
-inline constexpr Remote<void(HotelIds, QString billCode, QString templateCode)> updateBillDefineWithTemplate{
-    destination, "updateBillDefineWithTemplate"};
 inline constexpr Remote<QVariant(QString code)> getBillDefineByCode{destination, "getBillDefineByCode"};
 } // namespace BillFacadeService

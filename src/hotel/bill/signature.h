@@ -7,7 +7,8 @@
 struct SignaturePlaceholderParameters
 {
     static const QString GUEST_SIGN;
-    // The bill can't be signed if one of these parameters is missing. `error` then contains its name.
+    // The bill can't be signed if one of these parameters is missing. `error` then contains its name. "photoSign" has
+    // no other use.
     static inline constexpr const char *requiredParameters[] = {"serviceId", "serviceName", "fileType",
                                                                 "photoSign", "baseType",    "extraFlagIndex"};
 

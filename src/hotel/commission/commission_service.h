@@ -12,8 +12,8 @@ inline constexpr auto destination = "codeCmsFacadeService";
 
 // Requests for commission codes and their rules.
 inline constexpr Remote<QList<CodeCms>(CodeCms searchCriteria)> listCodeCms{destination, "listCodeCms"};
-inline constexpr Remote<std::optional<CodeCms>(HotelIds, QString code)> findCodeCmsByCode{destination,
-                                                                                          "findCodeCmsByCode"};
+inline constexpr Remote<std::optional<CodeCms>(HotelIds, QString code)> findCodeCmsByCode{
+    destination, "findCodeCmsByCode"}; // not called by this program
 inline constexpr Remote<QList<CodeCmsDetail>(QString code)> listCodeCmsDetailByCode{destination,
                                                                                     "listCodeCmsDetailByCode"};
 inline constexpr Remote<CodeCms(CodeCms)> saveOrUpdateCodeCms{destination, "saveOrUpdateCodeCms"};

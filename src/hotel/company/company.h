@@ -54,7 +54,7 @@ struct CompanyType : OperationInfo
     bool doesCompanyStatusAllowEditing() const { return sta != Deleted && sta != Stopped && sta != u'N'; }
 };
 
-// Preferences of the company's guests. Codes are separated by ",".
+// Preferences of the company's guests. Codes are separated by ",". `preferFb` is about food and beverages.
 struct CompanyPrefer : OperationInfo
 {
     Q_GADGET

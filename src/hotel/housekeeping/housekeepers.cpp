@@ -14,7 +14,7 @@ constexpr auto housekeeperSettingCatalog = "house", housekeeperSettingItem = "ke
 void HousekeeperDeptAndJob::fetchFromHotelSettings(const Callback<HousekeeperDeptAndJob> &found)
 {
     const auto parseSetting = [found](const std::optional<SysOption> &option) {
-        const auto deptAndJob = option ? option->setValue : QString(); // such as "HK|MAID"
+        const auto deptAndJob = option ? option->setValue : QString(); // the option's value, such as "HK|MAID"
         found({deptAndJob.section(u'|', 0, 0), deptAndJob.section(u'|', 1, 1)});
     };
     SysOptionFacadeService::findSysOptionByCatalogItem2(housekeeperSettingCatalog, housekeeperSettingItem,

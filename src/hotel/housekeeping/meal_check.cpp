@@ -142,11 +142,12 @@ void fetchMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fo
     const auto fetchCardsOfStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
+        const auto &mainGuest = guests.first();
         const IgnoreFailuresScope backgroundCallScope; // the user can go on working meanwhile
         const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCardNumbers() : QStringList());
         };
-        FMasterFacadeService::findByMasterId(guests.first().accnt.toDouble(), {login, reportCards}, failed);
+        FMasterFacadeService::findByMasterId(mainGuest.accnt.toDouble(), {login, reportCards}, failed);
     };
     bfGuestDetail(rmno, {login, fetchCardsOfStay}, failed);
 }

@@ -41,8 +41,8 @@ struct RoomCheckReportInfoDto : BaseEntity
     FIELD(QDateTime, answerDatetime)
     FIELD(QString, doneUser)
     FIELD(QDateTime, doneDatetime)
-    FIELD(QString, hasInterest)
-    FIELD(QString, isRental) // "0" if the guest has borrowed nothing
+    FIELD(QString, hasInterest) // the guest's interests
+    FIELD(QString, isRental)    // "0" if the guest has borrowed nothing
     FIELDS(QDateTime, arr, dep)
     FIELD(QString, stationId)
     FIELD(QString, mSta) // state of the stay

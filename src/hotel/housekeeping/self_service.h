@@ -9,9 +9,11 @@ inline constexpr auto destination = "selfServiceFacadeService";
 inline constexpr Remote<Container(QString alwaysEmpty, QString alsoEmpty, QString sta, QDateTime day, HotelIds,
                                   int firstRow, int size)>
     findSelfService{destination, "findSelfService"};
-inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime day, HotelIds)>
-    findSelfServiceByModifyDatetime{destination, "findSelfServiceByModifyDatetime", NoBusyMask};
 // Returns a value that converts to true if the state was changed.
 inline constexpr Remote<QVariant(QString request, QString stay, QString sta)> updateSelfServiceStaById{
     destination, "updateSelfServiceStaById"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QVariantList(QString, QString, QString, QDateTime day, HotelIds)>
+    findSelfServiceByModifyDatetime{destination, "findSelfServiceByModifyDatetime", NoBusyMask};
 } // namespace SelfServiceFacadeService

@@ -49,7 +49,7 @@ struct TaobaoInvoice : OperationInfo
     static void issue(const TaobaoInvoice &request, const Callback<> &issued, const Callback<Fault> &failed);
 };
 
-// The part of the hotel that an electronic invoice comes from.
+// The part of the hotel that an electronic invoice comes from. Not used by this program.
 namespace InvoiceSource {
 inline constexpr QLatin1String SOURCE_FLAG_PMS{"PMS"};
 inline constexpr QLatin1String SOURCE_FLAG_POS{"POS"};

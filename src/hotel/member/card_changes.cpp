@@ -139,7 +139,8 @@ CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(
                                                                                 const QDateTime &formOpenedAt)
 {
     QVariantList cards;
-    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList) {
+    const auto guestsInRoom = QList<FMasterDto>{stay} + stay.masterLiveList;
+    for (const auto &guest : guestsInRoom) {
         const auto card = guest.masterBase.innerCardId;
         if (card > 0)
             cards << card.toId();

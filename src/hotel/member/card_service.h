@@ -26,7 +26,8 @@ inline constexpr Remote<CardAccountMaster(QString innerCardNo, QString type, QSt
     addAccountByType{destination, "addAccountByType", Writes};
 inline constexpr Remote<void(QVariant id)> closeCardAccountMaster{destination, "closeCardAccountMaster", Writes};
 
-// Requests for the entries of these accounts.
+// Requests for the entries of these accounts. saveAccountPay() pays money in, saveAccountChargeOwn() deducts it, and
+// strikeAccount() reverses an entry. The requests with "Times" in their names are for prepaid uses.
 inline constexpr Remote<void(QString card, QString account, QString amount, QString payCode, QString, QString, QString,
                              QString, QString remark)>
     saveAccountPay{destination, "saveAccountPay", Writes};

@@ -92,8 +92,9 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
                 replies->benefits.areRatecodesKnown = false;
             finishAfterLastReply();
         };
-        CardFacadeService::findCardExtraByTypeAndLevelByCardId(
-            HotelIds().group, innerCardNo, benefit.name, isSelf ? "T" : "F", {done, applyText}, {done, handleFault});
+        CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, benefit.name,
+                                                               isSelf ? "T" : "F", {done.owner(), applyText},
+                                                               {done.owner(), handleFault});
     }
 }
 

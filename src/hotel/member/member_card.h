@@ -20,7 +20,7 @@ inline bool showPassword(const QString &passwordValidate, const QString &passwor
     return doesTypeRequirePassword && (hasPassword || !isOptionOn("member", "password_empty"));
 }
 
-// Returns "T" if card levels are shown, otherwise "F".
+// Returns "T" if card levels are shown.
 inline QString getIsShowCardLevel() { return optionValue("house", "is_card_level"); }
 
 } // namespace MivoUtil

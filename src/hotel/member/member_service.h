@@ -44,7 +44,7 @@ inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSel
 // Whether `payCode` is the member's payment code, which some hotels ask for instead of the card's password.
 inline constexpr Remote<bool(Num member, QString payCode)> findAndCheckCardPayCodeByMemberId{
     destination, "findAndCheckCardPayCodeByMemberId", Writes};
-// Applies for a card in the external member system of the hotel's group.
+// Applies for a silver card (misspelled) in the external member system of the hotel's group.
 inline constexpr Remote<void(MasterGuest)> vqApplySliverCard{destination, "vqApplySliverCard"};
 // Returns for each card whether it is linked to an account of the type, such as "WEIXIN".
 inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString accountType)>

@@ -48,6 +48,7 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
     CardFacadeService::findCardBaseById(value(card, "id").toDouble(), found, failed);
 }
 
+// Registers how the program finds out, after a restart, whether a member was created although the reply got lost.
 static constexpr char newMemberRequestSubjectPrefix[] = "member ";
 static const LostRequestHandler lostNewMemberRequestHandler(
     newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount,

@@ -9,8 +9,7 @@ struct ArApplyDetailDto;
 struct ArMaster;
 struct ArMasterGuest;
 
-// Receivable accounts, which are for customers who pay later. The misspelled names are defined by the server. This
-// program doesn't use the requests whose texts have no names.
+// Receivable accounts, which are for customers who pay later. The misspelled names are defined by the server.
 namespace ArAccountFacade {
 inline constexpr auto destination = "arAccountFacadeService";
 
@@ -29,10 +28,6 @@ inline constexpr Remote<QList<ArAccountDto>(QString account, HotelIdTexts)> find
 // Returns the amounts that were owed in each of the last months.
 inline constexpr Remote<QVariantList(QString account, int months)> findAccountAnalysisByAccount{
     destination, "findAccountAnalysisByAccount"};
-inline constexpr Remote<QVariant(QString, QString, QString)> findArMastersByQuey{destination, "findArMastersByQuey"};
-inline constexpr Remote<QVariant(QString, QString, QString, QString)> updateCreditArMaster{destination,
-                                                                                           "updateCreditArMaster"},
-    findAccountSubById{destination, "findAccountSubById"};
 // Links an account with another one, or removes its links.
 inline constexpr Remote<void(QString account, QString other)> addParty{destination, "addParty"};
 inline constexpr Remote<void(QString account)> removeParty{destination, "removeParty"};
@@ -40,13 +35,6 @@ inline constexpr Remote<void(QString account)> removeParty{destination, "removeP
 inline constexpr Remote<void(QString account, QString codes)> updateSubPosting{destination, "updateSubPosting"};
 inline constexpr Remote<QList<ArAccountSub>(QString account)> findAraccountSubByAccntId{destination,
                                                                                         "findAraccountSubByAccntId"};
-inline constexpr Remote<QVariant(QString, QString)> findprofileId{destination, "findprofileId"},
-    getTree{destination, "getTree"}, updateMasterBaseExtraFlag{destination, "updateMasterBaseExtraFlag"},
-    isAllowAccount{destination, "isAllowAccount"}, findArAccountSub{destination, "findArAccountSub"};
-inline constexpr Remote<QVariant(QString)> findArMasterLink{destination, "findArMasterLink"},
-    findPInfo{destination, "findPInfo"}, updateClernArMaster{destination, "updateClernArMaster"};
-inline constexpr Remote<QVariant(ArAccountSub)> addArAccountSub{destination, "addArAccountSub"},
-    updateArAccountSub{destination, "updateArAccountSub"}, delArAccountSub{destination, "delArAccountSub"};
 
 // The entries of an account: all of them, or only those that are still open.
 inline constexpr Remote<QList<ArAccount>(QString account)> findArAccountByAccnt{destination, "findArAccountByAccnt"};
@@ -70,16 +58,6 @@ inline constexpr Remote<void(QVariantList entries, QString account, QString rema
     destination, "updateArDetailById"};
 // Returns the lines of the guest's or restaurant's bill that the entry consists of.
 inline constexpr Remote<QVariantList(QString entry)> findArDetailByAccount{destination, "findArDetailByAccount"};
-inline constexpr Remote<QVariant(QString)> findArAccountByid{destination, "findArAccountByid"},
-    findlistArDetail{destination, "findlistArDetail"},
-    findArApplyInfoByCloseId{destination, "findArApplyInfoByCloseId"};
-inline constexpr Remote<QVariant(QString, QString, int)> findArArDetailById{destination, "findArArDetailById"};
-inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> findAccountTree{destination,
-                                                                                               "findAccountTree"};
-inline constexpr Remote<QVariant(QString, QString, QString, ArAccount, ArAccount)> editArAccountSub{destination,
-                                                                                                    "editArAccountSub"};
-inline constexpr Remote<QVariant(QVariantList)> updateArAccountArrangeCode{destination, "updateArAccountArrangeCode"};
-inline constexpr Remote<QVariant(QVariantList, QString)> amountArAccountById{destination, "amountArAccountById"};
 
 // Assigns payments to charges. `pairs` are records of the type ArApplyDetailDto. Those of one match have the same
 // creation time.
@@ -99,6 +77,29 @@ inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{pho
 inline constexpr Remote<Num(ArAccount, QString phoneCode, Num group, Num hotel, QString channel, QString, QString,
                             QString, QString)>
     saveScanAccountForAr{phonePaymentServiceDestination, "saveScanAccountForAr"};
+
+// Not called by this program. Of some parameters, only the type is known.
+inline constexpr Remote<QVariant(QString, QString, QString)> findArMastersByQuey{destination, "findArMastersByQuey"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString)> updateCreditArMaster{destination,
+                                                                                           "updateCreditArMaster"},
+    findAccountSubById{destination, "findAccountSubById"};
+inline constexpr Remote<QVariant(QString, QString)> findprofileId{destination, "findprofileId"},
+    getTree{destination, "getTree"}, updateMasterBaseExtraFlag{destination, "updateMasterBaseExtraFlag"},
+    isAllowAccount{destination, "isAllowAccount"}, findArAccountSub{destination, "findArAccountSub"};
+inline constexpr Remote<QVariant(QString)> findArMasterLink{destination, "findArMasterLink"},
+    findPInfo{destination, "findPInfo"}, updateClernArMaster{destination, "updateClernArMaster"};
+inline constexpr Remote<QVariant(ArAccountSub)> addArAccountSub{destination, "addArAccountSub"},
+    updateArAccountSub{destination, "updateArAccountSub"}, delArAccountSub{destination, "delArAccountSub"};
+inline constexpr Remote<QVariant(QString)> findArAccountByid{destination, "findArAccountByid"},
+    findlistArDetail{destination, "findlistArDetail"},
+    findArApplyInfoByCloseId{destination, "findArApplyInfoByCloseId"};
+inline constexpr Remote<QVariant(QString, QString, int)> findArArDetailById{destination, "findArArDetailById"};
+inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> findAccountTree{destination,
+                                                                                               "findAccountTree"};
+inline constexpr Remote<QVariant(QString, QString, QString, ArAccount, ArAccount)> editArAccountSub{destination,
+                                                                                                    "editArAccountSub"};
+inline constexpr Remote<QVariant(QVariantList)> updateArAccountArrangeCode{destination, "updateArAccountArrangeCode"};
+inline constexpr Remote<QVariant(QVariantList, QString)> amountArAccountById{destination, "amountArAccountById"};
 inline constexpr Remote<QVariant(Num, Num, Num, Num)> saveReturnScanPay{phonePaymentServiceDestination,
                                                                         "saveReturnScanPay"};
 inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{phonePaymentServiceDestination, "getRemainFee"};

@@ -11,7 +11,7 @@ struct QuotaDay
 
     // Returns nothing if the room type has no quota on that day.
     static std::optional<QuotaDay> parseServerText(const QString &text);
-    QString toServerText() const;
+    QString toServerText() const; // for the practice hotel, which simulates the server
     // Returns the number of sold rooms and the quota, such as "3/12", or "?" if the server's text couldn't be parsed.
     QString soldAndTotalText() const
     {
