@@ -16,7 +16,7 @@ int main(int argc, char **argv)
     // The practice hotel replaces the names of codes, such as IN_HOUSE, in its SQL.
     const double stayId =
         desk.hotel->database.queryValue("select min(id) from master_base where sta = IN_HOUSE").toDouble();
-    measureMilliseconds([&](auto done) {
+    runUntilDone([&](auto done) {
         FMasterFacadeService::findByMasterId(stayId,
                                              {&desk.owner, [&folio, done](const std::optional<FMasterDto> &stay) {
                                                   folio.stay = *stay;

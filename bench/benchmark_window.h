@@ -17,16 +17,23 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-// Runs asynchronous work. Returns the time until it calls `done` and the window is painted.
-inline double measureMilliseconds(const std::function<void(std::function<void()> done)> &work)
+// Runs the work, and returns when it has called `done` and the window is painted.
+inline void runUntilDone(const std::function<void(std::function<void()> done)> &work)
 {
-    QElapsedTimer timer;
-    timer.start();
     bool ready = false;
     work([&ready] { ready = true; });
     while (!ready)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     QCoreApplication::sendPostedEvents(); // paints the window
+}
+
+// Returns how long runUntilDone() takes. Work that needs no reply can call `done` at its end: then no replies that
+// arrive meanwhile are handled, as they would be by measureMilliseconds() in stopwatch.h.
+inline double measureMilliseconds(const std::function<void(std::function<void()> done)> &work)
+{
+    QElapsedTimer timer;
+    timer.start();
+    runUntilDone(work);
     return timer.nsecsElapsed() / 1e6;
 }
 
@@ -37,7 +44,7 @@ public:
     QApplication app;
     QTemporaryDir temporaryDataFolder;
     std::unique_ptr<PracticeHotel> hotel;
-    const QObject owner;
+    const QObject owner; // of callbacks
     std::unique_ptr<MainView> view;
 
     BenchmarkWindow(int &argc, char **argv)
@@ -46,18 +53,19 @@ public:
         setStorageFolder(temporaryDataFolder.path());
         Theme::apply(app);
         hotel = std::make_unique<PracticeHotel>(temporaryDataFolder.filePath("hotel.db"));
-        if (!hotel->listen(0))
+        constexpr quint16 anyFreePort = 0;
+        if (!hotel->listen(anyFreePort))
             qFatal("the practice hotel does not start");
         StaticVar::setServerUrl(hotel->address());
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
         const LoginUtil::Credentials credentials{.userCode = "LIN", .password = "mivo", .hotelCode = "PRACTICE"};
-        measureMilliseconds([&](auto done) {
+        runUntilDone([&](auto done) {
             LoginUtil::startLogin(
                 credentials, {&owner, [=](const UserDto &) { done(); }},
                 {&owner, [](const LoginUtil::Failure &failure) { qFatal("%s", qPrintable(failure.text)); }});
         });
-        SyncDBUtil sync;
-        measureMilliseconds([&](auto done) {
+        SyncDBUtil sync; // fetches the code tables
+        runUntilDone([&](auto done) {
             QObject::connect(&sync, &SyncDBUtil::syncSuccess, &owner, done);
             QObject::connect(&sync, &SyncDBUtil::syncFailed,
                              [](const QString &error) { qFatal("%s", qPrintable(error)); });

@@ -16,7 +16,7 @@ int main(int argc, char **argv)
     for (int round = 0; round <= rounds; ++round) {
         if (round == 1)
             begin = std::clock();
-        measureMilliseconds([&](auto done) {
+        runUntilDone([&](auto done) {
             QObject::connect(&MessageCentre::getInstance(), &MessageCentre::messagesChanged, &desk.owner, done,
                              Qt::SingleShotConnection);
             NotificationUtil::getInstance().pollServer();

@@ -11,7 +11,7 @@ int main(int argc, char **argv)
     BenchmarkWindow desk(argc, argv);
     const auto measureOpening = [&](const QString &key) {
         const auto begin = std::clock();
-        measureMilliseconds([&](auto done) {
+        runUntilDone([&](auto done) {
             Views::openClient(key);
             desk.view->grab();
             done();

@@ -13,8 +13,8 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    // Creates guests with the ids 100001 to 300000. Their names are short, such as "Tom", and end with the id. The
-    // practice hotel replaces the names of codes, such as ACTIVE, in its SQL.
+    // Creates guests with the ids 100001 to 300000 in the practice hotel, which has the id 9. Their names are short,
+    // such as "Tom", and end with the id. The practice hotel replaces the names of codes, such as ACTIVE, in its SQL.
     desk.hotel->database.runAll(
         "with recursive n(i) as (select 100001 union all select i + 1 from n where i < 300000) "
         "insert into guest_base(id, hotel_id, name, id_no) "

@@ -13,6 +13,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
+    // Audited entries that were transferred from the bills of guests.
     desk.hotel->database.runAll(
         "with recursive n(i) as (select 1 union all select i + 1 from n where i < 20000) "
         "insert into ar_account(accnt, number, modu_code, biz_date, gen_date, create_datetime, ta_code, ta_descript, "
@@ -21,7 +22,7 @@ int main(int argc, char **argv)
         "    '客账转入', 'From a Folio', '500.00', '宾客' || i, 200 + i % 700, 'CHEN', '1' "
         "from n, business_day b");
     ArAccountDto account;
-    measureMilliseconds([&](auto done) {
+    runUntilDone([&](auto done) {
         ArAccountFacade::findArByArid("806", ArAccountFacade::noLink,
                                       {&desk.owner, [&account, done](const QList<ArAccountDto> &found) {
                                            account = found.first();

@@ -14,7 +14,7 @@ int main(int argc, char **argv)
     BenchmarkWindow desk(argc, argv);
     ReportRequest request;
     request.reportCode = "NIGHTS";
-    request.hotelId = 9;
+    request.hotelId = 9;                                  // the practice hotel
     Views::openClient(StaticConst::CLIENT_REPORT_VIEWER); // creates the screen, which isn't measured
     auto *pages = desk.view->findChild<ReportView *>();
     // The practice hotel runs in the same process, so its time to lay out the report is included.

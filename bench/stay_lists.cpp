@@ -30,7 +30,7 @@ int main(int argc, char **argv)
             list = view;
     Container answer;
     constexpr int firstPage = 1, unlimitedPageSize = 0;
-    measureMilliseconds([&](auto done) {
+    runUntilDone([&](auto done) {
         FMasterFacadeService::listReserve1({}, firstPage, unlimitedPageSize,
                                            StayLists::serverListNumber(StayLists::InHouse), {},
                                            {&desk.owner, [&answer, done](const Container &rows) {

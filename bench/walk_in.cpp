@@ -23,7 +23,8 @@ int main(int argc, char **argv)
     rooms.staOcc = RoomOccupancy::VACANT;
     rooms.arr = rates.arr;
     rooms.dep = rates.arr.addDays(2);
-    for (int i = 0; i < 2; ++i) {
+    constexpr int rounds = 2; // the second round shows how long repeated requests take
+    for (int i = 0; i < rounds; ++i) {
         printDuration("room types", measureMilliseconds([&](auto done) {
                           FRoomFacadeService::rateQuery(rates, {&desk.owner, [=](const auto &) { done(); }});
                       }));
@@ -44,7 +45,7 @@ int main(int argc, char **argv)
     QList<FMasterDto> stays;
     for (const auto &row :
          desk.hotel->database.queryRows("select id from master_base where sta = IN_HOUSE and master_id = id limit 20"))
-        measureMilliseconds([&](auto done) {
+        runUntilDone([&](auto done) {
             FMasterFacadeService::findByMasterId(value(row, "id").toDouble(),
                                                  {&desk.owner, [&stays, done](const std::optional<FMasterDto> &stay) {
                                                       stays.append(*stay);
@@ -61,7 +62,7 @@ int main(int argc, char **argv)
     // Sends a request and waits for its reply. The server replies in the order of the requests, so no earlier request
     // is pending any more. Otherwise, the memory of pending requests would be included.
     const auto waitForReplies = [&] {
-        measureMilliseconds([&](auto done) {
+        runUntilDone([&](auto done) {
             FMasterFacadeService::statReserve1({&desk.owner, [done](const auto &) { done(); }});
         });
     };

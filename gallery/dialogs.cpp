@@ -37,7 +37,7 @@ struct RenameRoomPanel : DialogWithResult<QString>
 struct GuestStep : Step
 {
     GuestStep()
-        : Step("guest", "name")
+        : Step("guest", "name") // the step's name, and the language key of its title
         , name(new QLineEdit)
     {
         FullWidthForm{"name",        name,      lineBreak, "arr_date",          new QLineEdit, roomNumberTextKey,
