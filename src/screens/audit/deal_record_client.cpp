@@ -92,8 +92,9 @@ struct PosDishDetailWnd : AbstractWnd
         constexpr auto dishesOfBill = "pd.menu_id = ?"; // the id of the selected bill
         billList->addDetailsPane(dishList, dishesOfBill);
         billList->setMinimumSize(Theme::size(720), Theme::size(240));
-        quitBtn = createPushButton("close_label", this, [this] { dismiss(); });
-        Column{billList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
+        auto *closeButton = createPushButton("close_label", this, [this] { dismiss(); });
+        focusWhenOpened(closeButton);
+        Column{billList, Row{noMargin, stretch, closeButton}}.attachTo(content());
     }
 };
 

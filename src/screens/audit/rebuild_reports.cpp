@@ -135,8 +135,9 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     dg->setAttribute(Qt::WA_TransparentForMouseEvents);
     dg->setMinimumSize(Theme::size(440), Theme::size(220));
     progressBarLabel->setWordWrap(true);
-    quitBtn = createPushButton("close_label", this, [this] { handleCloseRequest(); });
-    Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
+    auto *closeButton = createPushButton("close_label", this, [this] { handleCloseRequest(); });
+    focusWhenOpened(closeButton);
+    Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, closeButton}}.attachTo(content());
     connect(rebuild, &ReportRebuild::progressChanged, this,
             &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);
     connect(rebuild, &ReportRebuild::finishedWithResult, this,

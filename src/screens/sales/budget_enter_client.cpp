@@ -40,6 +40,7 @@ QComboBox *createYearComboBox()
     return box;
 }
 
+// An item of the daily report and one of the hotel's own items can have the same code.
 QString budgetItemKey(const QVariant &row)
 {
     return value(row, "category").toString() + value(row, "itemCode").toString();
@@ -279,7 +280,7 @@ void fetchPossibleBudgetParents(const SuggestedRecordsCallback &answer)
 
 void saveNewBudgetItem(BudgetEnter item, const CompletionHandler &saved)
 {
-    item.descriptEn = item.descript;
+    item.descriptEn = item.descript;        // the form has only one field for the name
     item.parentId = item.parentId.orZero(); // 0 for an item at the top of the tree
     item.createUser = UserManager::getUserCode();
     const auto saveUnlessDuplicate = [=](const QList<BudgetEnter> &existingItems) {
@@ -365,7 +366,7 @@ ActionList *BudgetEnterClient::createActions()
 
 void BudgetEnterClient::opened()
 {
-    resetYearChoices(yearComboBox);
+    resetYearChoices(yearComboBox); // also selects the current year again
     refresh();
     monthlyBudgetSheet->setFocus();
 }

@@ -91,7 +91,7 @@ QList<std::pair<QDate, QDate>> quotaPeriodsToSave(const QVariantMap &typed)
 {
     if (typed["mode"] == QVariant(rangeMode))
         return {{typed["begin"].toDate(), typed["end"].toDate()}};
-    QList<std::pair<QDate, QDate>> singleDays;
+    QList<std::pair<QDate, QDate>> singleDays; // a single day is saved as a period that begins and ends on it
     for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
         singleDays.append({day, day});
     return singleDays;
@@ -207,6 +207,7 @@ void MarketActivityQuotaClient::opened()
     quotaListView->setFocus();
 }
 
+// The screen may be opened for another activity the next time.
 void MarketActivityQuotaClient::closed()
 {
     quotaListView->clear();

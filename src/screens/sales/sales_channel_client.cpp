@@ -91,7 +91,7 @@ struct AllotmentScopeFields
 
 QList<FormField> createRoomCountFieldForWeekday(int day)
 {
-    return {{weekdayFieldNames[day], nullptr, new CusNumericStepper}};
+    return {{weekdayFieldNames[day], noCaption, new CusNumericStepper}};
 }
 
 std::array<QString, 7> roomCountsByWeekday(const QVariantMap &typed)
@@ -237,9 +237,13 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
         else
             sendAllotment();
     };
+    // The form begins with the channel, the period and the other values that the user has searched for.
+    QVariantMap searchValues;
+    for (const auto *field : allotmentScopeFieldNames)
+        searchValues[field] = allotmentListView->searchBar->fields->value(field);
     // The fields alternate between left and right: the channel and the period are on the left, the levels on the right.
     auto *dialog =
-        new FormDialog("allotment_set", QVariantMap(),
+        new FormDialog("allotment_set", searchValues,
                        {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
                         {"ofHotel", "allotment_for", scope.hotelLevelCheckBox, scope.createAnyLevelRequiredRules()},
                         {"dateBegin", "begin_date", scope.begin,
@@ -253,11 +257,6 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
                         {"", "allotment_rooms", roomsPerWeekday,
                          FieldRules{.takesWholeRow = true, .innerForm = roomsPerWeekday->fields}}},
                        save, TwoFieldsPerLine);
-    // The form begins with the channel, the period and the other values that the user has searched for.
-    QVariantMap searchValues;
-    for (const auto *field : allotmentScopeFieldNames)
-        searchValues[field] = allotmentListView->searchBar->fields->value(field);
-    dialog->fields->show(searchValues);
     updateWeekdays();
     dialog->open(done);
 }

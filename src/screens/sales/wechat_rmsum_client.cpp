@@ -86,8 +86,8 @@ QList<FormField> createWeekdaySettingField(WeekdaySetting setting, int weekday)
     const auto name = QByteArray::number(weekday);
     const ChoiceBox::Choices isClosedChoices{{"F", "quota_open"}, {"T", "quota_closed"}}; // "T": closed
     if (setting == WeekdaySetting::OpenOrClosed)
-        return {{name, nullptr, new ChoiceBox(isClosedChoices)}};
-    return {{name, nullptr, new CusNumericStepper}};
+        return {{name, noCaption, new ChoiceBox(isClosedChoices)}};
+    return {{name, noCaption, new CusNumericStepper}};
 }
 
 void openWeekdayAvailabilityForm(WeekdaySetting setting, const QVariant &product, const CompletionHandler &done)

@@ -45,7 +45,7 @@ void savePrintersOfBill(BillPrinter printers, const RecordStore<BillPrinter>::Sa
 {
     printers.hotelGroupId = HotelIds().group;
     printers.hotelId = HotelIds().hotel;
-    printers.descriptEn = printers.descript;
+    printers.descriptEn = printers.descript; // the form has only one field for the description
     printers.stationCode = UserManager::getWorkStationCode();
     if (printers.isNew())
         BillFacadeService::saveData(printers, saved);

@@ -29,7 +29,7 @@ void openScreenTextForm(const QVariant &row, const CompletionHandler &done)
     QList<FormField> fields;
     const auto languages = LanguageUtil::getLocales();
     for (const auto &language : languages) {
-        auto *caption = new QLabel(language.label);
+        auto *caption = new QLabel(language.label); // the name of a language isn't translated
         fields << FormField{language.code.toUtf8(), "", new TextAreaCanEnter,
                             FieldRules{.takesWholeRow = true, .captionWidget = caption}};
     }
