@@ -1,5 +1,5 @@
-// Measures how long a folio takes to open. Also measures how long its buttons take to update if two thousand lines are
-// selected.
+// Measures how long a folio (the account of a guest) takes to open. Also measures how long its buttons take to update
+// if two thousand lines are selected.
 #include "benchmark_window.h"
 
 #include "app/records/actions.h"

@@ -1,5 +1,5 @@
-// Measures how long the walk-in screen takes to open, how long its look-ups take, and how much memory the program uses
-// after a day of work. The practice hotel runs in the same process.
+// Measures how long the screen for walk-ins (guests without a reservation) takes to open, how long its look-ups take,
+// and how much memory the program uses after a day of work. The practice hotel runs in the same process.
 #include "benchmark_window.h"
 
 #include "app/window/tray.h"
