@@ -14,7 +14,7 @@
 #include "hotel/stay/front_desk.h"
 #include "ui/panels/the_alert.h"
 
-using namespace FAuditFacadeService;
+using namespace FAuditFacadeService; // the server's requests for the night audit
 
 namespace {
 
@@ -60,7 +60,8 @@ void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
         const auto balance = FrontDesk::balance(row);
         if (balance < Money(0)) // the guest has paid in advance
             totalDeposits -= balance;
-        if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
+        const bool isRoomStillHeld = value(row, "keepTime").toDateTime() > DateUtils::serverTime();
+        if (isRoomStillHeld)
             guestsWithHeldRoom << row;
     }
     QStringList lines{textWithGuestNames("night_audit_no_show", rows)};

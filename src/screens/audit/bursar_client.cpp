@@ -14,7 +14,7 @@
 #include "ui/fields/file_choice.h"
 #include "ui/forms/form_dialog.h"
 
-using namespace AccountSubFacadeService;
+using namespace AccountSubFacadeService; // the server's requests for vouchers
 
 namespace {
 
@@ -27,6 +27,7 @@ constexpr auto captionOfActionOnEnter = "modify_label"; // also run by a double 
 constexpr auto savedRecordLock = "saved";               // locks the code of a record that already exists
 constexpr auto voucherEditPermission = "int!fin!def";
 const ChoiceBox::Choices debitOrCreditChoices{{debitCode, "bursar_debit"}, {creditCode, "bursar_credit"}};
+// An entry is the sum of the charges or of the payments that have certain codes.
 const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
 constexpr auto voucherClassList = "bursar_class_arr"; // key of a text with all classes: "General", "Receipt" ...

@@ -32,6 +32,8 @@ const ChoiceBox::Choices approvalStateChoices{
 
 constexpr QLatin1String memberCardAccount{"CARD"};   // a kind of account that AccntType lacks
 constexpr auto memberCardAccountText = "card_accnt"; // "Stored value"
+// A folio is the account of a guest. A receivable account is for a company that pays later. An outlet is a restaurant
+// or shop in the hotel.
 const ChoiceBox::Choices accountKindChoices{{AccntType::Folio, "deal_record_desk"},
                                             {AccntType::Receivable, "ar_account"},
                                             {memberCardAccount, memberCardAccountText},
@@ -77,7 +79,8 @@ struct PosDishDetailWnd : AbstractWnd
         const auto fetchBill = [billNumber = value(accountChange, outletBillNumberField)](const ListCallback &show) {
             ListQuery query;
             addCondition(query, "pm.menu_no = ?", billNumber); // the server calls a bill "menu"
-            ListSource("posQueryList")(query, show);
+            const ListSource fetchServerList("posQueryList");
+            fetchServerList(query, show);
         };
         auto *billList = new ListView({.source = fetchBill,
                                        .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},

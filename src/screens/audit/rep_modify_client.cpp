@@ -11,7 +11,7 @@
 
 #include <QLabel>
 
-using namespace RepJourHistoryCustomFacadeService;
+using namespace RepJourHistoryCustomFacadeService; // the server's requests for reports of past days
 
 namespace {
 
@@ -20,7 +20,7 @@ QString formatAmount(const QVariant &row, const QByteArray &field)
     return QString::number(value(row, field).toDouble(), 'f', 2);
 }
 
-GridColumn createAmountColumn(const QByteArray &field, const char *title)
+GridColumn createFigureColumn(const QByteArray &field, const char *title)
 {
     return {.field = field, .title = title, .text = [field](const QVariant &row) { return formatAmount(row, field); }};
 }
@@ -58,9 +58,9 @@ void fetchCurrentCellValue(const CellValue &cell, const Callback<QVariant> &curr
         cell.row, [=](const RepJourHistoryCustom &row) { current(value(QVariant::fromValue(row), cell.field)); });
 }
 
-const QList<GridColumn> reportValueColumns{createAmountColumn("day", "rep_jour_custom_day"),
-                                           createAmountColumn("month", "rep_jour_custom_month"),
-                                           createAmountColumn("year", "rep_jour_custom_year")};
+const QList<GridColumn> reportValueColumns{createFigureColumn("day", "rep_jour_custom_day"),
+                                           createFigureColumn("month", "rep_jour_custom_month"),
+                                           createFigureColumn("year", "rep_jour_custom_year")};
 
 } // namespace
 

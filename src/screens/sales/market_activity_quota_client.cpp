@@ -70,6 +70,8 @@ const ChoiceBox::Choices openOrClosedChoices{{"T", "quota_open"}, {"F", "quota_c
 // The user enters either the first and the last day of a period, or a list of single days.
 constexpr QLatin1String rangeMode{"range"}, datesMode{"dates"};
 const ChoiceBox::Choices periodModeChoices{{rangeMode, "quota_by_range"}, {datesMode, "quota_by_dates"}};
+bool isRangeMode(const FieldTable &form) { return form.text("mode") == rangeMode; }
+bool isDatesMode(const FieldTable &form) { return form.text("mode") == datesMode; }
 
 // Names of the form's fields for a weekday; 0 is Sunday. QuotaFormData explains them.
 QByteArray priceRuleField(int weekday) { return "w" + QByteArray::number(weekday); }
@@ -313,8 +315,6 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
     datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
     auto *begin = new DateField;
     auto *end = new DateField;
-    const auto isRangeMode = [](const FieldTable &form) { return form.text("mode") == rangeMode; };
-    const auto isDatesMode = [](const FieldTable &form) { return form.text("mode") == datesMode; };
     const auto enableWeekdaysInPeriod = [=] {
         if (periodModeBox->value() == rangeMode)
             weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());

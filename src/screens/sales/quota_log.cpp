@@ -9,7 +9,7 @@
 #include "ui/panels/dialog.h"
 #include "ui/theme/theme.h"
 
-using namespace MarketActivityFacadeService;
+using namespace MarketActivityFacadeService; // the server's requests for marketing activities
 
 namespace {
 

@@ -35,7 +35,8 @@ constexpr const char *allotmentScopeFieldNames[] = {"channel",     "dateBegin", 
                                                     "ofRatecodes", "ofRmtypes", "ratecodes", "rmtypes"};
 
 // An allotment is the number of rooms that a sales channel may sell. It can limit the rooms of the whole hotel, of each
-// room type, and of each room type at a certain rate code. The user can choose several of these levels.
+// room type, and of each room type at a certain rate code (a price with its conditions). The user can choose several of
+// these levels.
 struct AllotmentLevels
 {
     bool hotel, roomTypes, rateCodes;
@@ -119,6 +120,23 @@ void saveAllotment(const Allotment &allotment, AllotmentLevels unsavedLevels, co
     } else {
         saved();
     }
+}
+
+// Asks the user first if some weekdays get no rooms.
+void confirmAndSaveAllotment(const AllotmentScopeFields &scope, const QVariantMap &typed, const Callback<> &saved)
+{
+    const auto sendAllotment = [=] {
+        const Allotment allotment{typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()};
+        saveAllotment(allotment, scope.checkedLevels(), saved);
+    };
+    const bool isAnyDayWithoutRooms =
+        hasZeroOnAnyWeekday(roomCountsByWeekday(typed), typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime());
+    if (isAnyDayWithoutRooms)
+        TheAlert::confirmDefaultNo(
+            Language::text("online_none_question" /* "Some weekdays get 0 rooms. Save anyway?" */),
+            {saved.owner(), sendAllotment});
+    else
+        sendAllotment();
 }
 
 QDateTime serverToday() { return DateUtils::cutDateTime(DateUtils::serverTime()); }
@@ -224,18 +242,7 @@ void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
     const auto updateWeekdays = [=] { roomsPerWeekday->showDatesFrom(scope.begin->selectedDate()); };
     const auto save = [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
         const auto showSavedAllotment = saved.withReplyHandler([this, typed] { searchForAllotment(typed); });
-        const auto sendAllotment = [=] {
-            const Allotment allotment{typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()};
-            saveAllotment(allotment, scope.checkedLevels(), showSavedAllotment);
-        };
-        const bool isAnyDayWithoutRooms = hasZeroOnAnyWeekday(
-            roomCountsByWeekday(typed), typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime());
-        if (isAnyDayWithoutRooms)
-            TheAlert::confirmDefaultNo(
-                Language::text("online_none_question" /* "Some weekdays get 0 rooms. Save anyway?" */),
-                {saved.owner(), sendAllotment});
-        else
-            sendAllotment();
+        confirmAndSaveAllotment(scope, typed, showSavedAllotment);
     };
     // The form begins with the channel, the period and the other values that the user has searched for.
     QVariantMap searchValues;

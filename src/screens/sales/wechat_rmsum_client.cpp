@@ -55,8 +55,8 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
 {
     const auto begin = typed["beginDate"].toDateTime();
     const auto end = typed["endDate"].toDateTime();
-    const bool isSaleStop = setting == WeekdaySetting::OpenOrClosed;
-    const auto records = weekdayAvailabilityRecordsToSave(product, begin, end, isSaleStop, typed);
+    const bool changesSaleStop = setting == WeekdaySetting::OpenOrClosed;
+    const auto records = weekdayAvailabilityRecordsToSave(product, begin, end, changesSaleStop, typed);
     const bool isEveryWeekdayEmpty = records.isEmpty();
     if (isEveryWeekdayEmpty) {
         TheAlert::show(Language::text("wjb_selectweed" /* "Select the weekdays." */));

@@ -14,7 +14,7 @@
 #include "ui/fields/sex_button_bar.h"
 #include "ui/theme/icon.h"
 
-using namespace FUserAuthFacadeService;
+using namespace FUserAuthFacadeService; // the server's requests for users and their roles
 using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
 
 namespace {
@@ -84,7 +84,7 @@ void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry
     const auto findUser = [=](const QList<User> &users) {
         const auto found = std::ranges::find(users, record.id, &User::id);
         if (found == users.end())
-            return current(std::nullopt);
+            return current(std::nullopt); // deleted meanwhile
         auto user = record;
         copyMatchingFields(*found, user);
         fetchUserDetails(user, current);
@@ -172,9 +172,9 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserFormInputs &userInp
     return {.find = refetchUser, .add = addWithRoles, .update = saveWithRoles};
 }
 
-QString userStatusQuestion(const UserEntry &user, const char *question)
+QString userStatusQuestion(const UserEntry &user, const char *questionTextKey)
 {
-    return user.code + ' ' + user.name + '\n' + Language::text(question);
+    return user.code + ' ' + user.name + '\n' + Language::text(questionTextKey);
 }
 
 Action<UserEntry> createHaltUserAction(const RecordStore<UserEntry> &users)

@@ -142,7 +142,7 @@ RecordStore<QVariantMap> createBillSceneLinkStore(const QVariantList &bills)
     const auto refetchLink = [bills](const QVariantMap &link, const Callback<std::optional<QVariantMap>> &current) {
         const auto handleRows = [=](const QVariantList &rows) {
             if (rows.isEmpty())
-                current(std::nullopt);
+                current(std::nullopt); // deleted meanwhile
             else
                 current(addTemplateOfBill(rows.first().toMap(), bills));
         };

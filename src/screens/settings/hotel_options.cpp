@@ -104,7 +104,7 @@ void refetchOption(const SysOption &record, const Callback<std::optional<SysOpti
 {
     const auto handleRows = [current](const QVariantList &rows) {
         if (rows.isEmpty())
-            current(std::nullopt);
+            current(std::nullopt); // deleted meanwhile
         else
             current(rowToHotelOption(rows.first()));
     };

@@ -11,7 +11,7 @@
 #include "ui/panels/toast.h"
 #include "ui/theme/theme.h"
 
-using namespace UserAuthCacheCustomFacadeService;
+using namespace UserAuthCacheCustomFacadeService; // the server's requests for the rights of single users
 
 static void saveUserRights(const User &user, const QString &rightCodes, const CompletionHandler &saved)
 {

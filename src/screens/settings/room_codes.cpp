@@ -49,7 +49,7 @@ void saveRoomType(const RoomType &input, const RoomType &, const Callback<> &don
     if (type.isGroup.isEmpty())
         type.isGroup = "F";
     const HotelIds currentHotel;
-    const auto savePrice = [type, done] {
+    const auto savePrice = [type, done] { // the normal price of the room type, its "rack rate"
         constexpr auto always1 = "1";
         RatecodeFacadeService::updateRackRateCodeDetail(type.code, Num(type.rate.toDouble()), always1, done,
                                                         createFaultThenContinueCallback("price", done));

@@ -95,7 +95,7 @@ const RecordStore<Lang> groupDefinedTranslationRecordStore{
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto handleRows = [=](const QVariantList &rows) {
                 if (rows.isEmpty())
-                    current(std::nullopt);
+                    current(std::nullopt); // deleted meanwhile
                 else
                     current(assignToHotelGroup(toRecord<Lang>(rows.first())));
             };
