@@ -204,7 +204,7 @@ QWidget *roomFilter(SuggestDataGrid *panel)
 {
     return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         const auto floor = value(room, "floor").toString();
-        const bool isFloorUnknown = floor.isEmpty(); // such a room is always shown
+        const bool isFloorUnknown = floor.isEmpty(); // such a room matches any typed floor
         return isFloorUnknown || floor.contains(typed);
     });
 }

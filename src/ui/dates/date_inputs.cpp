@@ -146,7 +146,6 @@ DateField *makeDateFieldWithOptionalYear()
     return field;
 }
 
-// The first of the two fields in a DateTimeField.
 DoubleDateField::DoubleDateField(QWidget *parent)
     : DateField(parent)
 {

@@ -660,8 +660,9 @@ void FieldTable::lockAllFields(const QByteArray &reason, bool locked)
 void FieldTable::focusFirstField()
 {
     const auto canFocus = [](const Field &field) {
-        const bool isSaved = !field.name.isEmpty() && !field.rules.text; // `text` is only set for labels
-        return isSaved && field.control->isVisible() && field.control->isEnabled() && !isLocked(field.control);
+        const bool isLabel = bool(field.rules.text);
+        const bool isUsable = field.control->isVisible() && field.control->isEnabled() && !isLocked(field.control);
+        return !field.name.isEmpty() && !isLabel && isUsable;
     };
     if (const auto first = std::find_if(fields.begin(), fields.end(), canFocus); first != fields.end())
         first->control->setFocus(Qt::TabFocusReason);

@@ -291,8 +291,8 @@ public:
             this, [this] { finish(); }, Qt::QueuedConnection);
     }
 
-    // If the user presses another key, `move` has to run before that key is handled. The same applies to the
-    // release of the mouse button: afterwards, isClickedInput() couldn't see any more that a button was pressed.
+    // If the user presses another key, `move` has to run before that key is handled. The same applies to the release of
+    // the mouse button: afterwards, isClickedInput() couldn't see any more that a button was pressed.
     bool eventFilter(QObject *object, QEvent *event) override
     {
         // Each key press reaches the QWindow first, and then a widget. The one that has started the focus change has

@@ -241,7 +241,7 @@ private:
     {
         std::shared_ptr<QKeyEvent> key{};
         std::shared_ptr<QueuedClick> click{};
-        QString composedText{}; // the text that `action` inserts, if it comes from the input method
+        QString composedText{}; // set if the action handles a text from the input method
         std::function<void()> action{};
         std::function<void()> onDiscarded{}; // called if the action is discarded
 
