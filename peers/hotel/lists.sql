@@ -1,7 +1,10 @@
 /* The SELECT statement of each list, after its code. #CONDITION# is the condition that the client sends. It contains the
    aliases of the tables, and the client reads the labels of the columns. Therefore, neither can be changed. Archived
    records are in the same tables as current ones, so the lists for them are the same. The client also knows some other
-   lists by several codes. The table business_day has a single row with the current date. */
+   lists by several codes. The table business_day has a single row with the current date.
+
+   checkoutBill selects gen_date twice, because the client expects a date and a time. The client gets the SQL of this
+   list, so it contains no comments. */
 
 -- list_user_f
 select id, code, name descript, name_en descriptEn, name, dept_code deptCode, job, sex
@@ -214,9 +217,7 @@ where #CONDITION#
 order by a.list_order
 
 -- checkoutBill
-select a.accnt, a.gen_date, a.ta_code, a.ta_descript,
-    a.gen_date, -- again, because the client expects a date and a time
-    a.charge, a.pay
+select a.accnt, a.gen_date, a.ta_code, a.ta_descript, a.gen_date, a.charge, a.pay
 from account a
 where #CONDITION#
 order by a.gen_date, a.id
