@@ -42,7 +42,7 @@ static void showDataLossMessage(const QString &path, const QString &renamedPath)
     static const QHash<QString, const char *> messageKeys{
         {"LocalStore.db", "lost_settings"},
         {"RegisterHotel.db", "lost_hotels"},
-        {"Kept.db", "lost_work"}}; // unfinished stays and reservations
+        {"Kept.db", "lost_work"}}; // unfinished work, such as stays that weren't saved
     const auto *messageKey = messageKeys.value(QFileInfo(path).fileName());
     if (!messageKey)
         return;

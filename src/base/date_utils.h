@@ -72,10 +72,8 @@ QDateTime addDays(const QDateTime &date, double days);
 QDateTime addWeeks(const QDateTime &date, double weeks);
 QDateTime cutDateTime(const QDateTime &date); // returns the start of the day
 QDateTime getFisrtDayOfMonth(const QDateTime &date);
-inline QDateTime utc0800(const QDateTime &date)
-{
-    return date;
-} // nothing to convert: all dates are already in local time
+// Converts nothing, because all dates are already in local time.
+inline QDateTime utc0800(const QDateTime &date) { return date; }
 
 // These return 0 if a date is missing, and a negative number if `to` is before `from`.
 int dayDifference(const QDateTime &from, const QDateTime &to);

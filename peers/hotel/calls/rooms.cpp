@@ -382,7 +382,7 @@ CallHandlers roomCallHandlers()
 {
     return {
         {"fRoomFacadeService.findHouseStatus", findHouseStatus},
-        // Return the colours of the room overview.
+        // Return the appearance of the room overview, such as the colours and the size of the tiles.
         {"fRoomFacadeService.selectIsTrue", returnRow("select * from room_sta_class")},
         {"fRoomFacadeService.findRoomStaClass", returnRow("select * from room_sta_class")},
         // Counts the rooms in each of the five states that the view room_now defines.

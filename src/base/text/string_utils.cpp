@@ -145,7 +145,7 @@ QString quote(QString text)
 
 QString truncate(const QString &text, int length, const QString &suffix)
 {
-    // Also cuts off a text that would fit, but only without the suffix.
+    // Also cuts off a text that is only too long together with the suffix.
     const auto limit = length - suffix.size();
     if (limit < 0 || text.size() <= limit)
         return Empty + text;
@@ -268,8 +268,7 @@ bool isEmailAddress(const QString &text)
     return text.contains(Regex(QStringLiteral("^[a-zA-Z0-9._%+-]+@[a-zA-Z0-9.-]+\\.[a-zA-Z]{2,}$")));
 }
 
-// Scheme, host, port and path are all optional, so "/menu" is valid, too. A host without "www" is accepted
-// as a path.
+// Scheme, host, port and path are all optional, so "/menu" is valid, too. A host without "www" is accepted as a path.
 bool isURL(const QString &text)
 {
     return !text.isEmpty() && text.contains(Regex(QStringLiteral("^((ht|f)tps?://)?(ww([\\w-]+\\.)+\\w{2,5})?"

@@ -63,8 +63,8 @@ struct WorkSheetBtnCfg : EntityInfo
     FIELD(Num, saveId)
 };
 
-// A sheet as the screens get it, with its buttons and statuses. The fields of WorkSheet that are numbers are texts
-// here, except the ids of the hotel.
+// A sheet as the screens get it, with its buttons and statuses. The numbers of WorkSheet are texts here, except its own
+// id and those of the hotel.
 struct WorkSheetDto : BaseDto
 {
     Q_GADGET

@@ -14,7 +14,7 @@ namespace SealedStore {
 // Stores a value, and replaces an older one with the same owner and key. If the file can't be written, the user is
 // informed, and the program tries again until it succeeds.
 //
-// A value of finished work should have an `expiryTime`. It is deleted after that time, and loadValuesOfOwner() doesn't
+// A value with an `expiryTime`, such as a finished request, is deleted after that time. loadValuesOfOwner() doesn't
 // return it.
 void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
 inline std::chrono::milliseconds writeRetryInterval{60000}; // tests use a shorter one

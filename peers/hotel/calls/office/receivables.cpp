@@ -144,8 +144,8 @@ void transferReceivableEntries(Call &call, const QVariantList &entries, const QS
 
 bool haveSameSign(Money a, Money b) { return (a > Money(0)) == (b > Money(0)); }
 
-// Reduces the open amounts of a charge and of the payment that covers it. That of a payment is negative. To undo a
-// match, `amount` is negative.
+// Reduces the open amounts of a charge and of the payment that covers it. The open amount of a payment is negative. To
+// undo a match, `amount` is negative.
 void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 {
     const auto account = pair.accnt.toString();
