@@ -65,7 +65,7 @@ private:
     void sendNewCashierStatus();
 
     QWidget *takingsPanel;
-    QPushButton *hotel_logo;
+    QPushButton *hotel_logo;                      // opens the hotel's booking page
     QPushButton *cashierBtn, *imgBtn, *btnSwitch; // for the cashier's books, the cash float and another hotel
     QLabel *label_infoHotelName, *label_credit, *label_cash, *label_other;
     SwapShiftPanel *callout;

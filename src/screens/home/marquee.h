@@ -34,7 +34,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    void getMarqueeData();
+    void getMarqueeData(); // fetches the announcements
     void showAnnouncements(const QVariantList &rows);
     void complete(); // draws the announcements, and begins to scroll them
     void drawAnnouncements();

@@ -104,7 +104,7 @@ void QuickSearch::handleFoundStays(const QString &searchText, const QVariantList
 void QuickSearch::discardQueuedKeysAfterFault(const Fault &fault)
 {
     const bool wereKeysQueued = keyPressQueueHandle != nullptr;
-    keyPressQueueHandle.reset();
+    keyPressQueueHandle.reset(); // the queued keys are replayed later, unless they are discarded now
     if (wereKeysQueued)
         TypeAhead::ignoreKeysUntilPause(faultText(fault));
 }

@@ -20,9 +20,17 @@
 
 namespace {
 
-constexpr int defaultRefreshInterval = 600, maxRoomTypeBars = 8, maxRoomTypeBarsPerRate = 10, maxRateCategories = 9,
-              maxLegendRows = 5;
+constexpr int defaultRefreshInterval = 600; // seconds
+constexpr int maxRoomTypeBars = 8, maxRoomTypeBarsPerRate = 10, maxRateCategories = 9, maxLegendRows = 5;
 constexpr auto rateCategoryParentCode = "ratecode_categroy"; // misspelled by the server
+
+// Returns the seconds from the hotel's option.
+int configuredRefreshInterval()
+{
+    bool isNumber = false;
+    const int seconds = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
+    return isNumber ? std::max(0, seconds) : defaultRefreshInterval;
+}
 
 // The charts are updated a second later than the hotel's option says.
 constexpr int actualRefreshInterval(int configuredSeconds) { return configuredSeconds + 1; }
@@ -102,15 +110,12 @@ TwoChart::TwoChart()
 
 void TwoChart::opened()
 {
-    const auto today = DateUtils::bizDate.value();
-    selDate->selectableRange.rangeStart = today.date();
-    selDate->setSelectedDate(today);
+    const auto businessDate = DateUtils::bizDate.value();
+    selDate->selectableRange.rangeStart = businessDate.date();
+    selDate->setSelectedDate(businessDate);
     const bool prefersCharts = optionValue("house", "list_or_pie").toInt() == 1;
     showView(prefersCharts ? RoomsByStatus : HouseStatus);
-    bool isNumber = false;
-    const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
-    const int configuredSeconds = isNumber ? std::max(0, interval) : defaultRefreshInterval;
-    periodicRefresh.setInterval(actualRefreshInterval(configuredSeconds));
+    periodicRefresh.setInterval(actualRefreshInterval(configuredRefreshInterval()));
     periodicRefresh.start();
 }
 

@@ -35,8 +35,8 @@ private:
     void showView(View view);
     void scheduleChartRequest();
     void fetchDisplayedView();
-    void getHousePre(); // the charts of the rooms by status
-    void getHouseStatus();
+    void getHousePre();    // fetches the charts of the rooms by status
+    void getHouseStatus(); // fetches the table with the house status
     void fetchRateCategoryChart();
     void fetchRoomTypeChartForStatus();
     void fetchRoomTypeChartForRateCategory();

@@ -27,7 +27,7 @@ public:
     void opened() override;
     void closed() override;
     enum class Database { Real, Training };
-    void doLoginClick(Database database);
+    void doLoginClick(Database database); // logs in with the entered data
 
 private:
     void connectPasswordLogin();

@@ -34,6 +34,7 @@ public:
     std::function<void(const QRCodeRSDto &code)> fetchStatus;
     void scheduleStatusCheck(std::chrono::milliseconds after = QrCode::pollInterval) { statusCheckTimer.start(after); }
 
+    // Shows the cached code or, if it has expired, a new one.
     void getQRCodeImage();
     void stopPolling();
     void clearCachedCode() { cachedCode->reset(); }

@@ -19,7 +19,7 @@ public:
 private:
     enum RegistrationMethod { ByCode, ByHand };
     void showRegistrationForm(int method); // a RegistrationMethod
-    void regBtnOK();
+    void regBtnOK();                       // registers the hotel if the input is valid
     void registerByCode();
     void registerByHand();
     void registerHotelIfKnownToVendor();

@@ -35,5 +35,5 @@ private:
     void showErrorInsteadOfCode(const char *textKey);
 
     QrPane *qrPane;
-    QLabel *promptMsg;
+    QLabel *promptMsg; // a text that the server sends with the QR code
 };

@@ -92,9 +92,35 @@ bool isCommissionFieldShown(const FieldTable &form)
     return !isHidden;
 }
 
+// The next two functions create fields that only offer the codes for the selected kind of company.
+QWidget *createRateCodeFieldForKind(const std::function<QString()> &selectedKind)
+{
+    const auto fetchRateCodes = [selectedKind](const SuggestedRecordsCallback &answer) {
+        const auto selectRateCodesOfKind = [selectedKind, answer](const QVariantList &codes) {
+            answer(CompanyProfileRules::rateCodes(selectedKind(), codes));
+        };
+        const QString noCondition;
+        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", noCondition, {answer, selectRateCodesOfKind});
+    };
+    return new SuggestDataInput(SuggestRateCode, fetchRateCodes);
+}
+
+QWidget *createMarketFieldForKind(const std::function<QString()> &selectedKind)
+{
+    const auto marketCodes = [selectedKind] {
+        return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedKind()));
+    };
+    return new SuggestDataInput(SuggestCodeDescript, marketCodes);
+}
+
+QWidget *createCommissionField()
+{
+    return new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'"));
+}
+
 enum class CompanyForm { Short, Full };
 
-constexpr auto numberSetByHotel = "number"; // the reason for which the field for the company's number is locked
+constexpr auto numberSetByHotel = "number"; // the reason for locking the field with the company's number
 
 // Returns the fields of a company's profile. The short form is beside the list, and rejects empty fields that the hotel
 // requires. The full form accepts them, so that a remark can be added to an incomplete profile.
@@ -112,26 +138,10 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
             return formatError;
         return validateHotelRequiredValue(value);
     };
-    const auto fetchRateCodes = [selectedKind](const SuggestedRecordsCallback &answer) {
-        const auto selectRateCodesOfKind = [selectedKind, answer](const QVariantList &codes) {
-            answer(CompanyProfileRules::rateCodes(selectedKind(), codes));
-        };
-        const QString noCondition;
-        FCommonFacadeService::listBySyslistMeta("list_ratecode_f", noCondition, {answer, selectRateCodesOfKind});
-    };
-    const auto createRateCodeField = [fetchRateCodes]() -> QWidget * {
-        return new SuggestDataInput(SuggestRateCode, fetchRateCodes);
-    };
-    const auto marketCodes = [selectedKind] {
-        return SuggestedRecords(CompanyProfileRules::marketCodesOfCategory(selectedKind()));
-    };
-    const auto createMarketField = [marketCodes]() -> QWidget * {
-        return new SuggestDataInput(SuggestCodeDescript, marketCodes);
-    };
-    const auto createCommissionField = [] {
-        return new SuggestDataInput(SuggestCmsCode, createServerListSource("list_cmscode_f", "is_halt = 'F'"));
-    };
+    const auto createRateCodeField = [selectedKind] { return createRateCodeFieldForKind(selectedKind); };
+    const auto createMarketField = [selectedKind] { return createMarketFieldForKind(selectedKind); };
     const auto createAddressField = isShortForm ? createTextField : createNoteField; // one line or several
+    // The full form shows saved companies, whose kind may be unknown.
     const auto createKindField = [isShortForm] {
         return new ChoiceBox(isShortForm ? companyKinds() : knownCompanyKinds + unknownCompanyKind);
     };
@@ -332,10 +342,7 @@ ListView::Table CompanyClient::createListDefinition()
             .advancedSearch = {{"room_rate_code_colon",
                                 new SuggestDataInput(SuggestRateCode, createServerListSource("list_ratecode_f")),
                                 "a.code1 = ?"},
-                               {"brokerage_money",
-                                new SuggestDataInput(SuggestCmsCode,
-                                                     createServerListSource("list_cmscode_f", "is_halt = 'F'")),
-                                "a.code3 = ?"},
+                               {"brokerage_money", createCommissionField(), "a.code3 = ?"},
                                {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + profileStates), "a.sta = ?"},
                                {"profile_created_from", new DateField, createdFromCondition},
                                {"profile_created_until",
