@@ -141,7 +141,7 @@ void DrawPieGraph::setSlices(const QList<RoomChart::NamedRoomCount> &newSlices, 
         if (!hasLegendEntry) {
             auto *entry = new LegendEntryButton;
             connect(entry, &QPushButton::clicked, this, [this, i] { toggleSliceSelection(i); });
-            legendLayout->addWidget(entry, i % maxLegendRows, i / maxLegendRows);
+            legendLayout->addWidget(entry, i % maxLegendRows, i / maxLegendRows); // column by column
         }
         auto *entry = static_cast<LegendEntryButton *>(legendLayout->itemAt(i)->widget());
         entry->setSlice(slices[i], colours.value(i));

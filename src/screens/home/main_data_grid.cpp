@@ -205,7 +205,7 @@ void MainDataGrid::selectDailyListTab(DailyList list)
 void MainDataGrid::init()
 {
     pages[dailyListShownOnHomeScreen].listView->reload();
-    const auto showCounts = [this](const QVariantMap &counts) {
+    const auto showCounts = [this](const QVariantMap &counts) { // the keys are "stat1" to "stat4"
         if (counts.isEmpty())
             return;
         for (int i = 0; i < dailyListCount; ++i) {

@@ -98,10 +98,9 @@ void EmergencyView::exportSelectedList()
     if (!selectedList.isValid())
         return;
     const QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    auto *dialog = new QFileDialog(
-        this, BasicLanguage::text("synchronous_data_save_as"),
-        documentsFolder.filePath(FileUtil::fileNameWithoutFolders(value(selectedList, "name").toString()) + ".csv"),
-        "*.csv");
+    const QString fileName = FileUtil::fileNameWithoutFolders(value(selectedList, "name").toString()) + ".csv";
+    auto *dialog = new QFileDialog(this, BasicLanguage::text("synchronous_data_save_as"),
+                                   documentsFolder.filePath(fileName), "*.csv");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("csv");

@@ -111,7 +111,8 @@ void fetchGuestProfile(const GuestFile &record, const Callback<std::optional<Gue
     const auto convertToGuestFile = [found](const std::optional<GuestInfoDto> &profile) {
         found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
     };
-    GuestInfoFacadeService::findDtoById(record.guestBase.id, {found, convertToGuestFile});
+    const Callback<std::optional<GuestInfoDto>> handleReply{found, convertToGuestFile}; // has the owner of `found`
+    GuestInfoFacadeService::findDtoById(record.guestBase.id, handleReply);
 }
 
 void addGuestProfile(const GuestFile &newProfile, const RecordStore<GuestFile>::SaveCallback &saved)

@@ -55,7 +55,8 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &kept
     return {};
 }
 
-// Finds other active profiles by their name, phone number or ID number.
+// Finds other active profiles by their name, phone number or ID number. The callback for the reply has the same owner
+// as `answer`.
 void fetchMergeCandidates(Num keptId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(

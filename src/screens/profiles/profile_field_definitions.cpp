@@ -197,7 +197,8 @@ static void fillInBirthdaySexAndAddress(FieldTable *fields, const QByteArray &fi
     }
     const auto &region = holder["divisionDescript"]; // the ID number contains its code
     const auto street = holder["address"].toString().isEmpty() ? region : holder["address"];
-    if (addressForm && addressForm->text("street").isEmpty() && !street.toString().isEmpty())
+    const bool isAddressMissing = addressForm && addressForm->text("street").isEmpty();
+    if (isAddressMissing && !street.toString().isEmpty())
         addressForm->set("street", street);
 }
 
