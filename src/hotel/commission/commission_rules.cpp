@@ -335,20 +335,24 @@ static void fetchSimilarCommissions(const PendingRequest &sent, const Callback<Q
                                        {UserManager::sessionContext(), filterMatching}, failed);
 }
 
+static void updateCommission(CmsList record, const CmsList &before, const Callback<> &saved,
+                             const Callback<Fault> &failed)
+{
+    // The user who makes such a change becomes the author, so that another user has to audit it.
+    const bool needsAuditByOther = record.amount > before.amount || record.belongId != before.belongId;
+    if (needsAuditByOther) {
+        record.isAuto = "F";
+        record.createUser = UserManager::getUserCode();
+    }
+    const auto saveRecord = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(record, saved, failed); };
+    ensureCommissionsUnchanged({before}, {UserManager::sessionContext(), saveRecord}, failed);
+}
+
 void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &startedAt, const Callback<> &saved,
                     const Callback<Fault> &failed)
 {
-    if (!record.isNew()) {
-        auto recordToSave = record;
-        // The user who makes such a change becomes the author, so that another user has to audit it.
-        const bool needsAuditByOther = record.amount > before.amount || record.belongId != before.belongId;
-        if (needsAuditByOther) {
-            recordToSave.isAuto = "F";
-            recordToSave.createUser = UserManager::getUserCode();
-        }
-        const auto saveRecord = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(recordToSave, saved, failed); };
-        return ensureCommissionsUnchanged({before}, {UserManager::sessionContext(), saveRecord}, failed);
-    }
+    if (!record.isNew())
+        return updateCommission(record, before, saved, failed);
     PendingRequest request;
     request.subject = "commission of " + record.accnt.toString();
     request.text = record.name + ' ' + record.amount.toString();

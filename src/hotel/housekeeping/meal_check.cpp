@@ -152,8 +152,8 @@ void fetchMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fo
     bfGuestDetail(rmno, {login, fetchCardsOfStay}, failed);
 }
 
-void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
-             const Callback<Fault> &failed)
+// Returns the record that the guest has used some portions of the meal.
+static PosBfCost createMealUseRecord(const PackageBfDetail &meal, int portions, const PosBfStation &station)
 {
     auto cost = createRecordWithHotelIds<PosBfCost>();
     cost.createUser = UserManager::getUserCode();
@@ -168,6 +168,13 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
+    return cost;
+}
+
+void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &station, const Callback<> &used,
+             const Callback<Fault> &failed)
+{
+    const auto cost = createMealUseRecord(meal, portions, station);
     const auto pending = makePendingMealRequest(
         mealRequestSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
         toMap(QVariant::fromValue(cost)));

@@ -54,6 +54,16 @@ static const LostRequestHandler lostNewMemberRequestHandler(
     newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount,
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
+// Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
+// confirms it.
+static MasterGuest clearUnconfirmedNationality(MasterGuest person)
+{
+    const bool hasChineseIdNo = MasterUtil::birthDateFromIdNo(person).isValid();
+    if (person.nation == u"CN" && !hasChineseIdNo)
+        person.nation.clear();
+    return person;
+}
+
 void NewMember::registerMember(const Callback<CardBase> &registered, const Callback<> &alreadyMember,
                                const Callback<Fault> &failed) const
 {
@@ -74,11 +84,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     const bool isRetry = isSamePerson && !earlier->isDone;
     if (isRetry)
         request.begun = earlier->begun; // SendOnce recognizes a retry by the same time
-    // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
-    // confirms it.
-    auto sentPerson = person;
-    if (sentPerson.nation == u"CN" && !MasterUtil::birthDateFromIdNo(sentPerson).isValid())
-        sentPerson.nation.clear();
+    const auto sentPerson = clearUnconfirmedNationality(person);
     const auto sendRequest = [=, *this](const Callback<CardBase> &requestDone, const Callback<Fault> &requestFailed) {
         const auto returnCard = [requestDone](const QVariantMap &reply) {
             requestDone(toRecord<CardBase>(reply["CardBase"]));
