@@ -189,8 +189,9 @@ void openReceivableTransferForm(const ShownReceivable &shown, const CompletionHa
     dialog->open(done);
 }
 
-// Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet, such as the
-// restaurant. Calls `done` even after an error, to load the entries again.
+// Marks the entries as audited, one after the other. This means that a user has checked them, so that they can be
+// matched with payments. The user has to confirm each bill of an outlet, such as the restaurant. Calls `done` even
+// after an error, to load the entries again.
 void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &done)
 {
     if (remaining.isEmpty()) {

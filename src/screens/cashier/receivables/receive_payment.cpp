@@ -83,7 +83,7 @@ private:
     }
 
     enum BalanceUse { OnlyShow, PayIfUnchanged };
-    // Fetches the amount owed, and shows it if it has changed.
+    // Fetches the amount owed, and shows it if it has changed. If it hasn't, PayIfUnchanged submits the payment.
     void fetchBalance(BalanceUse use = OnlyShow)
     {
         const auto handleReply = [=, this](const QList<ArAccountDto> &found) {

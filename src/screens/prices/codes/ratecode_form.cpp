@@ -108,6 +108,7 @@ QList<FormField> RatecodeForm::createFields()
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
         {"descriptEn", "descript_en", new QLineEdit,
          FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
+        // Packages are extras in the price, such as breakfast. The market classifies guests by their origin.
         {"packages", "rates_packages", packagesInput,
          FieldRules{.unknownCodeError = "rates_packages_unknown", .takesWholeRow = true}},
         {"market", "market", marketInput, FieldRules{.unknownCodeError = "market_code_input_illeg"}},

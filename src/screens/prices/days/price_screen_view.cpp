@@ -26,7 +26,7 @@ Callback<Fault> PriceScreenView::createSaveErrorHandler()
 void PriceScreenView::startTrackingChanges()
 {
     initialFieldValues = enteredFieldValues();
-    if (unsavedChanges)
+    if (unsavedChanges) // was created earlier; from now on, it compares with the new initial values
         return;
     const auto isModified = [this] { return initialFieldValues && enteredFieldValues() != *initialFieldValues; };
     unsavedChanges = new UnsavedChanges(this, {.isModified = isModified, .discard = [this] { stopTrackingChanges(); }});
