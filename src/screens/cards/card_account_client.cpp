@@ -79,7 +79,10 @@ CardAccountClient::CardAccountClient()
     });
     const Column accountColumn{noMargin, {accountListView, 1}, pricePerUseRow};
     constexpr int buttonsPerRow = 7;
-    Column{header, new ActionBar(actions, buttonsPerRow), {Row{noMargin, {accountColumn, 2}, {entryListView, 3}}, 1}}
+    constexpr int accountWidth = 2, entryWidth = 3; // shares of the screen's width
+    Column{header,
+           new ActionBar(actions, buttonsPerRow),
+           {Row{noMargin, {accountColumn, accountWidth}, {entryListView, entryWidth}}, 1}}
         .attachTo(this);
 }
 

@@ -261,6 +261,7 @@ void openMoneyTransferForm(const ShownCard &shownCard, const CompletionHandler &
             else
                 rejectField(targetCardInput, "card_target_missing");
         };
+        // Despite the name of the method, it needs the internal number of the card.
         const auto &targetInnerCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
         CardFacadeService::findCardAccountMasterBaseByCardId(targetInnerCardNo, {targetCardInput, sendToAccount},
                                                              transferred.failureCallback());
