@@ -70,7 +70,8 @@ ParamField withFallback(ParamField param, const QVariant &fallback);
 // beginning, which is in the field `beginKey`. The two days may be at most `maxDaysBetween` apart.
 constexpr int AnyNumberOfDays = 0;
 FieldRules dateRangeRules(const char *beginKey, int maxDaysBetween = AnyNumberOfDays, const char *tooLongError = "");
-// Returns rules for the same field that require both days. The hotel's options contain the longest period.
+// Returns rules for the same field that require both days, but accept an end before the beginning. The hotel's options
+// contain the longest period.
 FieldRules requiredDateRangeRules(const char *beginKey);
 
 // Returns a text such as "2024-03-05 08:30:00".

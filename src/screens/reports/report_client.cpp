@@ -238,7 +238,7 @@ QList<FormField> createReportFields(const ReportCenter &report, QLineEdit *codeI
 void addToOwnReports(const ReportCenter &report, const CompletionHandler &added)
 {
     auto entry = createRecordWithHotelIds<ReportMy>();
-    entry.hotelId = report.hotelId;
+    entry.hotelId = report.hotelId; // may differ from the hotel of the login
     entry.reportCode = report.code;
     entry.reportUser = UserManager::getUserCode();
     ReportFacadeService::saveData(QVariant::fromValue(entry), added);
@@ -247,7 +247,7 @@ void addToOwnReports(const ReportCenter &report, const CompletionHandler &added)
 void addToReportsToAudit(const ReportCenter &report, const CompletionHandler &added)
 {
     auto entry = createRecordWithHotelIds<ReportAudit>();
-    entry.hotelId = report.hotelId;
+    entry.hotelId = report.hotelId; // may differ from the hotel of the login
     entry.reportCode = report.code;
     const auto addUnlessListed = [=](const QVariantList &existingEntries) {
         if (existingEntries.isEmpty())
@@ -268,7 +268,7 @@ void addToReportsToAudit(const ReportCenter &report, const CompletionHandler &ad
 class ReportSearchField : public SelectAllInput
 {
 public:
-    ReportSearchField() { allowsInputMethod = true; }
+    ReportSearchField() { allowsInputMethod = true; } // for the Chinese names of reports
     QWidget *reportGrid = nullptr;
 
 protected:
@@ -381,6 +381,7 @@ void ReportClient::connectSearchFieldAndTabs()
     connect(tabs, &SingleChoiceButtonBar::changedByUser, reportListView, &ListView::refilterLoadedRows);
     connect(tabs, &SingleChoiceButtonBar::selectionFinished, this,
             [this] { searchText->setFocus(Qt::OtherFocusReason); });
+    // Always selects a report, so that Enter in the search field can run it.
     connect(reportListView, &ListView::displayedRowsChanged, this, [this] {
         const bool isReportSelected = reportListView->grid->selectedItem().isValid();
         const bool isListEmpty = reportListView->grid->model()->rowCount() == 0;

@@ -38,10 +38,10 @@ ReportViewerClient::ReportViewerClient()
     Column{noMargin, {reportView, 1}}.attachTo(this);
 }
 
-void ReportViewerClient::dealWithData(const QVariant &data)
+void ReportViewerClient::dealWithData(const QVariant &request)
 {
-    if (data.isValid())
-        displayedRequest = toRecord<ReportRequest>(data);
+    if (request.isValid()) // otherwise, shows the previous report again
+        displayedRequest = toRecord<ReportRequest>(request);
 }
 
 // Loads the report whenever the user opens the screen or returns to it.

@@ -14,7 +14,7 @@ class ReportViewerClient : public HistroyClient
 public:
     ReportViewerClient();
 
-    void dealWithData(const QVariant &data) override;
+    void dealWithData(const QVariant &request) override;
     QVariant returnHistroyData() override { return QVariant::fromValue(displayedRequest); }
     void opened() override;
 
