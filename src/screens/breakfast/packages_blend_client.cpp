@@ -122,6 +122,7 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
 {
     entitledMealListView = new ListView(
         entitledMealsTableDefinition([this](const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
+    // A double click or Enter in the list checks the room again.
     connect(entitledMealListView->grid, &Grid::rowActivated, this, [this] {
         const bool wouldUsePortionAtOnce = mealCheckSettings.usesPortionWithoutAsking;
         if (!wouldUsePortionAtOnce && !currentMealCheck)
@@ -228,6 +229,7 @@ void PackagesBlendClient::openStationSettings(const PosBfStation &initialStation
                             {contextWhileOpen(), showMissingSettings});
 }
 
+// Lets the server compute again how many breakfasts the guests can have today.
 void PackagesBlendClient::rebuildTodaysMealEntitlements()
 {
     breakFastRebuild({contextWhileOpen(), [this] { refresh(); }});
