@@ -15,7 +15,8 @@ public:
 
     // Returns the selected card and its holder. Empty if no card is selected, or if the number was edited afterwards.
     const MemberWithCardDto &member() const;
-    void clear();                                      // also removes the selected card
+    void clear(); // also removes the selected card
+
     QString purpose = MemberSearchPurpose::SelectCard; // one of MemberSearchPurpose; the form can set another one
     // Shows a card that was found in the member search, and fetches its holder. `card` is a row with `card_no` and
     // `sta`.
