@@ -62,8 +62,10 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
     if (!wasNew)
         return openStepByStepScreen(folioStepName); // the step with the guest's account
     // Keys don't wait for requests that are sent during this function. But they have to wait for the deposit, so it is
-    // taken right after this function.
-    const auto takeDepositLater = releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); });
+    // taken right after this function. The callback keeps the user's action. Otherwise, the next step may not get the
+    // focus, because it would seem to open without the user.
+    const Callback<> takeDepositLater{
+        this, releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); })};
     QMetaObject::invokeMethod(this, takeDepositLater, Qt::QueuedConnection);
 }
 
