@@ -115,7 +115,7 @@ private Q_SLOTS:
                        .columns = {{"id", "id"}},
                        .search = {{.caption = "date_colon",
                                    .field = day,
-                                   .conditionTemplate = "day",
+                                   .conditionOrFieldName = "day",
                                    .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
                                    .searchesOnEdit = true}},
                        .loadsWhenOpened = true});

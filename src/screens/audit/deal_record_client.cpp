@@ -239,32 +239,32 @@ void fetchAccountChanges(const ListQuery &query, const ListCallback &answer)
 ListView::Table accountChangeApprovalTableDefinition()
 {
     auto *fromField = new DateField, *toField = new DateField;
-    // Each `conditionTemplate` is only the name by which fetchAccountChanges() finds the value. By default, the search
-    // covers the last week, because requests often wait for several days.
+    // By default, the search covers the last week, because requests often wait for several days.
     const auto sevenDaysAgo = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
-    return {.source = fetchAccountChanges,
-            .columns = {{.field = "state", .title = "status", .width = 80, .text = approvalStateText},
-                        createCodeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
-                        {.field = "accntType", .title = "deal_record_kind", .width = 80, .text = accountKindText},
-                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = numberOfChangedAccount},
-                        {"name", "name", 120},
-                        {"bizDate", "biz_date", 85},
-                        {"valueBefore", "deal_record_before", 75},
-                        {"valueAfter", "deal_record_after", 75},
-                        {"createUser", "deal_record_by", 75},
-                        {"remark", "deal_record_why", 130},
-                        {"auditUser", "audit_user", 80},
-                        {"auditRemark", "remark", 110}},
-            .search =
-                {{.caption = "biz_date", .field = fromField, .conditionTemplate = "from", .initialValue = sevenDaysAgo},
-                 {"to", toField, "to", FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true}, today},
-                 {"status", new ChoiceBox(withAllOption(approvalStateChoices)), "state"},
-                 {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
-                 {"deal_record_kind", new ChoiceBox(withAllOption(accountKindChoices)), "accntType"},
-                 {"deal_record_by", createUserField(), "by"},
-                 {"audit_user", createUserField(), "auditUser"}},
-            .allowsMultiSelection = true};
+    return {
+        .source = fetchAccountChanges,
+        .columns = {{.field = "state", .title = "status", .width = 80, .text = approvalStateText},
+                    createCodeDescriptionColumn("type", "deal_record_type", 80, "account_deal_record"),
+                    {.field = "accntType", .title = "deal_record_kind", .width = 80, .text = accountKindText},
+                    {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = numberOfChangedAccount},
+                    {"name", "name", 120},
+                    {"bizDate", "biz_date", 85},
+                    {"valueBefore", "deal_record_before", 75},
+                    {"valueAfter", "deal_record_after", 75},
+                    {"createUser", "deal_record_by", 75},
+                    {"remark", "deal_record_why", 130},
+                    {"auditUser", "audit_user", 80},
+                    {"auditRemark", "remark", 110}},
+        .search =
+            {{.caption = "biz_date", .field = fromField, .conditionOrFieldName = "from", .initialValue = sevenDaysAgo},
+             {"to", toField, "to", FieldRules{.rangeStartField = {"from"}, .isBesidePreviousField = true}, today},
+             {"status", new ChoiceBox(withAllOption(approvalStateChoices)), "state"},
+             {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
+             {"deal_record_kind", new ChoiceBox(withAllOption(accountKindChoices)), "accntType"},
+             {"deal_record_by", createUserField(), "by"},
+             {"audit_user", createUserField(), "auditUser"}},
+        .allowsMultiSelection = true};
 }
 
 } // namespace

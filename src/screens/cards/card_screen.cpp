@@ -198,7 +198,8 @@ void CardScreen::createEntryList(const EntryListDefinition &definition)
     const SearchFieldDefinition hotelFilter{
         .caption = "hotel_gridColumn",
         .field = new SuggestDataInput(hotelSuggestionListDefinition, createServerListSource("hotelGroupHelp")),
-        .conditionTemplate = QStringLiteral("FIND_IN_SET(%1, ?)").arg(definition.hotelField), // accepts several hotels
+        .conditionOrFieldName =
+            QStringLiteral("FIND_IN_SET(%1, ?)").arg(definition.hotelField), // accepts several hotels
         .initialValue = defaultHotel,
         .searchesOnEdit = true};
     const SearchFieldDefinition dayFilter{.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay};

@@ -80,7 +80,7 @@ RepAuditClient::RepAuditClient()
                         .format = DateUtils::dateAndTimeMask}},
            .search = {{.caption = "biz_date_colon",
                        .field = new DateField,
-                       .conditionTemplate = "bizDate",
+                       .conditionOrFieldName = "bizDate",
                        .initialValue = yesterday},
                       {"status",
                        new ChoiceBox({{"", "all"},

@@ -119,7 +119,7 @@ SearchFieldDefinition createActivityCheckBox(const char *caption, const char *qu
 {
     return {.caption = nullptr,
             .field = new CheckBoxX(caption),
-            .conditionTemplate = queryFieldName, // an SQL condition would contain "?"
+            .conditionOrFieldName = queryFieldName, // an SQL condition would contain "?"
             .rules = {.isBesidePreviousField = true},
             .searchesOnEdit = true};
 }
@@ -144,11 +144,11 @@ ListView::Table createActivityListDefinition()
                        {.caption = "online_category",
                         .field = new ChoiceBox(
                             {{"", "all"}, {MarketActivity::Online, "online"}, {MarketActivity::Offline, "offline"}}),
-                        .conditionTemplate = "obj.category = ?",
+                        .conditionOrFieldName = "obj.category = ?",
                         .searchesOnEdit = true},
                        {.caption = "quota_sign_up",
                         .field = new CheckBoxX("quota_signed_up"),
-                        .conditionTemplate = "signedUp", // a name in `query.fields`, like those of the next boxes
+                        .conditionOrFieldName = "signedUp", // a name in `query.fields`, like those of the next boxes
                         .searchesOnEdit = true},
                        createActivityCheckBox("quota_can_sign_up", "open"),
                        createActivityCheckBox("quota_cant_sign_up", "closed"),

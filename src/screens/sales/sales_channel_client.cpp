@@ -156,7 +156,6 @@ SalesChannelClient::SalesChannelClient()
     Column{new ActionBar(actions), {allotmentListView, 1}}.attachTo(this);
 }
 
-// In this search, each `conditionTemplate` is only the name under which fetchAllotments() gets the value.
 ListView *SalesChannelClient::createAllotmentListView()
 {
     const AllotmentScopeFields scope;
@@ -169,16 +168,16 @@ ListView *SalesChannelClient::createAllotmentListView()
          .identity = "descript",
          .search = {{.caption = "saleschannel",
                      .field = scope.channel,
-                     .conditionTemplate = "channel",
+                     .conditionOrFieldName = "channel",
                      .rules = {.check = required("ditch_not_null")}}, // "Select the channel."
                     {.caption = "begin_date",
                      .field = scope.begin,
-                     .conditionTemplate = "dateBegin",
+                     .conditionOrFieldName = "dateBegin",
                      .rules = {.check = required("begin_date_not_null")},
                      .initialValue = firstDay},
                     {.caption = "to",
                      .field = scope.end,
-                     .conditionTemplate = "dateEnd",
+                     .conditionOrFieldName = "dateEnd",
                      .rules = {.check = required("end_date_not_null"),
                                .rangeStartField = {"dateBegin"},
                                .isBesidePreviousField = true},
@@ -187,16 +186,16 @@ ListView *SalesChannelClient::createAllotmentListView()
                     {"allotment_codes", scope.ratecodes, "ratecodes"},
                     {.caption = "allotment_for",
                      .field = scope.hotelLevelCheckBox,
-                     .conditionTemplate = "ofHotel",
+                     .conditionOrFieldName = "ofHotel",
                      .initialValue = checked},
                     {.caption = nullptr,
                      .field = scope.roomTypeLevelCheckBox,
-                     .conditionTemplate = "ofRmtypes",
+                     .conditionOrFieldName = "ofRmtypes",
                      .rules = {.isBesidePreviousField = true},
                      .initialValue = checked},
                     {.caption = nullptr,
                      .field = scope.rateCodeLevelCheckBox,
-                     .conditionTemplate = "ofRatecodes",
+                     .conditionOrFieldName = "ofRatecodes",
                      .rules = {.isBesidePreviousField = true},
                      .initialValue = checked}},
          .requiresCondition = true});

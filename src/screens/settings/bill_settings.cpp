@@ -225,7 +225,7 @@ QWidget *createBillsPerScreenTab()
                      {"isHalt", "cm_halt_label", 70, GridColumn::CheckBox}},
          .search = {{.caption = "settings_scene",
                      .field = sceneBox,
-                     .conditionTemplate = "a.scene_code = ?",
+                     .conditionOrFieldName = "a.scene_code = ?",
                      .searchesOnEdit = true}}},
         {{.caption = "modify_label",
           .icon = "edit",

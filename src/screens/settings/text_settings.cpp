@@ -150,7 +150,7 @@ QWidget *createNameTranslationsTab()
          .columns = {{"zhCn", "settings_zh_cn", 240}, {"zhTw", "settings_zh_tw", 240}, {"enUs", "settings_en_us", 300}},
          .search = {{.caption = "settings_find_zh",
                      .field = new QLineEdit,
-                     .conditionTemplate = "a.zh_cn LIKE ?", // the user can type "%" for any text
+                     .conditionOrFieldName = "a.zh_cn LIKE ?", // the user can type "%" for any text
                      .searchesOnEdit = true}},
          .pageSize = 20},
         {createAddAction([](const CompletionHandler &done) { openTranslationForm(assignToHotelGroup({}), done); }),

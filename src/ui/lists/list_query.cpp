@@ -45,22 +45,22 @@ static void appendWithAnd(QString &conditions, const QString &newCondition)
     conditions += newCondition;
 }
 
-void addCondition(ListQuery &query, const QString &conditionTemplate, const QVariant &value)
+void addCondition(ListQuery &query, const QString &conditionOrFieldName, const QVariant &value)
 {
     if (isEmptySearchValue(value))
         return;
     static const QRegularExpression fieldNamePattern(QStringLiteral("^\\w+$"));
-    const bool isFieldName = fieldNamePattern.match(conditionTemplate).hasMatch();
+    const bool isFieldName = fieldNamePattern.match(conditionOrFieldName).hasMatch();
     if (isFieldName) {
         const bool isText = value.typeId() == QMetaType::QString;
-        query.fields[conditionTemplate] = isText ? QVariant(value.toString().trimmed()) : value;
+        query.fields[conditionOrFieldName] = isText ? QVariant(value.toString().trimmed()) : value;
         return;
     }
     static const QRegularExpression placeholderPattern(QStringLiteral("%?\\?%?"));
     QVariantList values;
-    for (auto placeholders = placeholderPattern.globalMatch(conditionTemplate); placeholders.hasNext();)
+    for (auto placeholders = placeholderPattern.globalMatch(conditionOrFieldName); placeholders.hasNext();)
         values << placeholderValue(placeholders.next().captured(), value);
-    const auto sql = QString(conditionTemplate).replace(placeholderPattern, QStringLiteral("?"));
+    const auto sql = QString(conditionOrFieldName).replace(placeholderPattern, QStringLiteral("?"));
     appendWithAnd(query.condition, u'(' + bindSqlValues(sql, values) + u')');
 }
 
@@ -71,8 +71,8 @@ ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields)
         const auto *checkBox = qobject_cast<QAbstractButton *>(search.field);
         const bool isUnchecked = checkBox && !checkBox->isChecked();
         const bool isHiddenByRule = search.rules.isShown && search.field->isHidden();
-        if (!search.conditionTemplate.isEmpty() && !isUnchecked && !isHiddenByRule)
-            addCondition(query, search.conditionTemplate,
+        if (!search.conditionOrFieldName.isEmpty() && !isUnchecked && !isHiddenByRule)
+            addCondition(query, search.conditionOrFieldName,
                          search.field->metaObject()->userProperty().read(search.field));
     }
     return query;

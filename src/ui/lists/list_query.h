@@ -9,18 +9,18 @@
 #include <QVariantMap>
 #include <functional>
 
-// A search field above a list. `conditionTemplate` is an SQL condition in which "?" stands for the entered value, for
-// example "m.name LIKE ?%". If the server expects the search values in a record instead, `conditionTemplate` is only
+// A search field above a list. Most of the server's methods expect an SQL condition in which "?" stands for the entered
+// value, for example "m.name LIKE ?%". Others expect the search values in a record, and then `conditionOrFieldName` is
 // the name of the record's field, for example "gname". An empty or hidden field adds no condition to the query, nor
 // does an unticked checkbox.
 //
-// A field without a `conditionTemplate` is a filter. It isn't sent to the server, but hides some of the loaded rows as
-// soon as its value changes.
+// A field without a `conditionOrFieldName` is a filter. It isn't sent to the server, but hides some of the loaded rows
+// as soon as its value changes.
 struct SearchFieldDefinition
 {
     const char *caption;
     QWidget *field;
-    QString conditionTemplate{};
+    QString conditionOrFieldName{};
     FieldRules rules{};                       // the same rules as in a FieldTable, such as `check`
     std::function<QVariant()> initialValue{}; // the value at the start and after a reset
     // For a filter: returns whether to show the row if `chosen` is the value of the filter's field.
@@ -51,9 +51,9 @@ struct ListQuery
     }
 };
 
-// Adds a condition for a search value, unless the value is empty. `conditionTemplate` is an SQL condition or the name
-// of a field: see SearchFieldDefinition.
-void addCondition(ListQuery &query, const QString &conditionTemplate, const QVariant &value);
+// Adds a condition for a search value, unless the value is empty. `conditionOrFieldName` is an SQL condition or the
+// name of a field: see SearchFieldDefinition.
+void addCondition(ListQuery &query, const QString &conditionOrFieldName, const QVariant &value);
 ListQuery createSearchQuery(const QList<SearchFieldDefinition> &fields);
 
 // The callback that receives the rows of a list. It can be passed to every remote method that returns rows, whether the

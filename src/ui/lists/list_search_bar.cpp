@@ -16,11 +16,11 @@ constexpr int maxFieldsInLine = 6;
 constexpr int filterDelayMs = 200, searchDelayMs = 1000; // after the last typed letter
 
 // Whether the field only hides some of the loaded rows, and isn't sent to the server.
-bool isLocalFilter(const SearchFieldDefinition &search) { return search.conditionTemplate.isEmpty(); }
+bool isLocalFilter(const SearchFieldDefinition &search) { return search.conditionOrFieldName.isEmpty(); }
 
 QByteArray formFieldName(const SearchFieldDefinition &search)
 {
-    return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionTemplate.toUtf8();
+    return isLocalFilter(search) ? QByteArray(search.caption) : search.conditionOrFieldName.toUtf8();
 }
 
 QList<FormField> createFieldTableFields(const QList<SearchFieldDefinition> &searches)

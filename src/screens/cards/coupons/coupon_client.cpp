@@ -453,7 +453,7 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
              "a.coupon_code = ?", FieldRules{.possibleLockReasons = {limitedToNumber}}},
             {.caption = "status",
              .field = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates),
-             .conditionTemplate = "a.sta = ?",
+             .conditionOrFieldName = "a.sta = ?",
              .initialValue = [] { return QVariant(validCouponState); }}};
         constexpr int afterCouponNumber = 1;
         if (isOptionOn("coupon", "open_paper_coupon"))

@@ -59,7 +59,7 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
                      {"eDate", "valid_date_gridColumn", 100}},
          // "card", "code" and "sta" aren't SQL conditions, but names in `query.fields`: see fetchCoupons.
          .search =
-             {{.caption = "card_no", .field = cardFilterInput, .conditionTemplate = "card", .searchesOnEdit = true},
+             {{.caption = "card_no", .field = cardFilterInput, .conditionOrFieldName = "card", .searchesOnEdit = true},
               {"code", new SuggestDataInput(CodeListDefinition{}, createServerListSource("couponCodeHotelList")),
                "code"},
               {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},

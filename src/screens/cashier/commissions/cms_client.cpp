@@ -48,7 +48,6 @@ QList<GridColumn> commissionColumns(const QString &state)
                                        createdAutomaticallyColumn};
 }
 
-// In this search, each `conditionTemplate` is only the name under which fetchCommissions() gets the value.
 QList<SearchFieldDefinition> createCommissionSearchFields()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
@@ -56,15 +55,16 @@ QList<SearchFieldDefinition> createCommissionSearchFields()
     // The language file contains a list with "Auto" and "Manual". If it is missing, the other two texts are used.
     const auto creationTypes =
         ChoiceBox::choicesFromLanguageFile("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
-    return {{.caption = "begin_date", .field = new DateField, .conditionTemplate = "begin", .initialValue = monthStart},
-            {.caption = "end_date",
-             .field = new DateField,
-             .conditionTemplate = "end",
-             .rules = {.rangeStartField = {"begin"}},
-             .initialValue = today},
-            {"cms_fan_annct_label" /* "Payee" */, createCommissionPayeeSearchField(), "belongId"},
-            {"cms_guest_label", createCommissionStaySearchField(), "accnt"},
-            {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
+    return {
+        {.caption = "begin_date", .field = new DateField, .conditionOrFieldName = "begin", .initialValue = monthStart},
+        {.caption = "end_date",
+         .field = new DateField,
+         .conditionOrFieldName = "end",
+         .rules = {.rangeStartField = {"begin"}},
+         .initialValue = today},
+        {"cms_fan_annct_label" /* "Payee" */, createCommissionPayeeSearchField(), "belongId"},
+        {"cms_guest_label", createCommissionStaySearchField(), "accnt"},
+        {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
 bool isAvailableForAll(const CommissionStateCommand &command, const QVariantList &rows)

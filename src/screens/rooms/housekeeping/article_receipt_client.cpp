@@ -241,7 +241,7 @@ struct StockBalanceListScreen : ListScreen<>
                       .identity = "articleCode",
                       .search = {{.caption = "biz_date_gridColumn",
                                   .field = new DateField,
-                                  .conditionTemplate = "bizDate", // here, a field of ArticleReceiptQueryDto
+                                  .conditionOrFieldName = "bizDate", // here, a field of ArticleReceiptQueryDto
                                   .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
                                  {"article_fee_code",
                                   new SuggestDataInput(SuggestCodeDescript,

@@ -88,7 +88,7 @@ struct CleaningLogListScreen : ListScreen<>
                            {"createDatetime", "datetime", 130, GridColumn::Text, DateUtils::dateAndTimeMask}},
                .search = {{.caption = "begin_date",
                            .field = new DateField,
-                           .conditionTemplate = "beginDate", // here, a field of HouseKeepingSearchDto
+                           .conditionOrFieldName = "beginDate", // here, a field of HouseKeepingSearchDto
                            .initialValue = [] { return QVariant(DateUtils::bizDate.value()); }},
                           {"end_date", new DateField, "endDate", FieldRules{.rangeStartField = {"beginDate"}}},
                           {"house_keeper", createHousekeeperInput(severalHousekeepersList), "houseKeeper"}}},

@@ -113,7 +113,7 @@ struct RentedItemListScreen : ListScreen<>
                                  {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
                                  {.caption = "status",
                                   .field = new ChoiceBox(rentalStateChoices()),
-                                  .conditionTemplate = "a.sta = ?",
+                                  .conditionOrFieldName = "a.sta = ?",
                                   .searchesOnEdit = true}},
                       .pageSize = 20},
                      {{.caption = "rental_open_stay",

@@ -80,12 +80,12 @@ QList<SearchFieldDefinition> createSearchFields()
     auto *pendingOnlyBox = new CheckBoxX("self_pending");
     return {{.caption = "date_colon",
              .field = new DateField,
-             .conditionTemplate = "day",
+             .conditionOrFieldName = "day",
              .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
              .searchesOnEdit = true},
             {.caption = nullptr,
              .field = pendingOnlyBox,
-             .conditionTemplate = "pending",
+             .conditionOrFieldName = "pending",
              .initialValue = [] { return QVariant("T"); },
              .searchesOnEdit = true},
             // Only displayed in the same row as the search fields: switches the automatic refresh on and off.
