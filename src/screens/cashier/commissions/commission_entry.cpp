@@ -206,6 +206,7 @@ private:
 
     void fetchRuleAndUpdateAmount()
     {
+        latestRulesRequest.discardPending(); // without a code, no newer request replaces it
         appliedCommissionRule.reset();
         earlierCommissionsOfPayee.clear();
         const auto enteredRecord = readForm();
