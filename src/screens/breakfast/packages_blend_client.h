@@ -69,8 +69,8 @@ private:
     void finishMealCheck(MealCheckResult result, const QString &text, ResultSound sound = PlaySound);
 
     // Starts the timeout for a request about the current guest, and returns the callback for its reply. A reply in time
-    // is passed to `handleReply`. A late one only shows `lateText`: the server has recorded the breakfast, but the next
-    // guest is being served.
+    // is passed to `handleReply`. After the timeout, the check of this guest has ended. So a late reply only shows
+    // `lateText`, for example that the server has recorded the breakfast.
     template <class F>
     auto awaitReplyForCurrentGuest(F handleReply, const QString &lateText = {})
     {

@@ -26,8 +26,8 @@ struct CardEntryPrintDefinition
 void printCardBill(const char *billCode, const QString &id);
 Action<ShownCard> createPrintEntriesAction(const CardEntryPrintDefinition &definition);
 
-// Rules for the amount in a form. Each error is the key of a text. An empty field has the value 0. A negative amount
-// that isn't allowed has an error text of its own.
+// Rules for the amount in a form. Each error is the key of a text. An empty field has the value 0. For a negative
+// amount, requireAboveZero() has an error text of its own.
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *errorIfZero);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *errorIfZero);
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *errorIfNotAboveZero,

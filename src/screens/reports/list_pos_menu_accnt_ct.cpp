@@ -136,8 +136,8 @@ void ListPosMenuAccntCT::fetchMemberCardEntries(const ListCallback &show)
     };
     const bool isForPoints = ctType == CardPoints;
     const auto *list = isForPoints ? "ListCardPoint_f" : "ListCardAccount_f";
-    const auto *condition = isForPoints ? u" cp.card_no = ?" : u" accnt = ?"; // both are the card's internal number
-    const auto internalCardNumber = accnt.toLongLong();
-    FCommonFacadeService::listBySyslistMeta(list, bindSqlValues(condition, {internalCardNumber}),
+    // For points, `accnt` is the card's internal number. For money, it is the id of one of the card's accounts.
+    const auto *condition = isForPoints ? u" cp.card_no = ?" : u" accnt = ?";
+    FCommonFacadeService::listBySyslistMeta(list, bindSqlValues(condition, {accnt.toLongLong()}),
                                             {contextWhileOpen(), showLines});
 }

@@ -307,7 +307,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
          FieldRules{.check = createRateCheck(rateKindBox),
                     .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
         {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
-        // The limits of the commission for one stay. The server stores the lower one with three decimals.
+        // The limits of the commission for one stay.
         {"lowest", "commission_lowest", new NumericTextinput(threeDecimals)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", noCaption, new CheckBoxX("cms_mult_rsv_charge")},
