@@ -11,9 +11,9 @@ namespace RoomCheckReportFacadeService {
 inline constexpr auto destination = "roomCheckReportFacadeService";
 inline constexpr Remote<void(QList<RoomCheck>)> addRoomCheck{destination, "addRoomCheck"},
     updateRoomCheck{destination, "updateRoomCheck"};
-// Returns the open room checks, or the past ones if `pastChecks` is "s" instead of null. `day` is a date such as
+// Returns the open room checks, or all of today if `scope` is "s" instead of null. `day` is a date such as
 // "2024-05-01", or null.
-inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull alwaysNull, TextOrNull pastChecks, TextOrNull day)>
+inline constexpr Remote<QList<RoomCheckReportInfoDto>(TextOrNull alwaysNull, TextOrNull scope, TextOrNull day)>
     findRoomCheckReportInfoDtoBySql{destination, "findRoomCheckReportInfoDtoBySql"};
 
 // Not called by this program. Of some parameters, only the type is known.

@@ -351,7 +351,8 @@ void ReservationPage::getPageValues()
     updateArrivalAndHoldDeadline();
 }
 
-// Sets the dates for which this page has no field of its own.
+// Sets the dates that the user can't enter for the whole reservation: its arrival, and the day until which the rooms
+// are held.
 void ReservationPage::updateArrivalAndHoldDeadline()
 {
     const auto &before = stay.loadedRecord().masterBase;

@@ -64,7 +64,7 @@ private:
     void showGuestSummaryAndDeposit(const FMasterDto &guest);
     void showTitle();
 
-    // The step after confirmLeave() has warned of a deposit that isn't taken yet.
+    // Continues confirmLeave() after the warning of a deposit that isn't taken yet.
     void finishScansThenAskToSave(const Callback<> &proceed);
     // If there are unsaved edits, asks whether to save them before running `proceed`.
     void askToSaveUnsavedGuests(const Callback<> &proceed);

@@ -227,7 +227,7 @@ RoomCheckClient::RoomCheckClient()
     , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField) // the day whose requests are listed
-    , cbjilu(new QCheckBox)    // lists today's finished requests instead of open ones
+    , cbjilu(new QCheckBox)    // lists all requests of today, not only the open ones
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , alertLabel(new QLabel)
@@ -322,7 +322,7 @@ void RoomCheckClient::connectListAndFilters()
         reloadRequestList();
     });
     connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
-        filterDateText.clear(); // the server needs no date to find today's finished requests
+        filterDateText.clear(); // the server needs no date to find today's requests
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
         reloadRequestList();
     });
@@ -341,8 +341,8 @@ void RoomCheckClient::opened()
     // Contains a character for each button, such as "0100". A "1" selects the kind.
     const auto presetKinds = optionValue("house", "def_chk_repsel");
     const auto isPreset = [&](int button) { return presetKinds.mid(button, 1) == u"1"; };
-    const bool isSingleKindPreset = presetKinds.left(checkKindCount).contains(u'1');
-    const bool showsAllKinds = isPreset(allKindsButtonIndex) || !isSingleKindPreset;
+    const bool isAnyKindPreset = presetKinds.left(checkKindCount).contains(u'1');
+    const bool showsAllKinds = isPreset(allKindsButtonIndex) || !isAnyKindPreset;
     for (int i = 0; i < checkKindCount; ++i)
         requestKindButtons[i]->setChecked(!showsAllKinds && isPreset(i));
     requestKindButtons[allKindsButtonIndex]->setChecked(showsAllKinds);
@@ -366,9 +366,9 @@ void RoomCheckClient::closed()
 void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &fetched) const
 {
     const QString alwaysNull; // the server expects this argument, but its meaning isn't known
-    const QString openRequests, finishedRequests = "s";
-    const auto requestedState = cbjilu->isChecked() ? finishedRequests : openRequests;
-    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, requestedState, filterDateText, fetched);
+    const QString openRequests, requestsOfToday = "s";
+    const auto scope = cbjilu->isChecked() ? requestsOfToday : openRequests;
+    RoomCheckReportFacadeService::findRoomCheckReportInfoDtoBySql(alwaysNull, scope, filterDateText, fetched);
 }
 
 void RoomCheckClient::reloadRequestList()
@@ -390,7 +390,8 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
     return rows;
 }
 
-// The button for all kinds can only be released by pressing another one. If no button is pressed, the list is empty.
+// The button for all kinds can only be released by pressing another one. If no button is pressed, the list
+// only contains requests of an unknown kind.
 void RoomCheckClient::handleRequestKindToggled(int button, bool on)
 {
     if (button == allKindsButtonIndex) {

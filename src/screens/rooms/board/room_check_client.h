@@ -56,7 +56,7 @@ private:
     SingleChoiceButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf;           // the day whose requests are listed
-    QCheckBox *cbjilu;              // lists today's finished requests instead of open ones
+    QCheckBox *cbjilu;              // lists all requests of today, not only the open ones
     QCheckBox *cbRefresh, *cbSound; // switch the automatic refresh and the alert on and off
     ActionList *requestActions;
     QLabel *alertLabel;

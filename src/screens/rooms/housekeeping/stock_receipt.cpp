@@ -40,7 +40,7 @@ public:
     {
         setTip(addLineButton, "sale_add_line");
         setTip(removeLineButton, "delete_label");
-        removeLineButton->setFocusPolicy(Qt::ClickFocus); // the Tab key skips it; the Delete key does the same
+        removeLineButton->setFocusPolicy(Qt::ClickFocus); // Tab skips it, because the Delete key also removes a line
         connect(addLineButton, &QPushButton::clicked, this, [this] {
             if (!focusFirstInvalidField(this))
                 addEnteredLine();
