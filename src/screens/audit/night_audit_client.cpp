@@ -234,8 +234,8 @@ NightAuditView::NightAuditView()
 void NightAuditView::opened()
 {
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, isoDateFormat));
-    // Connects the signals here, because each login has its own instance of DayClose. They also arrive while the user
-    // is in another screen, because the closing of the day continues in the background.
+    // These signals also arrive while the user is in another screen, because the closing of the day continues in the
+    // background.
     const auto *dayClose = DayClose::instance();
     connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingProgressChange,
             Qt::UniqueConnection);

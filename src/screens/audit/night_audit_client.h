@@ -41,7 +41,7 @@ private:
     void fetchClosingStatusAndShowSteps(const AuditResultDto &result, const Callback<> &next);
     void showSteps(const AuditResultDto &result);
     QString closingBlockedReason() const { return stepBlockedReason(int(steps().size())); }
-    // Returns false while another workstation is closing the day.
+    // Returns false if another workstation is closing the day, or if there is no day to close.
     bool canThisWorkstationCloseDay() const { return lastStepsReply.flag == AuditResultDto::OWNER; }
     void updateMessageLabel();
     void recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed);

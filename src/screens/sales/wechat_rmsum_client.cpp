@@ -84,7 +84,7 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
 QList<FormField> createWeekdaySettingField(WeekdaySetting setting, int weekday)
 {
     const auto name = QByteArray::number(weekday);
-    const ChoiceBox::Choices isClosedChoices{{"F", "quota_open"}, {"T", "quota_closed"}}; // "T": closed
+    const ChoiceBox::Choices isClosedChoices{{"F", "quota_open"}, {"T", "quota_closed"}};
     if (setting == WeekdaySetting::OpenOrClosed)
         return {{name, noCaption, new ChoiceBox(isClosedChoices)}};
     return {{name, noCaption, new CusNumericStepper}};

@@ -69,7 +69,7 @@ public:
     {
         CodeSource fetchCodes;
         QList<FormField> fields;
-        // `before` is the record without the user's edits; a new one if the user is adding a code.
+        // `before` is the record without the user's edits. It is empty if the user is adding a code.
         std::function<void(const T &input, const T &before, const Callback<> &saved)> save;
         QList<Action<T>> actions;
         std::function<T()> createRecord;

@@ -42,11 +42,10 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
         const auto ownerId = isForAllCards ? memberId : innerCardNo;
         constexpr int ofMember = 1, ofCard = 2;
         const int ownerKind = isForAllCards ? ofMember : ofCard;
-        const int page = std::max(1, query.page); // it is 0 in the first request
         CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), ownerId, ownerKind, tab,
                                                            StringUtils::nullToEmpty(query.fields["sta"].toString()),
                                                            StringUtils::nullToEmpty(query.fields["code"].toString()),
-                                                           QString::number(page), QString::number(query.pageSize),
+                                                           QString::number(query.page), QString::number(query.pageSize),
                                                            answer);
     };
     return new ListView(
