@@ -61,7 +61,7 @@ private Q_SLOTS:
         stay.masterGuest.name = "Anna Lindqvist";
         stay.masterBase.creditNo = "4000123412341234";
         stay.masterLiveList = {stay.cloneEx()};
-        auto unsaved = makeItem(stay.serialVersionUID, "1208");
+        auto unsaved = makeItem(stay.localId(), "1208");
         unsaved.data = QVariant::fromValue(stay);
         unsaved.currentStep = "masterStep3";
         {

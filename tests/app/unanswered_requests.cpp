@@ -236,7 +236,7 @@ private Q_SLOTS:
         NoticeBar bar;
         auto &tray = TrayManager::getInstance();
         const auto stay = createReservationRecord("Rolf Late", 1);
-        tray.addTray({.id = stay.serialVersionUID, .data = QVariant::fromValue(stay), .isSaved = false});
+        tray.addTray({.id = stay.localId(), .data = QVariant::fromValue(stay), .isSaved = false});
         failNextCall(*hotel, "saveReserve", "lost");
         StayDesk::checkInOrSaveStay(stay, {}, {}, {this, [](const Fault &) {}});
         QTRY_VERIFY(!bar.isHidden());

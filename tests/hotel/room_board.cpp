@@ -114,7 +114,7 @@ private Q_SLOTS:
         const QHash<QString, QuickStays::RoomTypeRate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
         const auto stays = QuickStays::copyStayForEachRoom(commonStay, 2, rooms, rates);
         QCOMPARE(stays.size(), 3);
-        QVERIFY(stays[0].serialVersionUID != stays[1].serialVersionUID);
+        QVERIFY(stays[0].localId() != stays[1].localId());
         QCOMPARE(stays[1].masterBase.rmno, "202");
         QCOMPARE(stays[1].masterBase.realRate, Money(280));
         QCOMPARE(stays[2].masterBase.rackRate, Money(400));

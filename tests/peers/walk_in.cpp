@@ -310,7 +310,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "saveReserve", "cut");
         failCallsAfterNext(*hotel, "listReserve1", "cut", 2); // the query before the request succeeds
         QVERIFY(saveStay(stay).isNew());
-        stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
+        stay.serialVersionUID = FMasterDto().localId(); // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
         const auto saved = saveStay(stay);
         QVERIFY2(saved.isWholeReservation(), fault ? qPrintable(fault->faultString) : "");
@@ -356,7 +356,7 @@ private Q_SLOTS:
             failNextCall(*hotel, "saveHMaster", "cut");
             failCallsAfterNext(*hotel, "listBySyslistMeta", "cut", 2); // the query before the request succeeds
             QVERIFY(saveStay(account).isNew());
-            account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
+            account.serialVersionUID = FMasterDto().localId(); // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
             QVERIFY(!saveStay(account).isNew());
             QCOMPARE(hotel->database.queryValue("select count(*) from master_guest where name = ?", {name}), opened);

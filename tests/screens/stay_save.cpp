@@ -299,7 +299,7 @@ private Q_SLOTS:
         QTRY_COMPARE(failed.size(), 1);
         delete save;
         QVERIFY(clickButton(desk, "close_label"));
-        QTRY_VERIFY(PendingRequest::find("stay " + guest.serialVersionUID.toString())->isDone);
+        QTRY_VERIFY(PendingRequest::find("stay " + guest.localId().toString())->isDone);
         QCOMPARE(hotel->database.queryValue(
                      "select sta || '/' || name || '/' || id_no from master_base join master_guest using (id) "
                      "where id = ?",
@@ -426,15 +426,15 @@ private Q_SLOTS:
         stay.serialVersionUID = 7700004;
         stay.masterGuest.name = "Ole Lund";
         PendingRequest unansweredRequest;
-        unansweredRequest.subject = "stay " + stay.serialVersionUID.toString();
+        unansweredRequest.subject = "stay " + stay.localId().toString();
         unansweredRequest.what = QVariant::fromValue(stay);
         unansweredRequest.sentAt = QDateTime::currentDateTime().addSecs(-600);
         unansweredRequest.save();
         UnansweredCheckIns::resumeCheckInQueries();
-        const auto recordInTray = [&] { return TrayManager::getInstance().retrieveTray(stay.serialVersionUID); };
+        const auto recordInTray = [&] { return TrayManager::getInstance().retrieveTray(stay.localId()); };
         QTRY_VERIFY(recordInTray().isValid());
         QCOMPARE(toRecord<FMasterDto>(recordInTray()).masterGuest.name, "Ole Lund");
-        TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        TrayManager::getInstance().removeTray(stay.localId());
         unansweredRequest.deleteFromStore();
     }
 
@@ -524,7 +524,7 @@ private Q_SLOTS:
         failNextCall(*hotel, "saveWalkIn", "lost");
         saveAndCloseMessage();
         // The lost request might still arrive, so the program wouldn't send it again yet.
-        PendingRequest::find("stay " + stay.serialVersionUID.toString())->deleteFromStore();
+        PendingRequest::find("stay " + stay.localId().toString())->deleteFromStore();
         failNextCall(*hotel, "saveWalkIn", "cut");
         failNextCall(*hotel, "findMasterBaseInHotel", "fail");
         saveAndCloseMessage();

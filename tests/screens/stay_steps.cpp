@@ -177,10 +177,9 @@ private Q_SLOTS:
         connect(&shared, &ShownStay::recordReplaced, &guests, [&] { guests.setPageValues(); });
         shared.replaceRecord(makeStayInHouse());
         Num summaryGuest; // shown beside the form
-        connect(&shared, &ShownStay::recordChanged, &guests,
-                [&] { summaryGuest = guests.selectedGuest().serialVersionUID; });
+        connect(&shared, &ShownStay::recordChanged, &guests, [&] { summaryGuest = guests.selectedGuest().localId(); });
         guests.addGuest();
-        QCOMPARE(summaryGuest, shared->masterLiveList[0].serialVersionUID);
+        QCOMPARE(summaryGuest, shared->masterLiveList[0].localId());
         shared->masterLiveList[0].masterGuest.name = "Ben Berg";
         FMasterDto next;
         next.masterGuest.name = "Anna Lin";

@@ -18,7 +18,7 @@ bool isItemWithId(const TrayData &item, Num id) { return id.hasValue() && item.i
 
 } // namespace
 
-Num trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.serialVersionUID : stay.masterBase.id; }
+Num trayItemId(const FMasterDto &stay) { return stay.isNew() ? stay.localId() : stay.masterBase.id; }
 
 TrayManager &TrayManager::getInstance()
 {

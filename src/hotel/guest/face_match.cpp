@@ -11,7 +11,7 @@
 namespace {
 
 // The place where face scans are stored until the guest has checked in. A new stay has no id yet, so the key of its
-// scan is the stay's serialVersionUID, a number that this program has given it.
+// scan is the stay's localId().
 QString pendingFaceScansPath() { return hotelStorePath("face scans"); }
 
 void saveFaceScanLocally(const QString &key, const TaobaoFacescan &scan)
@@ -64,12 +64,12 @@ MasterQueryDto FaceMatch::buildReservedStayQueryFromText(const QString &searchTe
 
 void FaceMatch::saveFaceScanUntilCheckIn(const TaobaoFacescan &scan, const FMasterDto &walkIn)
 {
-    saveFaceScanLocally(walkIn.serialVersionUID.toString(), scan);
+    saveFaceScanLocally(walkIn.localId().toString(), scan);
 }
 
 void FaceMatch::linkFaceScanToStay(const FMasterDto &walkIn, Num stayId)
 {
-    const auto key = walkIn.serialVersionUID.toString();
+    const auto key = walkIn.localId().toString();
     const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
     if (!savedScan.isValid())
         return;

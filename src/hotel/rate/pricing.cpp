@@ -163,8 +163,8 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int block)
     const bool isSameCard = card.number == stay().masterBase.memberNo;
     if (!isBlock() || !isSameCard)
         card = {};
-    const bool isSameRecord = autoFillTargetRecordId == stay().serialVersionUID;
-    autoFillTargetRecordId = stay().serialVersionUID;
+    const bool isSameRecord = autoFillTargetRecordId == stay().localId();
+    autoFillTargetRecordId = stay().localId();
     if (isSameRecord) {
         autoFill.treatCurrentValuesAsOriginal({"packages", "dep"}); // the values were filled in for the previous block
     } else {
@@ -279,7 +279,7 @@ void Pricing::resetForNewRateKind()
 void Pricing::makeAllBlocksFree()
 {
     auto &blocks = stay().rsvSrcList;
-    pricesBeforeFreeRate = {stay().serialVersionUID, blocks};
+    pricesBeforeFreeRate = {stay().localId(), blocks};
     applyPrice(0);
     for (auto &block : blocks)
         if (!hasAssignedRooms(block))
@@ -288,7 +288,7 @@ void Pricing::makeAllBlocksFree()
 
 void Pricing::restorePricesBeforeFreeRate()
 {
-    const bool isSameRecord = pricesBeforeFreeRate.recordSerial == stay().serialVersionUID;
+    const bool isSameRecord = pricesBeforeFreeRate.recordSerial == stay().localId();
     auto &blocks = stay().rsvSrcList;
     for (int i = 0; i < blocks.size(); ++i) {
         auto &block = blocks[i];

@@ -185,7 +185,7 @@ private:
     int rateKindVersion = 0;                // incremented when the rate kind changes, to ignore earlier replies
     std::shared_ptr<RatecodeCache> ratecodeCache;
     AutoFill autoFill;
-    Num autoFillTargetRecordId;   // serialVersionUID of the record for autoFill
+    Num autoFillTargetRecordId;   // localId() of the record for autoFill
     QTime overnightDepartureTime; // used again if the user changes a day use to nights
     // Terms that a choice has replaced. They are restored if the user takes the choice back.
     struct
@@ -196,7 +196,7 @@ private:
     } replacedTerms;
     struct
     {
-        Num recordSerial; // serialVersionUID of the reservation
+        Num recordSerial; // localId() of the reservation
         QList<RsvSrc> blocks;
     } pricesBeforeFreeRate; // prices to restore if the user selects a free rate by mistake
 

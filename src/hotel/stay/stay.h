@@ -15,7 +15,7 @@ struct FMasterDto : Record
     FIELD(MasterStalog, masterStalog)                  // who has reserved, checked in and checked out, and when
     FIELD(MasterSub, masterSub)                        // origin of a booking from the web or an agency
     FIELD(MasterDes, masterDes)                        // descriptions of the stay's codes, sent by the server
-    FIELD(Num, serialVersionUID, createUniqueSerial()) // identifies the stay as long as it has no id
+    FIELD(Num, serialVersionUID, createUniqueSerial()) // see localId()
     FIELD(QString, ratecodeFlag)                       // the code of a rate category, not its flag
     FIELD(Num, liveDayNum, 1)                          // number of nights
     FIELD(Num, liveHour)                               // number of hours for a day use
@@ -36,6 +36,8 @@ struct FMasterDto : Record
     FIELD(QVariantMap, valueMap)       // further values for the server or a form, such as the ids of police records
     FIELD(QList<RsvRate>, stayRsvRate) // nights added by an extension
 
+    // Identifies the stay in this program. The server gives it an id only when it is saved.
+    Num localId() const { return serialVersionUID; }
     // Such as "1208 Zhou Min".
     QString roomAndGuestName() const { return (masterBase.rmno + u' ' + masterGuest.name).trimmed(); }
     bool isNew() const { return masterBase.isNew(); }

@@ -191,7 +191,7 @@ bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &
 
 QString checkInRequestSubject(const FMasterDto &stay)
 {
-    return SubjectPrefix::CheckInRequests + stay.serialVersionUID.toString();
+    return SubjectPrefix::CheckInRequests + stay.localId().toString();
 }
 
 SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
@@ -241,7 +241,7 @@ PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, const FMaste
     auto request =
         makePendingStayRequest(newSharersRequestSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : unsavedSharers(stay))
-        request.key += ' ' + sharer.serialVersionUID.toString();
+        request.key += ' ' + sharer.localId().toString();
     return request;
 }
 
@@ -331,7 +331,7 @@ QString pendingOrNewRequestSubject(const QString &prefix, const FMasterDto &stay
         if (isPendingOfSameKind && isSameArrivalDay && isSame(sentStay, stay))
             return sent.subject;
     }
-    return prefix + stay.serialVersionUID.toString();
+    return prefix + stay.localId().toString();
 }
 
 bool isSameReservation(const FMasterDto &a, const FMasterDto &b)
@@ -527,7 +527,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         return sendUpdate(saved, failed);
     const auto subject = blocksSubjectPrefix + stay.masterBase.id.toString();
     auto request = makePendingStayRequest(subject, stay, stay.roomAndGuestName());
-    request.key += ' ' + stay.serialVersionUID.toString(); // identifies the form in which the blocks were entered
+    request.key += ' ' + stay.localId().toString(); // identifies the form in which the blocks were entered
     const auto updateCreatedBlocks = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
                                          const Callback<Fault> &updateFailed) {
         auto stayWithBlockIds = stay;
@@ -678,7 +678,7 @@ bool StayDesk::wasCheckInSent(const FMasterDto &stay)
         return false;
     const auto sentSerials = sent->key.split(u' '); // makePendingNewSharersRequest() has added them to the key
     return std::ranges::any_of(unsavedSharers(stay), [&](const FMasterDto &sharer) {
-        return sentSerials.contains(sharer.serialVersionUID.toString());
+        return sentSerials.contains(sharer.localId().toString());
     });
 }
 
@@ -791,7 +791,7 @@ void StayDesk::fetchSavedVersion(const FMasterDto &edited, const Callback<std::o
 {
     if (!edited.isNew())
         return load(edited.masterBase.id, found);
-    const auto sent = PendingRequest::find(newReservationSubjectPrefix + edited.serialVersionUID.toString());
+    const auto sent = PendingRequest::find(newReservationSubjectPrefix + edited.localId().toString());
     const Callback<Fault> noFaultHandler; // the program shows its general error message
     if (sent)
         newReservationFinder.findRequestResult(*sent, found, noFaultHandler);

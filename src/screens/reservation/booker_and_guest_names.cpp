@@ -26,7 +26,7 @@ static bool isTypoCorrection(const QString &text, const QString &former)
 // number is the key.
 static qint64 reservationIdOrSerial(const FMasterDto &stay)
 {
-    return (stay.isNew() ? stay.serialVersionUID : stay.masterBase.id).toId();
+    return (stay.isNew() ? stay.localId() : stay.masterBase.id).toId();
 }
 
 BookerAndGuestNameFields::BookerAndGuestNameFields(ShownStay &stay)

@@ -88,8 +88,8 @@ void ReservationScreen::excludePricesFromUnsavedChanges()
 void ReservationScreen::applyMemberCardHolder(const QVariant &card)
 {
     const auto cardNo = value(card, "card_no").toString();
-    const auto applyHolder = [this, cardNo, recordKey = stay->serialVersionUID](const VipGuestInfoDto &holder) {
-        const bool isSameReservation = stay->serialVersionUID == recordKey; // a new reservation has no other id yet
+    const auto applyHolder = [this, cardNo, recordKey = stay->localId()](const VipGuestInfoDto &holder) {
+        const bool isSameReservation = stay->localId() == recordKey; // a new reservation has no other id yet
         const bool isSameCard = stay->masterBase.memberNo == cardNo;
         if (!isSameReservation || !isSameCard)
             return;

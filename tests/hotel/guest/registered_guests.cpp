@@ -61,7 +61,7 @@ private Q_SLOTS:
         QCOMPARE(joinNames(findCompanionsToCheckIn(all[1], all)), "Ann Ann");
         auto stay = createWalkIn(all[0]);
         // The user chooses Ann again. The stay keeps its number, so she isn't checked in twice.
-        QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);
+        QCOMPARE(stay.localId(), createWalkIn(all[0]).localId());
         addCompanionsAsSharers(stay, all[0], {all[1]});
         QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
         QCOMPARE(stay.masterLiveList.size(), 1);

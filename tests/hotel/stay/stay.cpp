@@ -29,8 +29,8 @@ private Q_SLOTS:
         QVERIFY(decoded == stay);
         QCOMPARE(decoded.masterBase.realRate.toString(), "300.46");
         QVERIFY(decoded.isMainGuest() && !decoded.isWholeReservation() && !decoded.isNew());
-        QCOMPARE(decoded.serialVersionUID, stay.serialVersionUID);
-        QVERIFY(FMasterDto().serialVersionUID > stay.serialVersionUID);
+        QCOMPARE(decoded.localId(), stay.localId());
+        QVERIFY(FMasterDto().localId() > stay.localId());
     }
 };
 

@@ -143,9 +143,9 @@ void StayPage::setPageValues()
     updateFolioTotalsBar();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
-    const bool isSameStay = stay->serialVersionUID == depositStayKey;
+    const bool isSameStay = stay->localId() == depositStayKey;
     if (stay->isNew() && !isSameStay) { // otherwise, the deposit that the user has entered is kept
-        depositStayKey = stay->serialVersionUID;
+        depositStayKey = stay->localId();
         payment->resetForNewPayment(PaymentForm::Deposit);
         payment->setHoldOrDepositMode(PaymentForm::Deposit); // selects the button for deposits
     }

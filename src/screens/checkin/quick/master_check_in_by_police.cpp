@@ -527,7 +527,7 @@ void MasterCheckInByPolice::applyMemberCardIfSameGuest(const QString &cardNo)
         const auto memberData = QVariant::fromValue(member);
         const auto holder = GuestMatching::guestFromSource(GuestDataSource::Member, memberData);
         // A new stay has no other id than this serial number.
-        const bool isStillShown = stayAtRequest.serialVersionUID == stay->serialVersionUID;
+        const bool isStillShown = stayAtRequest.localId() == stay->localId();
         if (!isStillShown || !GuestMatching::isSameGuest(stay->masterGuest, holder))
             return;
         constexpr bool isDocumentScanned = true; // the police system has the data of the guest's document

@@ -561,7 +561,7 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
 
 void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &guest)
 {
-    const bool isSameGuest = shownGuest->serialVersionUID == guest.serialVersionUID; // a new guest has no other id yet
+    const bool isSameGuest = shownGuest->localId() == guest.localId(); // a new guest has no other id yet
     if (isSameGuest)
         *shownGuest = guest; // the deposit step keeps its input
     else

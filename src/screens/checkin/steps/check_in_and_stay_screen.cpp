@@ -132,8 +132,8 @@ void CheckInAndStayScreen::offerMemberRateAboveAgreedPrice(const VipGuestInfoDto
                                                            Money price)
 {
     const auto guestName = stay->roomAndGuestName();
-    const auto applyMemberRate = [this, member, isGuestCardHolder, stayKey = stay->serialVersionUID] {
-        const bool isSameStay = stay->serialVersionUID == stayKey; // a new stay has no other id yet
+    const auto applyMemberRate = [this, member, isGuestCardHolder, stayKey = stay->localId()] {
+        const bool isSameStay = stay->localId() == stayKey; // a new stay has no other id yet
         if (!isSameStay)
             return;
         getStepValues();

@@ -187,7 +187,7 @@ void RateCategoryFields::showRecord()
     const auto companyId = isPaidByCompany ? payingCompanyId(*stay, payerRateKind) : 0;
     // If the user has entered a text that matches no company, it stays until another stay or another kind of
     // company is shown.
-    const auto stayId = stay->isNew() ? stay->serialVersionUID : base.id; // a new stay has no id yet
+    const auto stayId = stay->isNew() ? stay->localId() : base.id; // a new stay has no id yet
     const ShownCompany company{companyId, &payerRateKind, stayId};
     if (shownCompany != company) {
         shownCompany = company;

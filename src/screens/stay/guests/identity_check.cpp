@@ -161,7 +161,7 @@ void IdentityCheck::handleStaysWithSameIdNo(const FMasterDto &guest, QVariantLis
     // The reply may be late. The guest may have another ID number by then, or a new id after the check-in. Only the
     // record's serial number stays the same.
     const auto isSameGuest = [&](const FMasterDto &other) {
-        return other.serialVersionUID == guest.serialVersionUID && other.masterGuest.idNo == idNo;
+        return other.localId() == guest.localId() && other.masterGuest.idNo == idNo;
     };
     const auto guests = QList<FMasterDto>{*stay} + stay->masterLiveList;
     const auto currentGuest = std::ranges::find_if(guests, isSameGuest);

@@ -22,7 +22,7 @@
 QString RoomGuests::guestKey(const FMasterDto &guest)
 {
     // A new guest has no id yet. The letter distinguishes the serial number from an id.
-    return guest.isNew() ? 'n' + guest.serialVersionUID.toString() : guest.masterBase.id.toString();
+    return guest.isNew() ? 'n' + guest.localId().toString() : guest.masterBase.id.toString();
 }
 
 RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner, const Options &options)
@@ -190,7 +190,7 @@ int RoomGuests::indexOf(const FMasterDto &snapshot)
     for (int i = 0; i < count(); ++i) {
         const bool canHaveNewId = snapshot.isNew(); // the guest may have been saved since
         const bool isIdPossible = canHaveNewId || at(i).masterBase.id == snapshot.masterBase.id;
-        if (isIdPossible && at(i).serialVersionUID == snapshot.serialVersionUID)
+        if (isIdPossible && at(i).localId() == snapshot.localId())
             return i;
     }
     return -1;

@@ -31,11 +31,11 @@ void ShownStay::fetchCompanyName()
 std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) const
 {
     // Compares the serial numbers, because a new stay has no id.
-    return [self = QPointer(this), screen, serialNumber = editedStay->serialVersionUID] {
+    return [self = QPointer(this), screen, serialNumber = editedStay->localId()] {
         if (!self)
             return false;
         const bool isScreenOpen = screen->openFlag();
-        const bool isSameStayShown = self->editedStay->serialVersionUID == serialNumber;
+        const bool isSameStayShown = self->editedStay->localId() == serialNumber;
         return isScreenOpen && isSameStayShown;
     };
 }

@@ -183,7 +183,7 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
     current.selectedStepName = stepContainer->selectedStepName();
     // Keeps the serial number of an edited record, because the reply to a running save finds the record by this number.
     if (stay.hasUnsavedEdits())
-        current.serialVersionUID = stay->serialVersionUID;
+        current.serialVersionUID = stay->localId();
     const auto edited = *stay, loaded = stay.loadedRecord();
     const auto preferred = mergePreferenceAfterFailedSave(failedSave);
     const auto merged = StayDesk::mergeUserEdits(current, edited, loaded, preferred);

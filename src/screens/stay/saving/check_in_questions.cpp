@@ -136,7 +136,7 @@ static void openReservationInsteadOfWalkIn(const FMasterDto &walkIn, const QVari
     };
     openStay(id, StayScreenChoice::Automatic, defaultStep, showMissingCompanions);
     const bool isReserved = value(reservation, "sta").toString() != StaySta::IN_HOUSE;
-    const auto walkInTrayId = walkIn.serialVersionUID;
+    const auto walkInTrayId = walkIn.localId();
     if (isReserved) // otherwise, no check-in follows that could remove the form
         walkInTrayIdsByReservation[id.toId()] = walkInTrayId;
 }

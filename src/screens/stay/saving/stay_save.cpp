@@ -66,7 +66,7 @@ void StaySave::checkEarlierAttemptThenSave()
 void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay)
 {
     if (serverStay) {
-        const auto trayIdOfNewStay = stay.serialVersionUID;
+        const auto trayIdOfNewStay = stay.localId();
         TrayManager::getInstance().removeTray(trayIdOfNewStay);
         stay = mergedStay;
         loaded = *serverStay;

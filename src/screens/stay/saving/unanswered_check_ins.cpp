@@ -96,11 +96,11 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
     if (!isWholeRoomCheckIn(sent) || !wasProgramRestarted)
         return;
     auto &tray = TrayManager::getInstance();
-    const bool isAlreadyInTray = tray.retrieveTray(stay.serialVersionUID).isValid();
+    const bool isAlreadyInTray = tray.retrieveTray(stay.localId()).isValid();
     if (isAlreadyInTray)
         return;
     stay.isTray = true;
-    tray.addTray({.id = stay.serialVersionUID,
+    tray.addTray({.id = stay.localId(),
                   .data = QVariant::fromValue(stay),
                   .currentStep = stay.selectedStepName,
                   .label = stay.masterBase.rmno,
@@ -135,7 +135,7 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
     const auto stay = toRecord<FMasterDto>(sent.what);
     const bool isWholeRoom = isWholeRoomCheckIn(sent);
     if (isWholeRoom)
-        TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        TrayManager::getInstance().removeTray(stay.localId());
     // The follow-up reports new guests to the police. Guests who were only reserved count as new, too.
     const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
     FMasterDto stayBeforeCheckIn; // an empty record if all guests are new
@@ -215,7 +215,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
         // The tray item may be an unfinished check-in that another user has completed meanwhile. If the request was
         // sent again from another form, it contains the stay of that form.
         const auto sent = PendingRequest::find(SubjectPrefix::CheckInRequests + item.id.toString());
-        const bool isCheckInDone = sent && sent->isDone && toRecord<FMasterDto>(sent->what).serialVersionUID == item.id;
+        const bool isCheckInDone = sent && sent->isDone && toRecord<FMasterDto>(sent->what).localId() == item.id;
         if (isCheckInDone)
             tray.removeTray(item.id);
     }
