@@ -250,6 +250,6 @@ void DeviceChannel::dropCommandsAndReportError(const QString &error)
 void DeviceChannel::log(const QString &line) const
 {
     const auto time = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYY-MM-DD JJ:NN:SS QQQ"));
-    // Kestrin is the device gateway, which has its own log files.
+    // Kestrin is the device gateway. The messages to and from it have log files of their own.
     LogUtil::write(QStringLiteral("kestrin_"), time + u' ' + channel + u' ' + line);
 }

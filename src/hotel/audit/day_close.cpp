@@ -123,7 +123,7 @@ void DayClose::startClosingDay(const QDateTime &dayToClose)
 {
     if (isInProgress())
         return;
-    // The error message has offered to send a lost request again. By starting again, the user accepts.
+    // Below the error, the screen has offered to send a lost request again. By starting again, the user accepts.
     isResendConfirmed = isResendOffered;
     isResendOffered = false;
     dayBeingClosed = dayToClose;
@@ -233,6 +233,6 @@ void DayClose::handleFailure(const Fault &fault)
             sent.deleteFromStore();
         return sendNextProcess();
     }
-    isResendOffered = true; // by the text of the fault
+    isResendOffered = true; // by the screen, which adds the offer to this error
     setState(Stopped, fault.faultString);
 }

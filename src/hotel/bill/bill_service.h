@@ -16,11 +16,11 @@ template <class Answer, class... Rest>
 using BillCall = Remote<Answer(QVariant dataId, QString billCode, TextOrNull list, TextOrNull condition,
                                QVariantMap parameters, Rest...)>;
 
-// Returns the pages from `first` to `last` as XML. The first page is 0. If `last` is null, all remaining pages are
-// returned.
+// Returns the pages from `first` to `last` as XML. The first page is 0. If `last` is null, the server decides how
+// many pages it returns.
 inline constexpr BillCall<ROResult, int /*first*/, QVariant /*last*/, QString /*language*/> getXmlFormat{
     destination, "getXmlFormat"};
-// Converts a page number for the argument `last`: 0 stands for all remaining pages, which the server expects as null.
+// Converts a page number for the argument `last`: 0 means that none is given, which the server expects as null.
 inline QVariant pageNumberOrNull(int page) { return page > 0 ? QVariant(page) : QVariant(); }
 
 // For check-out bills that the user corrects before printing: listBillLines() returns the original lines as arrays, and

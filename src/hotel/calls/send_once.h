@@ -88,7 +88,7 @@ public:
             done(answer);
             request.markDone();
         };
-        const Callback<Answer> finish{owner(), releaseAfter(claim, passAndMarkDone)}; // keeps the claim until then
+        const Callback<Answer> finish{owner(), releaseAfter(claim, passAndMarkDone)};
         const Callback<> sendAgain{owner(), bindToCallContext([=, *this] { (*this)(done, reportFault); })};
         const auto earlier = request.findEarlierForSameSubject();
         const bool hasClaim = claim != nullptr, canUpdate = updateRecordOfEarlierAttempt != nullptr;

@@ -20,8 +20,8 @@ Money CardAccountMaster::*CardAccountMaster::overdraftLimitField(const CardBase 
     if (!acceptsMoney())
         return nullptr;
     const bool isSecondaryCard = !card.cardMaster.isEmpty();
-    const bool usesCreditOfMainCard = isSecondaryCard && tag == CardAccountTag::BASE;
-    return usesCreditOfMainCard ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
+    const bool isBaseAccountOfSecondaryCard = isSecondaryCard && tag == CardAccountTag::BASE;
+    return isBaseAccountOfSecondaryCard ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
 }
 
 QString MemberCardRules::cardOperationError(const CardType &type, CardOperation operation)

@@ -19,8 +19,8 @@ struct MemberQueryDto : Record
 struct MemberBase : OperationInfo
 {
     Q_GADGET
-    FIELDS(QString, name, name2, idCode, idNo, sex,
-           nation) // `name2` is in Latin letters, `idCode` the type of document
+    // `name2` is in Latin letters, and `idCode` is the type of document.
+    FIELDS(QString, name, name2, idCode, idNo, sex, nation)
 };
 
 struct MemberLinkBase : OperationInfo

@@ -19,7 +19,7 @@ void ArAccount::subtractFromEntryOpenAmount(Money part)
     const bool isPayment = entryPaymentAmount() != Money(0);
     auto &matchedCharge = charge9, &matchedPayment = pay9;
     if (isPayment)
-        matchedPayment = (amount(matchedPayment) - part).toString(); // `part` is negative
+        matchedPayment = (amount(matchedPayment) - part).toString(); // `part` has the opposite sign here
     else
         matchedCharge = (amount(matchedCharge) + part).toString();
 }

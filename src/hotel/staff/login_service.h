@@ -10,7 +10,7 @@ inline constexpr auto destination = "ssoAppFacadeService";
 inline constexpr Remote<std::optional<UserDto>(LoginAppDto request, QString appCode)> loginAppById{
     destination, "loginAppById", WithoutSession};
 inline constexpr Remote<SessionDto(SessionDto session)> resetSession{destination, "resetSession", WithoutSession};
-inline constexpr Remote<void()> destroySession{destination, "destroySession"};
+inline constexpr Remote<void()> destroySession{destination, "destroySession"}; // not called by this program
 // Returns a notice for the user if reports have to be computed again, otherwise nothing.
 inline constexpr Remote<QString()> checkAuditReport{destination, "checkAuditReport"};
 

@@ -25,7 +25,7 @@ struct Hotel : BaseEntity
     FIELD(QDateTime, modifyDatetime)
 };
 
-// The company that runs the hotel, often with other ones.
+// The company that runs the hotel, and often further hotels.
 struct HotelGroup : BaseEntity
 {
     Q_GADGET
