@@ -65,7 +65,7 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
 // Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous one there.
 void SwapShiftPanel::closed()
 {
-    const double enteredFloat = reserveMoneyTI->value(); // NaN if the field is empty
+    const double enteredFloat = reserveMoneyTI->value(); // NaN if the text isn't a number
     confirmedFloat = std::isnan(enteredFloat) ? 0 : enteredFloat;
 }
 

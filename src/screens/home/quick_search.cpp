@@ -29,7 +29,7 @@ QString shortDateText(const QVariant &row, const char *field)
 }
 
 // Returns the colour of guests who want to stay anonymous. It reminds the user not to call them by name. Returns
-// nothing if the hotel's option contains no colour.
+// nothing if the hotel's option is set to something else than a colour.
 std::optional<QColor> confidentialGuestColour()
 {
     const QString prefix = "c_0x"; // for example "c_0xCC6666"

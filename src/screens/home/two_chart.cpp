@@ -124,7 +124,7 @@ void TwoChart::closed() { periodicRefresh.stop(); }
 void TwoChart::init()
 {
     const auto colourOption = LocalDBUtil::getSysOption("house", "rmmap_box_mode");
-    if (!colourOption) // without this option, the charts are only updated by opened() and `periodicRefresh`
+    if (!colourOption) // then a refresh of the home screen doesn't update the charts
         return;
     if (colourOption != roomStaClassLast) {
         roomStaClassLast = colourOption;

@@ -169,7 +169,7 @@ void UnfinishedRecordsPanel::setInitialFocus()
     if (cardLayout->isEmpty())
         CalloutPanel::setInitialFocus();
     else
-        cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason); // the latest record comes first
+        cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
 }
 
 void UnfinishedRecordsPanel::showRecordCards()

@@ -72,7 +72,7 @@ private:
     void logInWithConfirmedQrCode(const QRCodeRSDto &status);
     void sendLoginResultToPhone(const char *outcome);
 
-    std::optional<RegisterHotel> hotel;   // the one to log in to; null if none is registered on this workstation
+    std::optional<RegisterHotel> hotel;   // the one to log in to; null until the user registers or selects one
     RegisterHotel hotelOfLastUpdateCheck; // hotel and server address of the last check for updates
     bool hasServerAddress = false;        // false while the server's addresses are being tested
     bool hasTriedOtherAddress = false;    // after a failure, another address is tried for the current login

@@ -121,7 +121,7 @@ void addGuestProfile(const GuestFile &newProfile, const RecordStore<GuestFile>::
     GuestInfoFacadeService::save(newProfile.profileToSave(noCurrentProfile), saved);
 }
 
-// profileToSave() keeps values of the current profile that the forms don't show.
+// profileToSave() compares both profiles, because some values depend on what the user has changed.
 void updateGuestProfile(const GuestFile &editedProfile, const GuestFile &currentProfile,
                         const RecordStore<GuestFile>::SaveCallback &saved)
 {

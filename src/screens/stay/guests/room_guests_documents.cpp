@@ -104,8 +104,8 @@ void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
 
 void RoomGuests::handlePopupsChanged()
 {
-    // Documents that were scanned before a dialog belong to the room that is shown now. After the dialog, the form may
-    // show another one.
+    // Documents that were scanned before a dialog belong to the room that is shown now or, during a save, to the next
+    // one. After the dialog, the form may show another room.
     if (Popup::isCoveredByModalPopup(form()))
         for (const auto &pending : std::as_const(pendingDocuments))
             if (pending->stayKey.isEmpty()) {

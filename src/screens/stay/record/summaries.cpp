@@ -135,7 +135,7 @@ StepSummaryPanel *createGuestSummary(ShownStay &stay)
 namespace {
 
 // Returns a function for the name of a partner of this type, such as ProfileType::COMPANY. The name is empty if the
-// rate has another type of partner. `companyDes` contains the names of all types.
+// rate has another type of partner. `companyDes` is the partner's name, whatever the type.
 auto createPartnerNameGetter(char profileType)
 {
     return [profileType](const FMasterDto &stay) {

@@ -10,7 +10,7 @@
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
 
-static const char *const followUpTaskCategory = "owed"; // a category of the stored tasks
+static const char *const followUpTaskCategory = "owed";
 
 StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &storedTask)
     : change(change)

@@ -31,7 +31,7 @@ public:
     void start();
 
 Q_SIGNALS:
-    // The room isn't clean, and the user or the hotel's rules don't allow to use it. Nothing was saved.
+    // The room isn't clean, and the user has declined to use it, or the hotel forbids it. Nothing was saved.
     void dirtyRoomDeclined();
     // The save has failed, and the user is informed. If the error message offers to try again, saved() may still
     // follow.

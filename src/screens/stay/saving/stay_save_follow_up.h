@@ -11,7 +11,7 @@ struct StaySaveFollowUp
     QHash<QString, ScannedGuest> scannedGuestsByIdNo{}; // the guests' documents by ID number
     bool omitsNightPriceWarning = false;
     bool isPartOfBatch = false;         // several stays were saved at once: omits greetings and door cards
-    bool isGuestDataFromPolice = false; // then it isn't sent to the server's police queue
+    bool isGuestDataFromPolice = false; // omits the reports to the server's police queue
     // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
     // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
     // their names.
