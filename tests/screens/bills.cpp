@@ -1,6 +1,8 @@
 #include "app/window/module_area.h"
 #include "app/window/notice_bar.h"
 #include "base/program/config.h"
+#include "hotel/bill/bill_service.h"
+#include "hotel/report/report_document.h"
 #include "hotel/shared/constants.h"
 #include "local/store/key_value_store.h"
 #include "peers/hotel_fixture.h"
@@ -56,6 +58,29 @@ private Q_SLOTS:
             QTRY_VERIFY(area.findChild<TheAlert *>());
             QCOMPARE(area.currentScreenKey(), StaticConst::CLIENT_BILL_VIEWER);
         }
+    }
+
+    // The server sends a long bill in several replies.
+    void allPagesArePrintedInBackground()
+    {
+        const auto hotel = startHotelAndLogIn(temporaryFolder.path());
+        QVERIFY(hotel);
+        hotel->database.run("with numbers(n) as (select 1 union all select n + 1 from numbers where n < 400) "
+                            "insert into account(accnt, ta_code, charge) select 10002, '2020', n from numbers");
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::FLASHPRINT, "N");
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::PRINTER, PrinterUtil::pdfPrinterName);
+        BillPrintWndPM::printBill({.sceneCode = BillScene::Folio,
+                                   .billDataId = "10002",
+                                   .parameters = {{"isAutoPrint", "T"}},
+                                   .listMetaCode = "checkoutBill",
+                                   .filterSql = "a.accnt = 10002"});
+        const auto firstReply = callAndWait(BillFacadeService::getXmlFormat, 10002, "205", "checkoutBill",
+                                            "a.accnt = 10002", QVariantMap(), 0, QVariant(), "zh_CN");
+        const auto firstPages = ReportDocument::fromXml(firstReply.result.toString());
+        QVERIFY(firstPages && firstPages->pages.size() < firstPages->pageCount);
+        const QDir printedPages(PrinterUtil::pdfOutputFolder());
+        QTRY_COMPARE(int(printedPages.entryList(QDir::Files).size()), firstPages->pageCount);
+        EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::PRINTER, {});
     }
 
     void missingSignatureIsReportedUntilItIsSaved()

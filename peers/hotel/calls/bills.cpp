@@ -407,7 +407,8 @@ ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, c
 {
     auto report = layOutBill({call, dataId.toString(), list, condition, parameters}, bill);
     const bool hasLastPage = requestedLastPage.isValid() && !requestedLastPage.isNull();
-    const auto lastPage = hasLastPage ? requestedLastPage.toInt() : report.pageCount - 1;
+    constexpr int pagesWithoutLastPage = 5;
+    const auto lastPage = hasLastPage ? requestedLastPage.toInt() : firstPage + pagesWithoutLastPage - 1;
     for (int page = 0; page < report.pageCount; ++page)
         if (page < firstPage || page > lastPage)
             report.pages.remove(page); // `pageCount` still counts it

@@ -113,6 +113,14 @@ std::optional<ReportDocument::PageRange> ReportDocument::pageRangeToLoad(int pag
     return PageRange{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
 }
 
+int ReportDocument::firstMissingPage() const
+{
+    int index = 0;
+    while (pages.contains(index))
+        ++index;
+    return index;
+}
+
 void ReportDocument::addPages(const ReportDocument &more)
 {
     auto mergedPages = pages;

@@ -49,5 +49,7 @@ struct ReportDocument
     // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is
     // already loaded or doesn't exist.
     std::optional<PageRange> pageRangeToLoad(int page) const;
+    // Returns `pageCount` if no page is missing.
+    int firstMissingPage() const;
     void addPages(const ReportDocument &more);
 };

@@ -196,25 +196,17 @@ void ReportView::showPage(int newIndex)
         showFetchedPage();
 }
 
-int ReportView::findFirstMissingPage() const
-{
-    int index = 0;
-    while (report.pages.contains(index))
-        ++index;
-    return index;
-}
-
 // Fetches the missing pages in several steps, and then calls `then`.
 void ReportView::fetchAllPages(const std::function<void(bool areAllFetched)> &then)
 {
-    const int firstMissingPage = findFirstMissingPage();
+    const int firstMissingPage = report.firstMissingPage();
     if (firstMissingPage >= report.pageCount) {
         then(true);
         return;
     }
     const int lastPageToFetch = std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1;
     fetchPageRange({firstMissingPage, lastPageToFetch}, [=, this] {
-        const bool isStillMissing = findFirstMissingPage() == firstMissingPage; // the reply didn't contain it
+        const bool isStillMissing = report.firstMissingPage() == firstMissingPage; // the reply didn't contain it
         if (isStillMissing)
             then(false);
         else

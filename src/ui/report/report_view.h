@@ -60,7 +60,6 @@ private:
     void showPage(int newIndex);
     void fetchPageRange(const ReportDocument::PageRange &pages, std::function<void()> then);
     bool addFetchedPages(const QString &xml);
-    int findFirstMissingPage() const;
     void fetchAllPages(const std::function<void(bool areAllFetched)> &then);
     bool changePageByKey(int key);
     void updatePageView();

@@ -80,21 +80,38 @@ void printInAppOrByGateway(BillView bill)
         BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
 }
 
-// Prints without opening a screen, because the user is already entering other data.
-void printInBackground(const BillView &bill)
+// Fetches the pages that are missing in `fetched`, and then prints the bill. A reply may contain only some of them.
+void fetchMissingPagesAndPrint(const BillView &bill, const ReportDocument &fetched)
 {
-    if (!PrinterUtil::isInAppPrint())
-        return BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
-    const auto printPages = [bill](const QString &xml) {
-        const auto pages = ReportDocument::fromXml(xml);
-        const bool isPrinted = pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount);
+    const int firstMissingPage = fetched.firstMissingPage();
+    const auto addPages = [=](const QString &xml) {
+        const auto newPages = ReportDocument::fromXml(xml);
+        auto allPages = fetched;
+        if (newPages)
+            allPages.addPages(*newPages);
+        const bool isPageMissing = allPages.firstMissingPage() < allPages.pageCount;
+        const bool hasProgress = allPages.firstMissingPage() > firstMissingPage;
+        if (isPageMissing && hasProgress)
+            return fetchMissingPagesAndPrint(bill, allPages);
+        const bool isPrinted =
+            newPages && !isPageMissing && PrinterUtil::print(allPages, Language::text("print_bills"), bill.printCount);
         if (isPrinted)
             showToast(Language::text("print_success"));
         else
             TheAlert::show(bill.name + ": " + Language::text("print_faild", Language::text("printer_missing")));
     };
-    const ReportDocument::PageRange allPages{.first = 0, .last = 0}; // `last` = 0 means "up to the end"
-    fetchBillPages(bill, allPages, {UserManager::sessionContext(), printPages});
+    constexpr int chosenByServer = 0;
+    fetchBillPages(bill, {.first = firstMissingPage, .last = chosenByServer},
+                   {UserManager::sessionContext(), addPages});
+}
+
+// Prints without opening a screen, because the user is already entering other data.
+void printInBackground(const BillView &bill)
+{
+    if (PrinterUtil::isInAppPrint())
+        fetchMissingPagesAndPrint(bill, ReportDocument());
+    else
+        BillUtil::print(createBillRequestForGateway(bill), bill.printCount);
 }
 
 // Lets the user select one of `bills`, the types that the hotel offers.
