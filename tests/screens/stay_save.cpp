@@ -243,9 +243,9 @@ private Q_SLOTS:
         failNextCall(*hotel, "quickCheckIn", "lost");
         Fault lost;
         std::optional<FMasterDto> saved;
-        StayDesk::quickCheckIn(createWalkInRecord("Nora Quick"),
-                               {this, [&](const FMasterDto &answer) { saved = answer; }},
-                               {this, [&](const Fault &fault) { lost = fault; }});
+        StayDesk::checkInRegisteredGuests(createWalkInRecord("Nora Quick"),
+                                          {this, [&](const FMasterDto &answer) { saved = answer; }},
+                                          {this, [&](const Fault &fault) { lost = fault; }});
         QTRY_VERIFY(lost.retry);
         // The lost request might still arrive, so the program wouldn't send it again yet.
         PendingRequest::find(lost).value(0).deleteFromStore();

@@ -44,7 +44,14 @@ void load(Num id, const Callback<std::optional<FMasterDto>> &loaded, const Callb
 void load(Num id, bool isHistory, const Callback<std::optional<FMasterDto>> &loaded,
           const Callback<Fault> &failed = {});
 
-// The following functions are in stay_sending.cpp.
+// Fetches the server's current version of a stay without edits. Fails if a colleague has closed the stay, or given its
+// room to another guest.
+void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
+// Merges the user's edits into the server's current stay. Calls `done` with the result, and with the current stay.
+void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
+                       const Callback<Fault> &failed);
+
+// The following functions, up to fetchSavedVersion(), are in stay_sending.cpp.
 
 // Checks in a new guest, or saves any other stay. After a lost reply, the user can simply save again: the guest isn't
 // checked in twice, and later edits are saved. Changes that colleagues have made since `loaded` are kept. If `loaded`
@@ -65,13 +72,6 @@ void retryAfterConflict(const MergeAndSaveCallback &mergeAndSave, const Callback
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool wasCheckInSent(const FMasterDto &stay);
 
-// Fetches the server's current version of a stay without edits. Fails if a colleague has closed the stay, or given its
-// room to another guest.
-void fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed);
-// Merges the user's edits into the server's current stay. Calls `done` with the result, and with the current stay.
-void fetchAndMergeStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &done,
-                       const Callback<Fault> &failed);
-
 // Saves the guests of a room that belongs to a reservation. If the room is still reserved, also checks them in. It may
 // already be checked in, because several rooms can be checked in together before their guests are known. `block` is the
 // id of the reservation's block to which the room belongs.
@@ -87,10 +87,11 @@ void updateReservationDatesFromRooms(Num reservation, const Callback<> &done, co
 
 // Checks in a new guest and the sharers of the room, who are all registered with the police already. The server also
 // marks their police records as checked in.
-void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+void checkInRegisteredGuests(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 // Checks in several rooms with one request. If the reply gets lost and the user repeats the check-in of a room, this
 // room isn't checked in twice. Calls `saved` for each room, with the stay from `rooms` and its new id.
-void quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+void checkInSeveralRooms(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved,
+                         const Callback<Fault> &failed);
 // Checks a guest into the reserved room `room`, which another person (`booker`) has booked. After the check-in, the
 // server's stay still has the data of that person. `saveGuest` must replace it by the guest's data, and then call
 // `saved`. Until then, the check-in counts as pending.
@@ -98,9 +99,9 @@ using ReplaceBookerDataFunction = std::function<void(const FMasterDto &checkedIn
 void checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &room, const QString &booker,
                                 const ReplaceBookerDataFunction &saveGuest, const Callback<FMasterDto> &saved,
                                 const Callback<Fault> &failed);
-// Returns the name of the booker if checkInToRoomBookedByOther() has stored `guest` with its pending request. Returns
-// nothing for other check-ins.
-std::optional<QString> findBookerNameInPendingCheckIn(const FMasterDto &guest);
+// `sentGuest` is the guest who was stored with a pending check-in. Returns the name of the booker if the check-in was
+// sent by checkInToRoomBookedByOther(), and nothing for other check-ins.
+std::optional<QString> readStoredBookerName(const FMasterDto &sentGuest);
 
 // Finds the stay that was created by a check-in whose reply got lost.
 void fetchStayAfterLostReply(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,

@@ -13,6 +13,10 @@
 
 // Saves stays and reservations so that no guest is checked in twice and no room is reserved twice, even if a reply gets
 // lost.
+//
+// SendOnce sends these requests. If the reply to an earlier attempt got lost, it first searches the server for the
+// record with `findResultOnServer`. If the record is there, `updateRecordOfEarlierAttempt` applies the user's edits to
+// it. `send` only creates it if it isn't there. All handlers belong to the session: none is called after a logout.
 
 namespace {
 
@@ -147,8 +151,8 @@ void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, con
 }
 
 // `subject` identifies the record that the request creates or changes. It is also the `key`, which identifies the
-// content of the request. If the same record can have several requests, the caller adds to the `key`. `text` describes
-// the request to the user.
+// content of the request. If the same record can have several requests, the caller adds to the `key`, for example the
+// new sharers. `text` describes the request to the user.
 PendingRequest makePendingStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
 {
     PendingRequest request;
@@ -224,20 +228,25 @@ QList<FMasterDto> unsavedSharers(const FMasterDto &stay)
 PendingRequest makePendingNewSharersRequest(const FMasterDto &stay, const FMasterDto &before, bool isCheckIn)
 {
     auto stored = stay;
-    QStringList names;
-    const auto restoreDataAndAddName = [&](FMasterDto &guest) {
-        const auto enteredName = guest.masterGuest.name;
+    const auto restoreGuestData = [&](FMasterDto &guest) {
         const auto *known = StayDesk::findGuestInStay(before, guest.masterBase.id);
         if (known && !guest.isNew())
             guest.masterGuest = known->masterGuest;
+    };
+    restoreGuestData(stored);
+    std::ranges::for_each(stored.masterLiveList, restoreGuestData);
+
+    QStringList names;
+    const auto addNameOfArrivingGuest = [&](const FMasterDto &guest, const FMasterDto &storedGuest) {
         // Rooms can be checked in before their guests are known. Then the guest had no name before this save.
-        const bool isNewInRoom = guest.isNew() || guest.masterGuest.name.isEmpty();
+        const bool isNewInRoom = guest.isNew() || storedGuest.masterGuest.name.isEmpty();
         const bool isCheckedInNow = isCheckIn && guest.masterBase.sta == StaySta::RESERVED;
         if (isNewInRoom || isCheckedInNow)
-            names << enteredName;
+            names << guest.masterGuest.name;
     };
-    restoreDataAndAddName(stored);
-    std::ranges::for_each(stored.masterLiveList, restoreDataAndAddName);
+    addNameOfArrivingGuest(stay, stored);
+    for (qsizetype i = 0; i < stay.masterLiveList.size(); ++i)
+        addNameOfArrivingGuest(stay.masterLiveList[i], stored.masterLiveList[i]);
     auto request =
         makePendingStayRequest(newSharersRequestSubject(stay), stored, stay.masterBase.rmno + u' ' + names.join(u", "));
     for (const auto &sharer : unsavedSharers(stay))
@@ -251,8 +260,8 @@ using SaveStayFunction =
 // Returns a handler for the reply to a request that saves guests. The handler sends a second request, `followUp`, and
 // then calls `finished`. Without a `followUp`, returns `finished`.
 //
-// If the server certainly hasn't processed `followUp`, `refused` is called. `failed` would mark the first request as
-// refused, and the next attempt would create its guests again.
+// If the server certainly hasn't processed `followUp`, `refused` reports this directly to the caller. `failed` belongs
+// to SendOnce, which would mark the first request as refused. The next attempt would then create its guests again.
 Callback<FMasterDto> makeReplyHandlerWithFollowUp(const SaveStayFunction &followUp,
                                                   const Callback<FMasterDto> &finished, const Callback<Fault> &failed,
                                                   const Callback<Fault> &refused)
@@ -298,7 +307,7 @@ void saveWithoutDuplicatingSharers(const FMasterDto &stay, const FMasterDto &bef
                                    const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto &followUpRefused = failed;
+        const auto &followUpRefused = failed; // reports to the caller, and not to SendOnce
         const auto handleReply = makeReplyHandlerWithFollowUp(followUp, requestDone, requestFailed, followUpRefused);
         change(stay, handleReply, requestFailed);
     };
@@ -407,7 +416,7 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
     FMasterFacadeService::updateHMaster(account, saved, failed);
 }
 
-// The beginnings of PendingRequest::subject.
+// The beginnings of PendingRequest::subject that only this file uses. The others are in SubjectPrefix.
 constexpr auto newReservationSubjectPrefix = "reservation ", blocksSubjectPrefix = "blocks ",
                houseAccountSubjectPrefix = "house account ";
 
@@ -476,7 +485,7 @@ const SendOnce<FMasterDto> newReservationFinder{.fetchSimilarRecords = fetchRese
                                                 .matchRowWithRequest = fetchReservationMatchingRequest};
 
 // After a restart, the program uses these handlers to check requests whose replies got lost. Their constructor
-// registers them.
+// registers them. These requests don't change the balance of an account.
 const LostRequestHandler lostReservationRequestHandlers[]{
     {newReservationSubjectPrefix, LostRequestHandler::NoAccount, newReservationFinder},
     {blocksSubjectPrefix, LostRequestHandler::NoAccount,
@@ -548,7 +557,7 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
 // Reserves the rooms that were selected on the room board, except for those whose block the user has deleted.
 void createReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const bool areRoomsSelected = stay.value.isValid();
+    const bool areRoomsSelected = stay.value.isValid(); // a new reservation only gets a value from the room board
     if (!areRoomsSelected)
         return FMasterFacadeService::saveReserve(stay, alwaysF, saved, failed);
     QString rooms;
@@ -642,8 +651,9 @@ void sendQuickCheckIns(const QList<QuickCheckInRequest> &requests, ReturnedStay 
 void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, ReturnedStay returned, const Callback<FMasterDto> &saved,
                   const Callback<Fault> &failed)
 {
-    // The `send` function of each SendOnce only adds the stay to this list, so that one request contains all stays. If
-    // a SendOnce calls it later, for example to try again, the stay is sent alone.
+    // For a stay that wasn't sent before, SendOnce calls its `send` function at once. This only adds the stay to the
+    // list, so that one request contains all stays. If `send` is called later, for example to try again, the stay is
+    // sent alone.
     struct CollectedRequests
     {
         QList<QuickCheckInRequest> requests;
@@ -682,13 +692,14 @@ bool StayDesk::wasCheckInSent(const FMasterDto &stay)
     });
 }
 
-void StayDesk::quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void StayDesk::checkInRegisteredGuests(const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                                       const Callback<Fault> &failed)
 {
-    ::quickCheckIn({makeCheckInRequest(stay)}, ReturnedStay::FromServer, saved, failed);
+    quickCheckIn({makeCheckInRequest(stay)}, ReturnedStay::FromServer, saved, failed);
 }
 
-void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved,
-                            const Callback<Fault> &failed)
+void StayDesk::checkInSeveralRooms(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved,
+                                   const Callback<Fault> &failed)
 {
     QList<SendOnce<FMasterDto>> walkIns;
     for (const auto &stay : rooms) {
@@ -701,12 +712,12 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
             if (isSamePerson(existing, stay))
                 updateCheckedInStay(stay, existing, updated, updateFailed);
             else
-                updated(existing);
+                updated(existing); // the room is already taken by the guest of the earlier attempt, who remains
         };
         checkInRequest.updateRecordOfEarlierAttempt = updateIfSameGuest;
         walkIns << checkInRequest;
     }
-    ::quickCheckIn(walkIns, ReturnedStay::AsSent, saved, failed);
+    quickCheckIn(walkIns, ReturnedStay::AsSent, saved, failed); // the caller only needs the new ids
 }
 
 void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &room, const QString &booker,
@@ -734,9 +745,9 @@ void StayDesk::checkInToRoomBookedByOther(FMasterDto guest, const ResrvListDto &
     checkInRequest(saved, failed);
 }
 
-std::optional<QString> StayDesk::findBookerNameInPendingCheckIn(const FMasterDto &guest)
+std::optional<QString> StayDesk::readStoredBookerName(const FMasterDto &sentGuest)
 {
-    const auto booker = value(guest.value, "booker");
+    const auto booker = value(sentGuest.value, "booker");
     return booker.isValid() ? std::optional(booker.toString()) : std::nullopt;
 }
 
@@ -777,7 +788,7 @@ void StayDesk::fetchAlreadyCheckedInStay(const FMasterDto &edited,
     const bool isCheckedInWithoutReply = sent && sent->isDone && sent->wasFoundOnServer();
     if (!isCheckedInWithoutReply)
         return found({}, edited);
-    const auto booker = findBookerNameInPendingCheckIn(toRecord<FMasterDto>(sent->what));
+    const auto booker = readStoredBookerName(toRecord<FMasterDto>(sent->what));
     const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
         if (!existing)
             return found({}, edited);
@@ -855,6 +866,7 @@ void StayDesk::checkInOrSaveStay(const FMasterDto &edited, const FMasterDto &loa
     retryAfterConflict({login, mergeAndSave}, failed);
 }
 
+// Also saves reservations and house accounts, which are stored as stays.
 void StayDesk::checkInOrSaveMergedStay(const FMasterDto &merged, const FMasterDto &serverStay,
                                        const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
@@ -878,8 +890,9 @@ void StayDesk::checkInOrSaveMergedStay(const FMasterDto &merged, const FMasterDt
 void StayDesk::convertBetweenNightsAndHours(const FMasterDto &stay, const Callback<> &saved,
                                             const Callback<Fault> &failed)
 {
+    const bool becomesDayUse = stay.isDayuse(); // the stay already has its new class
     const auto &convert =
-        stay.isDayuse() ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
+        becomesDayUse ? FMasterFacadeService::updateNormalToDayUse : FMasterFacadeService::updateDayUseToNormal;
     convert(stay, {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }},
             makeFaultHandlerWithConflictCheck(stay, failed));
 }

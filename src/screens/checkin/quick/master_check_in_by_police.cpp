@@ -887,7 +887,9 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
     auto *save = new StaySave(walkInStay, {}); // there is no earlier version of the stay
     save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto send = [=](const FMasterDto &stay, [[maybe_unused]] const FMasterDto &serverVersion,
-                              const Callback<Fault> &sendFailed) { StayDesk::quickCheckIn(stay, saved, sendFailed); };
+                              const Callback<Fault> &sendFailed) {
+            StayDesk::checkInRegisteredGuests(stay, saved, sendFailed);
+        };
         const auto &declined = failed; // the user may decide not to save
         mergeAndSendEdits(walkInStay, {}, {UserManager::sessionContext(), send}, failed, declined);
     };

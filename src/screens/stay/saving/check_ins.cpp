@@ -315,7 +315,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         finishAfterLastReply();
     };
     auto *login = UserManager::sessionContext();
-    StayDesk::quickCheckIn(stays, {login, handleStay}, {login, handleFault});
+    StayDesk::checkInSeveralRooms(stays, {login, handleStay}, {login, handleFault});
 }
 
 void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done)

@@ -89,7 +89,7 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
     auto stay = toRecord<FMasterDto>(sent.what);
     // The user may have started the check-in in the list of guests who are registered with the police. It has no form
     // that could be restored. Only such a check-in stores the name of the person who has booked the room.
-    const bool wasStartedInPoliceList = StayDesk::findBookerNameInPendingCheckIn(stay).has_value();
+    const bool wasStartedInPoliceList = StayDesk::readStoredBookerName(stay).has_value();
     if (wasStartedInPoliceList)
         return;
     const bool wasProgramRestarted = sent.program != QCoreApplication::applicationPid();
@@ -112,7 +112,7 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
 static void replaceBookerDataInBackground(const FMasterDto &guest, const FMasterDto &serverStay,
                                           const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
 {
-    const auto booker = StayDesk::findBookerNameInPendingCheckIn(guest);
+    const auto booker = StayDesk::readStoredBookerName(guest);
     if (!booker)
         return proceed(serverStay);
     const auto handleFault = [=](const Fault &fault) {
