@@ -55,12 +55,13 @@ static void fetchSimilarReceipts(const PendingRequest &sent, const Callback<QVar
                    value(row, "lotNo").toString() == head.lotNo;
         }));
     };
+    // In the server's query, `a` is the table of receipts.
     FCommonFacadeService::listBySyslistMeta("list_article_receipt_f", bindSqlValues(u"a.descript = ?", {head.descript}),
                                             {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-// The list's rows don't contain the user who has entered the receipt. SendOnce compares this user, so the whole receipt
-// is fetched.
+// Accepts every row, because fetchSimilarReceipts() has already compared them. SendOnce also compares the user who has
+// entered the receipt. The rows don't contain this user, so the whole receipt is fetched.
 static void fetchReceiptOfRow(const PendingRequest &, const QVariant &row,
                               const Callback<std::optional<ArticleReceiptDto>> &found, const Callback<Fault> &failed)
 {

@@ -22,7 +22,7 @@ struct ArticleReceiptMaster : OperationInfo
 struct ArticleReceiptDetail : OperationInfo
 {
     Q_GADGET
-    FIELD(Num, masterId)
+    FIELD(Num, masterId) // id of the delivery
     FIELDS(QString, articleCode, descript, descriptEn, unit)
     FIELDS(Num, price, totalPrice)
     FIELDS(Num, num, sell, balance) // quantities: delivered, sold, and still in stock
@@ -57,7 +57,7 @@ struct ArticleReceiptQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, feeCode) // transaction code
+    FIELD(QString, feeCode) // transaction code, called `taCode` above
     FIELDS(QString, articleCode, userCode)
     FIELD(QString, taNo) // number of the receipt
     FIELD(QDateTime, bizDate)

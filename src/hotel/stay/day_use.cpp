@@ -46,11 +46,13 @@ void DayUseShow::clearEndingDayUses()
     notifiedStayIds.clear();
 }
 
+// Fetches the list from the server, and notifies the user of new day uses that end soon.
 void DayUseShow::getDayUseRoomList()
 {
     const IgnoreFailuresScope backgroundCallScope; // the next poll tries again
     const auto handleDayUses = [this](const QVariantList &dayUses) { updateEndingDayUses(dayUses); };
     const QString noCondition("");
+    // If the list is requested again before the reply arrives, this reply is ignored.
     FCommonFacadeService::listBySyslistMeta("list_day_use_show", noCondition,
                                             {UserManager::sessionContext(), latestListRequest(handleDayUses)});
 }

@@ -12,8 +12,8 @@ namespace {
 
 QDate readDateFromRow(const QVariant &row, const char *field) { return value(row, field).toDateTime().date(); }
 
-// The row of a reservation only counts the rooms without a number. The others have rows of their own. So the count is 0
-// if all rooms have a number.
+// The row of a reservation only counts the rooms without a number, so the count is 0 if all rooms have one. Each room
+// with a number has a row of its own, with the count 1.
 int roomCount(const QVariant &row) { return value(row, "rmnum").toInt(); }
 
 bool isBetweenMidnightAndNightAudit(const FrontDesk::CalendarAndBusinessDate &days)
@@ -43,7 +43,7 @@ QVariantList selectRowsForDailyList(DailyList list, const QVariantList &rows, co
             const bool isDue = arrival == days.today || (withPreviousDay && arrival == days.businessDate);
             // If a guest doesn't come, the night audit changes the status of the reservation to "no-show". So if a
             // reservation for an earlier day is still in the list, a user has restored it, and its guest is expected.
-            const bool isRestored = arrival < std::min(days.today, days.businessDate);
+            const bool isRestored = arrival < days.today && arrival < days.businessDate;
             const bool isExpected = isWholeReservationRow(row)
                                         ? status != StaySta::CANCELLED && status != StaySta::NO_SHOW
                                         : status == StaySta::RESERVED;
@@ -112,6 +112,7 @@ QString noLongerExpectedMessage(const QString &guestName, const QString &sta)
 
 QString changedDepartureOrPriceQuestion(const MasterBase &quoted, const MasterBase &current)
 {
+    // The check-in sets the arrival in `current` to the current time.
     const bool wasFormOpenedBeforeMidnight = current.arr.date() != quoted.arr.date();
     // The guest was told a price that includes the first night. If the night audit has closed this day since, the stay
     // begins a day later, and this price isn't valid any more.
@@ -179,6 +180,7 @@ QString stayPeriodText(const QVariant &row)
 QVariantList mergeRowsOfRoomSharers(const QVariantList &guests)
 {
     const auto fieldText = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
+    // Guests with the same main guest share a room.
     const auto haveSameMainGuest = [&](const QVariant &a, const QVariant &b) {
         return fieldText(a, "masterId") == fieldText(b, "masterId");
     };
@@ -213,6 +215,7 @@ QString stayTypeText(const QVariant &row)
     return names.contains(code) ? Language::text(names[code]) : code;
 }
 
+// Returns a QVariant, as some tables require.
 QVariant stayStatusText(const QVariant &row)
 {
     static const QHash<QString, QString> names{{StaySta::RESERVED, "resrv_sta_reserved"},

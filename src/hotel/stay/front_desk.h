@@ -12,7 +12,7 @@ struct MasterBase;
 // by the current date. So the lists change at midnight, even if the server hasn't sent new rows.
 namespace FrontDesk {
 
-enum DailyList { DueToArrive, DueToLeave, Arrived, Departed };
+enum DailyList { DueToArrive, DueToLeave, Arrived, Departed }; // the server's numbers for them begin with 1
 inline constexpr int dailyListCount = 4;
 
 // The list that is selected on the home screen. It can also change when the user selects a list on the screen with all

@@ -19,7 +19,7 @@ static BatchModifyDto createBatchFormRowForStay(const FMasterDto &stay)
     row.name = stay.masterGuest.name;
     row.rateCode = base.ratecode;
     row.rateCodeCateGory = base.ratecodeCategory;
-    row.realReat = base.realRate;
+    row.realReat = base.realRate; // misspelled on the server
     return row;
 }
 
@@ -38,7 +38,8 @@ QList<BatchModifyDto> BatchModifyDto::createRowsForLinkedStays(const FMasterDto 
             rows.append(createBatchFormRowForStay(other));
             continue;
         }
-        // The other stay is that of a sharer, whose name is added to the row of the main guest.
+        // The other stay is that of a sharer in a linked room. If the row of the main guest is already there, the name
+        // is added to it.
         const auto &sharer = other;
         for (auto &row : rows)
             if (row.accnt == sharer.masterBase.masterId)
@@ -67,11 +68,12 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
     auto changedStay = stay;
     applyTo(changedStay);
     const auto &base = changedStay.masterBase;
+    // For example, a reservation needs at least one night.
     if (dep.isValid() && StayPeriod{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
         return "outhotel_no_lg_inlivetime"; // "The departure date is before the arrival date."
     if (const auto dateError = pastDepartureDateError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
-    if (rate.isLongStay() && dep.isValid())
+    if (rate.isLongStay() && dep.isValid()) // needs no discount reason, because its price can't be changed here
         return longStayTooShortError(StayPeriod{base.arr, base.dep}.nights());
     const auto &priceOfRatecode = base.negoRate;
     const bool needsReason = realRate.hasValue() && base.realRate != priceOfRatecode;
@@ -84,7 +86,7 @@ void BatchStayChangeValues::applyTo(FMasterDto &stay) const
     auto &base = stay.masterBase;
     if (dep.isValid()) {
         StayPeriod days{base.arr, dateTimeAt(dep, base.dep.time())};
-        days.ensureDepartureAfterArrival();
+        days.moveSameDayDepartureAfterArrival();
         base.dep = days.dep;
     }
     if (realRate.hasValue()) {

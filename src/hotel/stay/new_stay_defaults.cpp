@@ -73,7 +73,7 @@ QTime previousNightCutoffTime()
 
 bool isArrivalForPreviousNight(const QDateTime &arrival)
 {
-    const bool isBeforeBusinessDate = DateUtils::dateCompare(DateUtils::bizDate, arrival) > 0;
+    const bool isBeforeBusinessDate = DateUtils::dateCompare(arrival, DateUtils::bizDate) < 0;
     return isBeforePreviousNightCutoff(arrival) && DateUtils::bizDate.value().isValid() && !isBeforeBusinessDate;
 }
 
@@ -127,7 +127,7 @@ void setDefaultData(FMasterDto &stay)
     int nights = isLongStay ? defaultLongStayNights : 1;
     // Without a usual time of departure, a stay of 0 nights would end at its arrival.
     if (departureTime.isValid() && isArrivalForPreviousNight(DateUtils::serverTime()))
-        nights = 0;
+        nights = 0; // also for a long stay
     setNightsAndDeparture(stay, nights, departureTime);
 }
 
@@ -179,7 +179,7 @@ void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind)
     }
 
     base.rsvClass = StayClass::ORDINARY;
-    base.sta = StaySta::IN_HOUSE;
+    base.sta = StaySta::IN_HOUSE; // the caller changes it for a reservation
     base.rmnum = 1;
     guest.nation = guest.country = QStringLiteral("CN");
     guest.profileType = QStringLiteral("GUEST");

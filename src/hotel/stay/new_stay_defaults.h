@@ -6,7 +6,7 @@ struct FMasterDto;
 
 // Initial values of new stays, from the hotel's options for names, codes, rates and times. If an option is missing, the
 // field isn't changed.
-namespace MivoUtil {
+namespace MivoUtil { // Mivo is the name of this program
 
 inline constexpr int defaultLongStayNights = 30;
 
@@ -27,8 +27,9 @@ void setDefaultData(FMasterDto &stay);
 // Fills in codes after the user has selected the class of a new stay, such as day use, in a single-page form.
 void setStayClassDefaults(FMasterDto &stay);
 
-// Fills in a check-in or reservation from the room board, or a check-in from the police system. `guestKind` is
-// StaticConst::GUEST_COMPANY, GUEST_SOURCE, GUEST_VIP, or any other text.
+// Fills in a check-in or reservation from the room board, or a check-in from the police system. Always sets the status
+// of a check-in, so the caller changes it for a reservation. `guestKind` is StaticConst::GUEST_COMPANY, GUEST_SOURCE,
+// GUEST_VIP, or any other text.
 void resetDefaultReserveValues(FMasterDto &stay, const QString &guestKind = {});
 
 // Sets the hotel's default type of reservation.

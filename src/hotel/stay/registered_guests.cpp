@@ -51,7 +51,8 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
     const auto bookedBirthday = reserved.masterGuest.birth, birthday = edited.masterGuest.birth;
     const bool haveDifferentBirthdays =
         bookedBirthday.isValid() && birthday.isValid() && bookedBirthday.date() != birthday.date();
-    // If the names are spelt differently, the server has removed the booked guest's ID number.
+    // If the names are spelt differently, the server has removed the booked guest's ID number. Without this number,
+    // different birthdays are enough to tell the guests apart.
     const bool isIdNoRemovedByServer = reserved.masterGuest.idNo.isEmpty();
     if (isIdNoRemovedByServer && haveDifferentBirthdays)
         return true; // if only the booked birthday was wrong, the guest gets a second profile, which can be merged
@@ -73,7 +74,7 @@ void replaceGuestDataInStay(FMasterDto &stay, FMasterDto edited)
     GuestMatching::copyPersonalFields(stay, edited);
 }
 
-void copyFormDataToStay(FMasterDto &stay, const FMasterDto &edited)
+void copyFormDataAndMarkReported(FMasterDto &stay, const FMasterDto &edited)
 {
     const bool hasSameDocument = hasSameIdNo(stay, edited);
     const auto &person = stay.masterGuest;
@@ -146,8 +147,8 @@ RegisteredGuests::PoliceRecords RegisteredGuests::guestsRegisteredForRoom(const 
 RegisteredGuests::PoliceRecords RegisteredGuests::findCompanionsToCheckIn(const PoliceGuestLog &guest,
                                                                           const PoliceRecords &all)
 {
-    const bool isRoomUnknown = guest.rmtype.isEmpty(); // the server fills in the type of each room that it knows
-    if (isRoomUnknown || joinsOccupiedRoom(guest) || hasCheckedIn(guest))
+    const bool isRoomTypeMissing = guest.rmtype.isEmpty(); // the server fills it in if it knows the room
+    if (isRoomTypeMissing || joinsOccupiedRoom(guest) || hasCheckedIn(guest))
         return {};
     return filterGuests(guestsRegisteredForRoom(all, guest.rmno), [&](const PoliceGuestLog &other) {
         const bool isSameGuest = other.name == guest.name;
@@ -241,7 +242,7 @@ const FMasterDto &RegisteredGuests::addOrUpdateGuestInStay(FMasterDto &stay, con
         others << StayDesk::createSharer(stay);
         stayGuest = &others.last();
     }
-    copyFormDataToStay(*stayGuest, edited);
+    copyFormDataAndMarkReported(*stayGuest, edited);
     MasterUtil::prepareData(*stayGuest); // fills in missing data
     stayGuest->valueMap.insert(policeRecordIds({guest}));
     return *stayGuest;
@@ -279,7 +280,7 @@ FMasterDto RegisteredGuests::replaceBookerData(FMasterDto stay, const FMasterDto
     reservedStay.masterGuest.name = booker;
     if (isOtherGuest(reservedStay, edited))
         replaceGuestDataInStay(stay, edited);
-    copyFormDataToStay(stay, edited);
+    copyFormDataAndMarkReported(stay, edited);
     auto &base = stay.masterBase;
     base.arr = edited.masterBase.arr; // the departure stays as reserved, even if the guest's card allows another time
     if (!edited.masterBase.remark.isEmpty())

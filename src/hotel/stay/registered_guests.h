@@ -44,9 +44,9 @@ ResrvListDto createRoomAssignmentForCheckIn(const QVariant &reservedRoom, const 
                                             const FMasterDto &edited);
 // Replaces the booker's data in the room's stay with the guest's data.
 FMasterDto replaceBookerData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
-// Restores the guest's profile if name, nationality and birthday show that the registered guest is the same person as
-// `booked`, and only has a new passport. The server removes the profile from the room if the registered name is spelt
-// differently from the booked one.
+// If the registered name is spelt differently from the booked one, the server removes the guest's profile from the
+// room. Restores it if the guest is the same person as `booked`, with a new passport: name, nationality and birthday
+// must match.
 FMasterDto restoreBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,

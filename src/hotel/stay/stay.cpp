@@ -30,12 +30,12 @@ QStringList FMasterDto::memberCardNumbers() const
 
 FMasterDto FMasterDto::cloneEx() const
 {
-    auto copy = *this;
-    copy.masterBase.id = copy.masterGuest.id = copy.masterDes.id = copy.masterStalog.id = 0;
-    copy.masterLiveList.clear();
-    copy.masterLinkList.clear();
-    copy.masterGroupList.clear();
-    return copy;
+    auto newStay = *this;
+    newStay.masterBase.id = newStay.masterGuest.id = newStay.masterDes.id = newStay.masterStalog.id = 0;
+    newStay.masterLiveList.clear();
+    newStay.masterLinkList.clear();
+    newStay.masterGroupList.clear();
+    return newStay;
 }
 
 void FMasterDto::prepareAsCheckInPeople()
@@ -44,13 +44,14 @@ void FMasterDto::prepareAsCheckInPeople()
     const Num unset;
     clearToNull(masterDes); // also sets its ids to 0, which are unset in the next line
     masterBase.id = masterGuest.id = masterDes.id = masterDes.hotelGroupId = masterDes.hotelId = unset;
-    masterBase.masterId = 0;
+    masterBase.masterId = 0; // the server sets it when it saves the sharer
     masterBase.rmno = masterBase.memberType = empty;
     masterBase.setMemberCard(empty);
     masterBase.isSend = QStringLiteral("F"); // not reported to the police yet
     masterGuest.idNo = masterGuest.phone = masterGuest.email = masterGuest.street = empty;
 }
 
+// Not used by this program.
 void FMasterDto::prepareAsMasterLive()
 {
     const auto empty = QStringLiteral("");

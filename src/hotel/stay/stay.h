@@ -22,7 +22,9 @@ struct FMasterDto : Record
     FIELD(QString, discountNo, QStringLiteral(""))     // number of a discount, only shown
     FIELD(QString, msType)                             // "history" for a closed stay, which can only be viewed
     FIELD(QString, fromCrs)                            // not used by this program
-    FIELD(QVariant, value)           // input from another screen: selected rooms, a member or a refused deposit
+    // Input from another screen: for a new reservation, what the user has selected on the room board; for a stay from
+    // the police list, a deposit that was refused.
+    FIELD(QVariant, value)
     FIELD(QString, selectedStepName) // step of the form to show first
     FIELD(bool, isTray) // whether the stay is in the list of open forms, from which the user can return to it
     // Descriptions of the stay's codes, which forms show. MivoUtil::translatePageValues() fills in most of them.
@@ -49,9 +51,9 @@ struct FMasterDto : Record
     bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }
     // Orders from an online marketplace are paid after the departure. There are two kinds of them.
-    bool isTaobaoface() const { return masterSub.isTaobaoface(); } // no early check-in
-    bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }
-    bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); } // one of these two kinds
+    bool isTaobaoface() const { return masterSub.isTaobaoface(); }       // no early check-in
+    bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); } // may check in early
+    bool isOnlineCredit() const { return masterSub.isTaoBaoFace(); }     // one of these two kinds
     // An order of the booking portal HRS. Its dates can't be changed.
     bool isHrs8Tp() const { return masterSub.isHrs8Tp(); }
     // Returns the card numbers of the guest and the sharers.

@@ -98,8 +98,9 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &s
 {
     bool areFirstRoomsAssigned = false;
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current) {
-        // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
-        // find the user's edits, the total numbers of rooms are compared.
+        // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. For
+        // example, it is 3 if two of five rooms are assigned. To find the user's edits, the total numbers of rooms are
+        // compared, which are 5 here.
         const int assignedBefore = countBlockRoomsWithGuestOrNumber(loaded, before);
         const int assignedNow = countBlockRoomsWithGuestOrNumber(serverStay, current);
         const int loadedTotal = before.rmnum + assignedBefore;
@@ -133,8 +134,9 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &s
     return areFirstRoomsAssigned || isBlockDeleted;
 }
 
-// Call prepareReplacedGuestsForMerge() first. If a colleague has replaced the guest, the data of the two guests isn't
-// mixed: `preferred` decides which guest remains.
+// Merges the stay, and calls itself for each sharer. Call prepareReplacedGuestsForMerge() once before, for all guests
+// together. If a colleague has replaced the guest, the data of the two guests isn't mixed: `preferred` decides which
+// guest remains.
 void mergeEditsWithServerStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &serverStay,
                               MergePreference preferred)
 {
@@ -171,7 +173,8 @@ bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {S
 
 // Adds sharers that the server has, but not `stay`. Either a colleague has added them, or an earlier save has created
 // them, and its reply got lost. In the second case, `stay` still contains the same guests as new ones without an id.
-// These are replaced by those from the server.
+// These are replaced by those from the server. Sharers whom the user has removed don't return, because they are deleted
+// on the server at once.
 void addSharersFromServer(FMasterDto &stay, const FMasterDto &serverStay)
 {
     for (const auto &sharer : serverStay.masterLiveList) {
@@ -231,7 +234,8 @@ StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBe
     const bool isReserved = sharer.sta == StaySta::RESERVED;
     const bool losesAllNights = sharerDays.nights() > 0 && days.nights() < 1;
     const bool needsNight = isReserved && !mainNow.isDayuse();
-    if (days.dep < days.arr || (needsNight && losesAllNights))
+    const bool areDatesImpossible = days.dep < days.arr || (needsNight && losesAllNights);
+    if (areDatesImpossible)
         days = sharerDays;
     const bool hasMovedToOtherNights = isReserved && haveNoCommonNight(mainBefore, mainNow);
     const bool arrivesBeforeRoomIsAvailable =
@@ -273,6 +277,7 @@ QString nameOfOtherGuestInRoom(const FMasterDto &edited, const FMasterDto &loade
 }
 
 // Gives the blocks of `serverStay` the values from `loaded` in fields that both the user and a colleague have changed.
+// The next merge then finds the same conflicts again.
 void restoreBlockConflicts(FMasterDto &serverStay, FMasterDto edited, FMasterDto loaded)
 {
     // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns rooms. To compare the total
@@ -390,7 +395,7 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
         if (isFormerGuestOnServer) // the merge then finds no changes by a colleague
             GuestMatching::copyPersonalFields(*former, *serverGuest);
         else if (isSharer && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
-            guest = guest.cloneEx(); // becomes an additional sharer
+            guest = guest.cloneEx(); // becomes an additional sharer, because a colleague has changed this one, too
     };
     reconcileGuest(edited);
     std::ranges::for_each(edited.masterLiveList, reconcileGuest);
@@ -425,6 +430,7 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto serverStay, FMasterDto ed
     return serverStay;
 }
 
+// Only merges a stay that is displayed or printed. Before a save, fetchAndMergeStay() is called.
 FMasterDto StayDesk::mergeUserEdits(const FMasterDto &serverStay, const FMasterDto &edited, FMasterDto loaded,
                                     MergePreference preferred)
 {
@@ -496,14 +502,14 @@ FMasterDto StayDesk::createSharer(const FMasterDto &main)
     auto &base = sharer.masterBase;
     base.linkId = main.masterBase.id;
     base.pkgLinkId = 0;
-    base.rmno = main.masterBase.rmno;
+    base.rmno = main.masterBase.rmno; // was removed by prepareAsCheckInPeople()
     base.charge = base.pay = base.credit = base.limitAmt = 0;
     base.creditMoney = Num();
     base.packages = base.payCode = base.creditNo = base.creditMan = base.creditCompany = QStringLiteral("");
     base.remark = base.coMsg = QStringLiteral("");
     base.extraFlag = MasterBase().extraFlag; // no marks
 
-    // People who travel together usually have these fields in common.
+    // A new guest begins with these values of the main guest, until the user corrects them.
     const auto &mainGuest = main.masterGuest;
     MasterGuest guest;
     guest.hotelGroupId = mainGuest.hotelGroupId;
@@ -607,7 +613,8 @@ static bool isNamelessGuest(const FMasterDto &guest)
     return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
 }
 
-// Finds the guests that have to be reported to the police, or whose document is new.
+// Finds the guests whose document is new, and those who have to be reported to the police. There are two ways to report
+// them: through the hotel's server, and to the local police system.
 static void addTasksForGuests(StayDesk::FollowUpTasks &todo, const FMasterDto &loaded, const FMasterDto &saved)
 {
     auto guestsBefore = loaded.isNew() ? QList<FMasterDto>() : mainGuestAndSharers(loaded),
@@ -635,7 +642,8 @@ static void addTasksForGuests(StayDesk::FollowUpTasks &todo, const FMasterDto &l
         if (hasDocument && needsReport && guest.masterBase.sta == StaySta::IN_HOUSE)
             todo.guestsForLocalPoliceReport.append(guest);
     }
-    // If one guest of a new stay has a document, the cards of all its guests are checked.
+    // If one guest of a new stay has a document, the member cards of all its guests are checked, even of those without
+    // a document.
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())
         todo.guestsWithNewDocument = guests;
 }

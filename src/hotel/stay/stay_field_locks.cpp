@@ -13,14 +13,15 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
     // The booking centre locks a reservation until a user unlocks it.
     const bool isReservationLockedByCentre = stay.isWholeReservation() && stay.locked == u"T";
-    areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || hasLeftOrIsCancelled ||
-                         base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    const bool hasOwnScreen = base.rsvClass == StayClass::HOUSE_ACCOUNT; // house accounts are edited there
+    areAllFieldsLocked = isReservationLockedByCentre || stay.isHistory() || hasLeftOrIsCancelled || hasOwnScreen;
     areRoomAndPriceLocked = stay.isSharer();
     // Orders from this online marketplace are paid after the departure.
     const bool isTaobaoOrder = MasterUtil::isTaoBaoFace(stay.masterSub);
+    const bool hasFixedDates = stay.isHrs8Tp(); // an order of the booking portal HRS
     const bool isArrivalExpected = base.sta == StaySta::RESERVED;
-    isArrivalLocked = areAllFieldsLocked || stay.isHrs8Tp() || !isArrivalExpected;
-    isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || isTaobaoOrder;
+    isArrivalLocked = areAllFieldsLocked || hasFixedDates || !isArrivalExpected;
+    isDepartureLocked = areAllFieldsLocked || hasFixedDates || isTaobaoOrder;
     isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
     isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;
     isSalesChannelLocked = isRateLocked || isOptionOff("reserve", "channel_modify");
@@ -39,7 +40,8 @@ QString cancellationRefusalReason(const FMasterDto &stay)
 
 QString earlyCheckInRefusalReason(const FMasterDto &stay)
 {
-    const bool mustNotArriveEarly = stay.isTaobaoface(); // one of the marketplace's two kinds of orders
+    // Unlike MasterUtil::isTaoBaoFace(), only accepts one of the two kinds of marketplace orders.
+    const bool mustNotArriveEarly = stay.isTaobaoface();
     const bool isEarly = stay.masterBase.arr.date() > DateUtils::localTime().date();
     return mustNotArriveEarly && isEarly ? QStringLiteral("credit_stay_not_early") : QString();
 }

@@ -10,7 +10,8 @@ namespace StayLists {
 
 std::optional<List> listForShortcutNumber(int number)
 {
-    constexpr int numberForKeyF2 = 6, numberForKeyF3 = 7; // sent by the main window's shortcuts
+    // The home screen sends the number of its own list, and the main window's shortcuts that of a list here.
+    constexpr int numberForKeyF2 = Reservations, numberForKeyF3 = InHouseAndDeparted;
     static const QHash<int, List> lists{
         {FrontDesk::DueToArrive, ArrivesToday},   {FrontDesk::DueToLeave, LeavesToday},
         {FrontDesk::Arrived, InHouseAndDeparted}, {FrontDesk::Departed, InHouseAndDeparted},
@@ -22,7 +23,7 @@ std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 {
     if (list == DepartedWithOpenAccount || list == Reservations || list == History)
         return {};
-    // All other lists select the first one of the home screen.
+    // The home screen shows its first list if it has none that matches.
     return list == LeavesToday ? FrontDesk::DueToLeave : FrontDesk::DueToArrive;
 }
 
@@ -30,7 +31,7 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
 {
     const bool hasFixedCriteria = list == DepartedWithOpenAccount || list == Reservations;
     if (criteria.isEmpty() && !hasFixedCriteria)
-        return {};
+        return {}; // the server then returns the whole list
     auto query = toRecord<MasterQueryDto>(criteria);
     if (list == DepartedWithOpenAccount)
         query.sta = StaySta::LEFT_ACCOUNT_OPEN;
@@ -59,8 +60,9 @@ QVariantList sortByStatus(const QVariantList &rows)
     std::vector<SortKey> keys;
     for (const auto &row : rows) {
         const auto sta = fieldText(row, "sta");
-        // Unknown statuses get -1, and come first.
-        const int statusIndex = sta.size() == 1 ? int(statusOrder.indexOf(sta)) : -1;
+        const bool isStatusCode = sta.size() == 1; // indexOf() would find an empty text at 0
+        // Statuses that aren't in `statusOrder`, such as "T", get -1 and come first.
+        const int statusIndex = isStatusCode ? int(statusOrder.indexOf(sta)) : -1;
         keys.push_back(
             {statusIndex, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
     }
@@ -107,8 +109,9 @@ bool canCheckInStay(const QVariant &row)
 
 bool isReservationWithAssignedRooms(const QVariant &row)
 {
-    const int allRooms = value(row, "rooms").toInt(), roomsWithoutNumber = value(row, "rmnum").toInt();
-    const auto roomRows = value(row, "children").toList(); // shown below the reservation's row
+    const int allRooms = value(row, "rooms").toInt();
+    const int roomsWithoutNumber = value(row, "rmnum").toInt(); // a reservation's row doesn't count the others
+    const auto roomRows = value(row, "children").toList();      // shown below the reservation's row
     const bool hasAssignedRooms = !roomRows.isEmpty() || allRooms > roomsWithoutNumber;
     return fieldText(row, "sta") == StaySta::RESERVED && FrontDesk::isWholeReservationRow(row) && hasAssignedRooms;
 }
@@ -125,8 +128,8 @@ SelectedReservedRooms findSelectedReservedRooms(const QVariantList &selectedRows
     std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
                           [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (const auto &row : selectedRows) {
-        const auto type = fieldText(row, "rsvType");
-        const bool isReservationRow = type == u"reserve", isGuestRow = type == u"master";
+        const auto kindOfRow = fieldText(row, "rsvType"); // in these rows, not the type of the reservation
+        const bool isReservationRow = kindOfRow == u"reserve", isGuestRow = kindOfRow == u"master";
         if (!isReservationRow && !isGuestRow) {
             result.hasUnsupportedRow = true;
             continue;
@@ -158,7 +161,7 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
         auto stay = toRecord<BatchModifyDto>(row);
         stay.name = fieldText(row, "username");
         stay.rateCodeCateGory = fieldText(row, "ratecodeCategory");
-        stay.realReat = value(row, "realRate").toDouble();
+        stay.realReat = value(row, "realRate").toDouble(); // the rate, misspelled on the server
         stays << stay;
     }
     return stays;
@@ -168,10 +171,11 @@ QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;
-    const bool hasOpenAmount = base.credit > 0 || base.charge != base.pay;
+    const bool hasOpenAmount = base.credit > 0 || base.charge != base.pay; // a credit counts as money, too
     const bool haveGuestsArrived = std::any_of(
         stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::IN_HOUSE; });
-    return reservation.isWholeReservation() && hasOpenAmount && haveGuestsArrived ? stays : QList<FMasterDto>();
+    const bool canTransfer = reservation.isWholeReservation() && hasOpenAmount && haveGuestsArrived;
+    return canTransfer ? stays : QList<FMasterDto>(); // also those of guests who are still expected
 }
 
 } // namespace StayLists

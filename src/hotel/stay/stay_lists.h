@@ -22,7 +22,7 @@ enum List {
 inline constexpr int listCount = 9;
 
 // Returns the number for listReserve1(), which counts from 1. The first four numbers are the lists of the home screen.
-constexpr int serverListNumber(int list) { return FrontDesk::dailyListCount + 1 + list; }
+constexpr int serverListNumber(List list) { return FrontDesk::dailyListCount + 1 + list; }
 // Returns the list that opens for a number: a FrontDesk::DailyList from the home screen, 6 for F2 or 7 for F3. Returns
 // nothing for other numbers.
 std::optional<List> listForShortcutNumber(int number);
@@ -56,7 +56,7 @@ struct SelectedReservedRooms
 SelectedReservedRooms findSelectedReservedRooms(const QVariantList &selectedRows, const QList<ResrvListDto> &rooms);
 // Returns the stays that can be changed together. Day uses and reservations are excluded.
 QList<BatchModifyDto> batchEditableStays(const QVariantList &rows);
-// Returns the stays that can take over a reservation's deposit, because its guests have arrived.
+// Returns the stays that can take over a reservation's deposit. There are none until its first guest has arrived.
 QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation);
 
 } // namespace StayLists

@@ -9,7 +9,7 @@ namespace StaySta {
 inline constexpr QLatin1String RESERVED{"R"};
 inline constexpr QLatin1String IN_HOUSE{"I"};
 inline constexpr QLatin1String LEFT_ACCOUNT_OPEN{"S"};       // the guest has left, but the account is still open
-inline constexpr QLatin1String LEFT_ACCOUNT_OPEN_ALIAS{"T"}; // has the same meaning as LEFT_ACCOUNT_OPEN
+inline constexpr QLatin1String LEFT_ACCOUNT_OPEN_ALIAS{"T"}; // another code of the server for the same status
 inline constexpr QLatin1String CHECKED_OUT{"O"};
 inline constexpr QLatin1String CANCELLED{"X"};
 inline constexpr QLatin1String NO_SHOW{"N"}; // the guest hasn't come
@@ -19,7 +19,7 @@ inline constexpr QLatin1String DELETED{"D"};
 namespace StayClass {
 inline constexpr QLatin1String ORDINARY{"F"};
 inline constexpr QLatin1String DAY_USE{"D"};       // the room is rented by the hour
-inline constexpr QLatin1String LONG_STAY{"L"};     // only in forms and on the room board; saved as ORDINARY
+inline constexpr QLatin1String LONG_STAY{"L"};     // only on screens; saved as ORDINARY with a long-stay rate
 inline constexpr QLatin1String HOUSE_ACCOUNT{"H"}; // an account without a guest
 inline constexpr QLatin1String GROUP{"G"};
 } // namespace StayClass
@@ -42,7 +42,7 @@ struct MasterBase : OperationInfo
     FIELD(Num, rsvId, 0)          // id of the reservation; for the reservation itself, its own id
     FIELD(Num, masterRsvSrcId, 0) // id of the block from which this room was created
     FIELDS_WITH_DEFAULT(QString, "", groupCode, groupManager) // the group's code and leader, which the user enters
-    FIELD(Num, rsvSrcId, 0)      // whose daily rates apply: id of a block, or of the main guest's stay
+    FIELD(Num, rsvSrcId, 0)      // owner of the daily rates that apply: id of a block, or of the main guest's stay
     FIELD(QString, isResrv, "")  // "T" if the stay began as a reservation
     FIELD(QString, rsvClass, "") // one of StayClass
     FIELD(Num, masterId, 0)      // id of the main guest's stay; for that stay its own id, for a new sharer 0
@@ -88,7 +88,7 @@ struct MasterBase : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "F", isFixRate, isFixRmno, isSure) // for the server
     FIELD(QString, isPermanent, "F")                                // "T" for a house account that stays open
     FIELD(QString, isWalkin, "F")
-    FIELD(QString, isSecret, "F")     // what is kept secret: a code from the list "secret"; "0" is nothing
+    FIELD(QString, isSecret, "F")     // what is kept secret: a code from the list "secret"; "0" and "F" are nothing
     FIELD(QString, isSecretRate, "F") // for the server
     FIELD(QString, postingFlag, "0")  // for the server
     FIELD(QString, scFlag, "")        // for the server

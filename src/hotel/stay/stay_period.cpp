@@ -17,7 +17,7 @@ void StayPeriod::setNights(int newNights, QTime usualTime)
         replacePlaceholderDepartureTime(usualTime);
     const QTime noon(12, 0);
     dep = dateTimeAt(arr.date().addDays(newNights), dep.isValid() ? dep.time() : noon);
-    ensureDepartureAfterArrival();
+    moveSameDayDepartureAfterArrival();
 }
 
 void StayPeriod::setArrivalAndAdjustDeparture(const QDateTime &arrival, const QDateTime &now)
@@ -29,7 +29,7 @@ void StayPeriod::setArrivalAndAdjustDeparture(const QDateTime &arrival, const QD
 
 int StayPeriod::hoursRoundedUp() const { return int(std::ceil(exactHours())); }
 
-void StayPeriod::ensureDepartureAfterArrival()
+void StayPeriod::moveSameDayDepartureAfterArrival()
 {
     if (arr.date() == dep.date() && arr.time() > dep.time())
         dep.setTime(placeholderDepartureTime);
@@ -53,7 +53,7 @@ void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool i
     arr = now;
     if (isDayUse)
         setHours(previousHours);
-    else if (isFirstNightMissed || isDepartureOver)
+    else if (isFirstNightMissed || isDepartureOver) // otherwise, the guest leaves as planned
         setNights(std::max(1, previousNights));
 }
 

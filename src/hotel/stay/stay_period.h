@@ -37,7 +37,7 @@ struct StayPeriod
     }
 
     // If the departure is before the arrival on the same day, changes its time to the placeholder 23:59.
-    void ensureDepartureAfterArrival();
+    void moveSameDayDepartureAfterArrival();
     // Replaces the placeholder 23:59 by the usual time of departure.
     void replacePlaceholderDepartureTime(QTime usualTime);
     // Sets the arrival to `now`, and keeps the number of nights or hours. Exception: if `isNightEnding` is true, the
@@ -45,7 +45,9 @@ struct StayPeriod
     void moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding);
 };
 
-// The length of stay that the user has selected. If the arrival changes, the length stays the same.
+// The length of stay that the user has selected: a number of nights or a departure. Example for a departure on May 3:
+// the user changes the arrival to May 5, which moves the departure to May 6. If the user then corrects the arrival to
+// May 2, the departure is May 3 again.
 struct SelectedStayLength
 {
     int nights = 0;           // number entered by the user; 0 if the user has selected a departure instead
@@ -67,7 +69,7 @@ QDate firstNight(const StayPeriod &days);
 
 // Return an error text if a date is so far in the future that it must be a typing error; empty otherwise.
 QString arrivalTooFarError(const QDate &arrival);
-QString tooManyNightsError(const StayPeriod &days, int maxNights = 999);
+QString tooManyNightsError(const StayPeriod &days, int maxNights = 999); // forms accept three digits
 // Returns an error text if the user has changed the departure to a date before today; empty otherwise.
 QString pastDepartureDateError(const QDateTime &departure, const QDateTime &loadedDeparture);
 // Returns a question if the user has entered a time of departure that has already passed, for example 4:00 instead of

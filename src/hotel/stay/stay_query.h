@@ -20,18 +20,18 @@ struct MasterQueryDto : Record
     FIELDS(QString, isRsvMaster, isRsvRmnoMaster, isSecret, isPayResrv) // not used by this program
     FIELD(Num, payMoney)                                                // not used by this program
     FIELDS(QString, mobile, rmtype)
-    FIELDS(QString, filterSql1, filterSql2) // SQL conditions, which the server adds to its two queries
+    FIELDS(QString, filterSql1, filterSql2) // SQL conditions for the two parts of the server's list
     FIELD(QString, otaRsvNo)                // order number of an online travel agency
 };
 
-// Search criteria for the stay in a room, or for an account.
+// Search criteria for the stay in a room, or for an account. Despite its name, not for the booking centre.
 struct CRSQueryDto : Record
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELDS(Num, hotelGroupId, hotelId)
     FIELDS(QString, hotelGroupCode, hotelCode)
-    FIELD(Num, masterId) // id of the stay
+    FIELD(Num, masterId) // id of the stay, even if it is that of a sharer
     FIELDS(QString, rmno, sta)
 };
 

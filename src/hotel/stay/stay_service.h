@@ -6,8 +6,11 @@
 
 struct Accredit;
 
-// Stays and reservations. Functions that save a stay return the whole saved stay. Parameters such as `stay`,
-// `reservation` and `block` are the ids of these records if their type is Num or QString.
+// Stays and reservations as a whole. MasterFacadeService, below, has their details and marks.
+//
+// Functions that save a stay return the whole saved stay. Parameters such as `stay`, `reservation` and `block` are the
+// ids of these records if their type is Num or QString. For parameters such as `alwaysF`, this program only sends this
+// one value. What they mean isn't known.
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
 
@@ -23,6 +26,7 @@ inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num reservation, QSt
 // Gives room numbers to reserved rooms, and checks them in.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, QList<ResrvListDto> rooms)> arrangeAndCheckIn{
     destination, "arrangeAndCheckIn"};
+// Checks in new guests, with one stay for each room. Returns a row for each room.
 inline constexpr Remote<QList<ResrvListDto>(HotelIds, QList<FMasterDto> stays)> quickCheckIn{destination,
                                                                                              "quickCheckIn"};
 // Saves the guests of a reserved room. `mode` is 0 for a new stay and 1 for an existing one.
@@ -59,12 +63,15 @@ inline constexpr Remote<QList<RsvRate>(HotelIds, Num block, QString rmtype, QStr
 inline constexpr Remote<QVariant(HotelIds, QVariant rates)> updateRsvRateList{destination, "updateRsvRateList"};
 
 // Requests for the rooms and groups of stays.
+
+// Saves only this part of a stay.
 inline constexpr Remote<void(HotelIds, MasterBase stay, QString alwaysF)> updateAbstractMasterBase{
     destination, "updateAbstractMasterBase"};
 inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUse{destination, "updateNormalToDayUse"},
     updateDayUseToNormal{destination, "updateDayUseToNormal"};
 // Pays for nights with the points of a member card.
 inline constexpr Remote<QVariant(HotelIds, Num stay)> exchangeNightsPoint{destination, "exchangeNightsPoint"};
+// Link the rooms of two stays, or separate them.
 inline constexpr Remote<QVariant(HotelIds, Num stay, Num other)> updateAddMasterLink{destination,
                                                                                      "updateAddMasterLink"},
     updateDeleteMasterLink{destination, "updateDeleteMasterLink"};
@@ -77,7 +84,8 @@ inline constexpr Remote<QVariant(HotelIds, QList<ResrvListDto> rooms)> saveOrUpd
     destination, "saveOrUpdateArrangedRooms"};
 inline constexpr Remote<void(HotelIds)> rebuildResource{destination, "rebuildResource"}; // counts the free rooms again
 
-// Single stays. Both find functions return the same kind of record.
+// Single stays. Both find functions return the same kind of record. The program only calls the second one to open the
+// account at the other end of a transfer.
 inline constexpr Remote<std::optional<FMasterDto>(HotelIds, Num stay)> findByMasterId{destination, "findByMasterId"},
     findAbstractByMasterId{destination, "findAbstractByMasterId"};
 inline constexpr Remote<std::optional<FMasterDto>(QVariant groupOrNull, QVariant hotelOrNull, Num stay)>
@@ -87,7 +95,8 @@ inline constexpr Remote<QVariantList(QString room)> findMasterBaseByrmno{destina
 inline constexpr Remote<double(HotelIds, Num stay)> findInvoiceSumCharge{destination, "findInvoiceSumCharge"};
 
 // Lists. `list` is 1 to 4 for a list of the home screen, otherwise the result of StayLists::serverListNumber(). `page`
-// counts from 1. If `size` is 0, all rows are on one page. `order` has the form " 1=1 order by FIELD desc".
+// counts from 1. If `size` is 0, all rows are on one page. `order` has the form " 1=1 order by FIELD desc", because the
+// server appends it to its own conditions.
 inline constexpr Remote<Container(HotelIds, std::optional<MasterQueryDto>, int page, int size, int list,
                                   TextOrNull order)>
     listReserve1{destination, "listReserve1", NoBusyMask},
@@ -147,8 +156,8 @@ inline constexpr Remote<void(Num stay, QString marks)> updateMasterBaseExtraFlag
 // Unlocks a reservation that the booking centre has locked.
 inline constexpr Remote<void(HotelIds, Num reservation)> updateUnlockedById{destination, "updateUnlockedById"};
 
-// Links two rooms. If `rsvClass` is that of a day use, sends the class of ordinary stays ("F") instead. The meaning of
-// `first` and `second` isn't known.
+// Links two rooms, but isn't called by this program: see updateAddMasterLink(). If `rsvClass` is that of a day use,
+// sends the class of ordinary stays ("F") instead. The meaning of `first` and `second` isn't known.
 inline void addMasterLink(Num stay, Num other, bool first = false, bool second = false,
                           const QString &rsvClass = StayClass::ORDINARY, const Callback<QVariant> &done = {},
                           const Callback<Fault> &failed = {})

@@ -11,6 +11,7 @@ namespace MivoUtil {
 
 using StringUtils::isNotEmpty;
 
+// Fills in the descriptions of the stay's codes.
 void translatePageValues(FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
@@ -100,7 +101,7 @@ Money depositAffectedByCancellation(const FMasterDto &stay)
     auto deposit = std::max(stay.masterBase.pay - stay.masterBase.charge, Money(0));
     auto staysCancelledWithIt = stay.masterLiveList;
     if (stay.isWholeReservation())
-        staysCancelledWithIt += stay.masterLinkList;
+        staysCancelledWithIt += stay.masterLinkList; // its rooms, each with its own list of sharers
     for (const auto &other : std::as_const(staysCancelledWithIt))
         if (other.masterBase.sta == StaySta::RESERVED) // only reserved stays are cancelled
             deposit += depositAffectedByCancellation(other);
@@ -142,7 +143,7 @@ TonightRate getRealRateByMarketActivity(const QVariantList &rows)
             continue;
         const auto type = value(row, "type").toString();
         const bool isNormalRate = type == MarketActivityConstant::DIS_RMFEE;
-        if (isNormalRate) {
+        if (isNormalRate) { // this row comes before those that change the rate
             result.realRate = Money(value(row, "realRate").toDouble());
         } else if (const auto rate = applyMarketActivity(result.realRate, type, value(row, "value").toString())) {
             result.realRate = *rate;

@@ -445,7 +445,7 @@ void RoomFields::handleDepartureEdited()
     if (mustStartToday()) // then the user can only edit the time of the departure
         period.setDepartureTimeAfterArrival(period.dep.time());
     else if (isDateChanged)
-        period.ensureDepartureAfterArrival();
+        period.moveSameDayDepartureAfterArrival();
     if (!validateFields(createDateChecks(period)))
         return;
     showDates(period);
