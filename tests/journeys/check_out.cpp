@@ -400,7 +400,8 @@ private Q_SLOTS:
     }
 
     // The user opens the folio while the terminal is working, and then enters the same pre-authorisation again. The
-    // program reports that the first one is still pending.
+    // program reports that the first one is still pending. The user then selects a deposit, but the terminal's reply is
+    // still that to the pre-authorisation.
     void pendingPreauthorisationIsNotRepeated()
     {
         Journey journey("deposit-once");
@@ -419,6 +420,9 @@ private Q_SLOTS:
         const auto pendingHold = journey.uiText("hold_of").replace("{0}", "80.00");
         QVERIFY(journey.waitForText(journey.uiText("taking_open").replace("{0}", pendingHold)));
         journey.takeScreenshot("again");
+        QTest::qWait(1100); // clicks that directly follow a rejected key are discarded with it
+        QVERIFY(journey.click(journey.uiText("simple_m_prePay")));
+        QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
         QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "done"));
         QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")));

@@ -137,17 +137,18 @@ void AdvanceReceipt::sendPayment()
 {
     // When the result arrives, the screen may show another stay.
     const auto account = stay->masterBase.id;
-    const auto handlePaid = [this, account](const QList<Num> &lines) {
+    const bool isHold = paymentForm->inAuth(); // the user may select the other mode before the result arrives
+    const auto handlePaid = [this, account, isHold](const QList<Num> &lines) {
         if (stay->masterBase.id == account)
-            handlePaymentPosted(lines);
+            handlePaymentPosted(lines, isHold);
     };
     const auto handleFailed = [this, account](const QString &reason) { handlePaymentFailed(account, reason); };
     const bool isValid = paymentForm->submitPayment(*stay, {{this, handlePaid}, {this, handleFailed}});
     if (!isValid)
         return;
     paymentForm->focusAmountOrPhoneCode();
-    pendingPaymentText = Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of",
-                                        paymentForm->lastSubmittedAmountWithSign().toString());
+    pendingPaymentText =
+        Language::text(isHold ? "hold_of" : "payment_of", paymentForm->lastSubmittedAmountWithSign().toString());
     Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
@@ -164,9 +165,8 @@ void AdvanceReceipt::handlePaymentFailed(Num account, const QString &reason)
     Q_EMIT stay.folioChanged(); // the payment may have been posted, although its reply was lost
 }
 
-void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
+void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines, bool isHeld)
 {
-    const bool isHeld = paymentForm->inAuth();
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
     clearForm();

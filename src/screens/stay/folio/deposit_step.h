@@ -25,7 +25,7 @@ public:
 private:
     void confirmAndSendPayment();
     void sendPayment();
-    void handlePaymentPosted(const QList<Num> &lines);
+    void handlePaymentPosted(const QList<Num> &lines, bool isHeld);
     void handlePaymentFailed(Num account, const QString &reason);
     bool isUnansweredPaymentPosted() const;
     void handleLateCardPayment(const CardPayment &latePayment, bool isPosted);
