@@ -7,6 +7,7 @@
 
 #include <QScrollArea>
 
+// The fifth step of the form for a stay. It contains a tile for each action.
 MasterStepContainer5::MasterStepContainer5(ShownStay &stay)
     : StayScreenStep(stay)
     , stayActionList(new ContextActionList<StayActionContext>(this, stayActions(stay),

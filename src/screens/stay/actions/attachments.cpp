@@ -13,7 +13,7 @@ namespace {
 void saveAttachmentCount(Num stayId, int count, const Callback<> &done)
 {
     const auto saveMarks = [=](const std::optional<MasterBase> &base) {
-        if (!base) // the stay no longer exists
+        if (!base) // the stay no longer exists; the form stays open
             return;
         const auto marks = MivoUtil::marksWithAttachmentCount(base->extraFlag, count);
         MasterFacadeService::updateMasterBaseExtraFlag(stayId, marks, done);
@@ -63,6 +63,7 @@ StayRecordListDefinition attachmentListDefinition()
             .isExtraActionEnabledInHistory = true,
             .writeRowCountToStay =
                 [](FMasterDto &stay, int files) {
+                    // saveAttachmentCount() has changed the server's record. This is the copy on the screen.
                     auto &marks = stay.masterBase.extraFlag;
                     marks = MivoUtil::marksWithAttachmentCount(marks, files);
                 }};

@@ -47,13 +47,14 @@ void applyChangeIfRoomIsFree(const FMasterDto &stay, const BatchStayChangeValues
 {
     auto changedStay = stay;
     change.applyTo(changedStay);
-    const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool /*isRoomOccupied*/) {
-        if (soldOutError.isEmpty())
+    // The form of a single stay asks whether to save in spite of some errors. Here, each error prevents the change.
+    const auto saveIfAvailable = [=](const QString &unavailableError, bool /*isSaveImpossible*/) {
+        if (unavailableError.isEmpty())
             saveChangedStay(stay, changedStay, done, failed);
         else
-            failed(createFaultOfStay(stay, soldOutError));
+            failed(createFaultOfStay(stay, unavailableError));
     };
-    checkRoomAvailability(changedStay, stay, {UserManager::sessionContext(), saveUnlessSoldOut});
+    checkRoomAvailability(changedStay, stay, {UserManager::sessionContext(), saveIfAvailable});
 }
 
 void checkAndApplyChange(const FMasterDto &stay, const BatchStayChangeValues &change, const CompletionHandler &done,
@@ -117,8 +118,8 @@ void chooseParallelOrSequentialCalls(const QStringList &ids, const BatchStayChan
         const auto skipStay = [done](const Fault &) { done(); }; // the fault is shown when the stay is changed
         StayDesk::load(id, {login, handleStay}, {login, skipStay});
     };
-    const auto chooseOrder = [proceed](const QString &soldOut, bool /*isRoomOccupied*/) {
-        proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
+    const auto chooseOrder = [proceed](const QString &unavailableError, bool /*isSaveImpossible*/) {
+        proceed(unavailableError.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
     const auto checkNeededRooms = [=] {
         const FMasterDto noRoomsBefore;
@@ -136,7 +137,7 @@ void changeMainGuestsThenCoGuests(const QStringList &ids, const BatchStayChangeV
     const auto coGuestIds = std::make_shared<QStringList>();
     const auto changeUnlessCoGuest = [=](Num id, const CompletionHandler &stayDone, const Callback<Fault> &failed) {
         const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
-            if (!stay)
+            if (!stay) // it no longer exists, so there is nothing to change
                 return stayDone();
             if (!isCoGuestOfAnyMainGuest(*stay, ids))
                 return checkAndApplyChange(*stay, change, stayDone, failed);
@@ -193,7 +194,7 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
     list->setMinimumSize(Theme::size(705), Theme::size(220));
     const auto createCodeInput = [](const char *codeTable) {
         return new SuggestDataInput(SuggestCodeBase,
-                                    [codeTable] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql(codeTable); });
+                                    [codeTable] { return LocalDBUtil::getCodeBaseByParentCode(codeTable); });
     };
     const auto hasRate = [](const FieldTable &form) { return !form.text("realRate").isEmpty(); };
     auto *dialog = new FormDialog(

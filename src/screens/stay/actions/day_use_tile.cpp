@@ -14,8 +14,7 @@
 
 static constexpr auto changePriceRight = "recept!chgrate";
 
-// Despite its name, this form also converts a stay by nights into a day use. With SelectGuestType, Pricing can change
-// the class of a saved stay.
+// This form has no guest type. But only in the mode SelectGuestType, Pricing changes the class of a saved stay.
 DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::SelectGuestType)
@@ -107,7 +106,8 @@ void DayUseToNormalTile::waitForPriceAndValidateAgain()
     waitForPrice([this] { FieldTable::submit({fields}, {this, &DayUseToNormalTile::confirmAndSendConversion}); });
 }
 
-// Returns the names of the co-guests who want to stay longer than the main guest, but would have to leave earlier.
+// Returns the names of the co-guests ("sharers") who want to stay longer than the main guest, but would have to leave
+// earlier.
 static QStringList sharersLeavingEarlier(const FMasterDto &changedStay, const FMasterDto &loadedStay)
 {
     auto stayWithSharers = changedStay;
@@ -130,7 +130,7 @@ void DayUseToNormalTile::confirmAndSendConversion()
 {
     const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;
-    // A user who enters a departure within the next twelve hours clearly wants to give up the nights.
+    // If the user enters a departure within half a day, they clearly mean hours, and want to give up the nights.
     const auto twelveHoursLater = std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     const bool hasUserGivenUpNights = isEdited && base.dep < twelveHoursLater;
     // Co-guests only have to leave earlier if the stay becomes a day use. The question below is about that.
@@ -146,7 +146,8 @@ void DayUseToNormalTile::confirmAndSendConversion()
 
 void DayUseToNormalTile::sendConversion()
 {
-    // The request has failed, or the user has kept a colleague's change.
+    // The request has failed, or the user has kept a colleague's change. In the second case, the fault has no text, and
+    // showFault() only reloads the stay.
     const auto handleFault = [this](const Fault &fault) {
         const auto reloadStay = [this] {
             stay.fetchAndMerge();

@@ -5,8 +5,8 @@
 
 class QLabel;
 
-// Converts a day use (a stay by the hour) into a stay by nights, or the reverse. The user enters the new departure
-// and price.
+// Converts a day use (a stay by the hour) into a stay by nights. Despite its name, also does the reverse. The user
+// enters the new departure and price.
 class DayUseToNormalTile : public Tile
 {
     Q_OBJECT
@@ -30,6 +30,7 @@ private:
     // Asks for confirmation if booked nights would be lost, or if a co-guest would have to leave earlier.
     void confirmAndSendConversion();
     void sendConversion();
+    // `merged` contains the conversion and the changes of colleagues. `serverStay` is the stay without the conversion.
     void sendMergedConversion(const FMasterDto &merged, const FMasterDto &serverStay, const Callback<Fault> &failed);
     void closeAndReloadStay();
 

@@ -24,13 +24,13 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     , pricing([this]() -> FMasterDto & { return stayWithNewRoom; })
     , newRoomInput(new SuggestDataInput(SuggestRmno, std::bind_front(&ChangeRoomTile::fetchVacantRooms, this)))
     , fields(new FieldTable(
-          this, {{"rmno", "room_change_to", newRoomInput, {.check = required("house_no_not_null")}},
-                 {"reason",
-                  "change_house_reason_colon",
-                  new SuggestDataInput(SuggestCodeBase,
-                                       [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("rmchg_reason"); }),
-                  {.check = required("change_house_reason_not_null")}},
-                 {"remark", "remark", new QLineEdit}}))
+          this,
+          {{"rmno", "room_change_to", newRoomInput, {.check = required("house_no_not_null")}},
+           {"reason",
+            "change_house_reason_colon",
+            new SuggestDataInput(SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCode("rmchg_reason"); }),
+            {.check = required("change_house_reason_not_null")}},
+           {"remark", "remark", new QLineEdit}}))
 {
     // Keeps the focus in this field until the entered number is checked. Otherwise, a user who corrects the number
     // could type it into the field for the reason.
@@ -75,25 +75,25 @@ void ChangeRoomTile::opened()
 void ChangeRoomTile::doOk()
 {
     const auto fetchCurrentStay = [this] {
-        StayDesk::fetchCurrentStay(stay.loadedRecord(), {this, &ChangeRoomTile::confirmOverwritingNewRoom},
+        StayDesk::fetchCurrentStay(stay.loadedRecord(), {this, &ChangeRoomTile::confirmOverwritingColleaguesMove},
                                    createFaultMessageCallback(this));
     };
     FieldTable::submit({fields}, {this, fetchCurrentStay});
 }
 
 // If a colleague has already moved the guests, asks whether to move them again.
-void ChangeRoomTile::confirmOverwritingNewRoom(const FMasterDto &current)
+void ChangeRoomTile::confirmOverwritingColleaguesMove(const FMasterDto &current)
 {
     currentStay = current;
     const auto room = current.masterBase.rmno;
     if (room == stay.loadedRecord().masterBase.rmno)
         return confirmAndMoveAllGuests();
-    const auto keepNewRoom = [this] {
+    const auto keepColleaguesMove = [this] {
         stay.fetchAndMerge();
-        closeApp();
+        closeApp(); // closes this form
     };
     confirmOverwritingServerChanges(u'\n' + Language::text("room_no") + ": " + room,
-                                    {this, &ChangeRoomTile::confirmAndMoveAllGuests}, {this, keepNewRoom});
+                                    {this, &ChangeRoomTile::confirmAndMoveAllGuests}, {this, keepColleaguesMove});
 }
 
 // All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
@@ -123,7 +123,8 @@ void ChangeRoomTile::askIfUpgradeIsFreeAndMoveGuests()
     pricing.resetForLoadedStay(stayWithNewRoom);
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
-    // If the entered room isn't in the list of vacant rooms, its type is unknown, and stays empty here.
+    // If the list of vacant rooms couldn't be fetched, any number is accepted. The type of the room is then unknown,
+    // and stays empty here.
     const RoomTypeAndNumber newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool keepsPrice) {
         setNewRoom(newRoom, paidRmtype, keepsPrice);
@@ -165,6 +166,7 @@ void ChangeRoomTile::saveWhenPriceIsKnown()
     };
     const auto stopWaiting = [this] { pricing.resetForLoadedStay(stayWithNewRoom); }; // cancels the check below, too
     const auto busy = Service::createWindowBlockingToken({this, stopWaiting});
+    // Waits for the price before the check.
     pricing.checkPricePermission({this, releaseAfter(busy, saveIfPriceIsKnown)});
 }
 
@@ -173,7 +175,7 @@ static void sendRoomChange(const std::function<void(const Callback<FMasterDto> &
                            const MasterBase &movedStay, const Callback<FMasterDto> &saved,
                            const Callback<Fault> &failed)
 {
-    auto *login = UserManager::sessionContext();
+    auto *login = UserManager::sessionContext(); // the outcome matters even if the user has left the screen
     const auto checkOutcome = [=](const Fault &fault) {
         if (PendingRequest::isCertainlyNotProcessed(fault))
             return failed(fault);

@@ -26,7 +26,7 @@ private:
     void fetchVacantRooms(const SuggestedRecordsCallback &found) const;
     // Tells the user why the entered room isn't in the list of vacant rooms.
     void showRoomConflict(const QString &rmno);
-    void confirmOverwritingNewRoom(const FMasterDto &current);
+    void confirmOverwritingColleaguesMove(const FMasterDto &current);
     void confirmAndMoveAllGuests();
     void askIfUpgradeIsFreeAndMoveGuests();
     // Writes the new room to `stayWithNewRoom`, and fetches its price. `keepsPrice`: the guests still pay for

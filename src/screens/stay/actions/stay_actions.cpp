@@ -57,12 +57,13 @@ auto createStatusCheck(QStringView states)
     return [states](const ActionContext &context) { return context.hasOneOfStatuses(states); };
 }
 
-// Like createStatusCheck(), but false for house accounts, which have no guest and no room.
+// False for house accounts, which have no guest and no room.
+bool isGuestStay(const ActionContext &context) { return context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT; }
+
+// Like createStatusCheck(), but false for house accounts.
 auto createNonHouseAccountStatusCheck(QStringView states)
 {
-    return [states](const ActionContext &context) {
-        return context.hasOneOfStatuses(states) && context.stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
-    };
+    return [states](const ActionContext &context) { return context.hasOneOfStatuses(states) && isGuestStay(context); };
 }
 
 // Whether the order comes from an online marketplace and is paid after the departure.
@@ -105,7 +106,7 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
         // After a cancellation, reminds the user of amounts that are still held on the guest's card.
         if (current.masterBase.sta == StaySta::CANCELLED)
             CardHolds::showCancelledStayHoldNotices(current);
-        else
+        else // only the check-in was cancelled, so the stay is reserved again
             CardHolds::dismissNotices(current);
     });
 }
@@ -162,7 +163,7 @@ void reloadStayCheckedInAgain(ShownStay &shownStay, const MasterBase &before, co
             Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(current));
         done();
         // The nights since the check-out weren't charged. Only the user knows whether the guest has slept here.
-        const auto checkOut = before.dep;
+        const auto checkOut = before.dep; // other callers know a more exact time
         const auto nightsNotice = unchargedNightsNotice(before, checkOut);
         if (!nightsNotice.isEmpty())
             TheAlert::show(nightsNotice);
@@ -251,7 +252,7 @@ void cancelCheckInAndRoom(ShownStay &shownStay, const ActionContext &context, co
     // meanwhile.
     const auto cancelRoomIfReserved = [=, &shownStay](const FMasterDto &current) {
         if (current.masterBase.sta == StaySta::RESERVED)
-            cancelReservedRoom(shownStay, context, done);
+            cancelReservedRoom(shownStay, context, done); // for a co-guest, this only cancels their own stay
         else
             showCancelledStay(current);
     };
@@ -278,13 +279,14 @@ QString questionWithGuestNames(const ActionContext &context, const char *questio
     return TheAlert::formatQuestionWithNames(Language::text(question), names);
 }
 
-// A co-guest can't cancel the main guest's room.
+// A co-guest ("sharer") can't cancel the main guest's room.
 bool canCancelReservedRoom(const ActionContext &context) { return hasReservation(context) && !context.stay.isSharer(); }
 
 void reloadStayAndShowRates(ShownStay &shownStay, const CompletionHandler &done)
 {
     const auto showRates = [&shownStay, done](const FMasterDto &) {
-        Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP3);
+        constexpr auto stepWithRate = StaticConst::MASTER_STEP3;
+        Q_EMIT shownStay.stepRequested(stepWithRate);
         done();
     };
     shownStay.fetchAndMerge({&shownStay, showRates});
@@ -382,7 +384,8 @@ void fetchCardAndPayNights(ShownStay &shownStay, const CompletionHandler &done)
 Tile *createPayWithPointsForm(ShownStay &shownStay)
 {
     const auto getInitialValues = [](const FMasterDto &stay) {
-        return QVariant(QVariantMap{{"card", stay.memberCardNumbers().join(u'，')}});
+        constexpr auto separatorInText = u'，'; // this text is only shown
+        return QVariant(QVariantMap{{"card", stay.memberCardNumbers().join(separatorInText)}});
     };
     const auto save = [&shownStay](const FormEdits &, const CompletionHandler &done) {
         fetchCardAndPayNights(shownStay, done);
@@ -423,7 +426,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .shortcut = 'H',
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasOneOfStatuses(StatusGroup::inHouse) && !context.isArchived;
+                 return context.hasOneOfStatuses(StatusGroup::inHouse) && !context.stay.isHistory();
              },
          .makeFormTile = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
@@ -434,7 +437,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                  return context.hasOneOfStatuses(StatusGroup::inHouse) && !context.stay.isNew() &&
                         !context.stay.isWholeReservation();
              },
-         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::inHouse),
+         .isEnabled = isGuestStay,
          .makeFormTile = createRecordsTileFactory(shownStay, wakeUpCallListDefinition)},
         {.caption = "message",
          .icon = "message",
@@ -463,7 +466,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                  return context.hasOneOfStatuses(StatusGroup::reservedOrInHouse) && !context.stay.isNew() &&
                         !context.stay.isWholeReservation() && !context.stay.masterLinkList.isEmpty();
              },
-         .isEnabled = createNonHouseAccountStatusCheck(StatusGroup::reservedOrInHouse),
+         .isEnabled = isGuestStay,
          .permission = "resrv!modify!bat",
          .allowsSupervisorOverride = true,
          .execute =
@@ -520,7 +523,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .refusalReason =
              [](const ActionContext &context) { return MivoUtil::sharerNoticeNamingMainGuest(context.stay); },
          .makeFormTile = [&shownStay]() -> Tile * { return new DayUseToNormalTile(shownStay); }},
-        {.caption = "part_time",
+        {.caption = "part_time", // changes the departure
          .icon = "clock",
          .isShown =
              [](const ActionContext &context) {
@@ -562,6 +565,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .permission = "recept!fit!mem",
          .refusalReason =
              [](const ActionContext &context) {
+                 // A stay can only leave the group after the check-in.
                  return context.hasOneOfStatuses(StatusGroup::reserved) ? "vad_order_state_unavailable" : "";
              },
          .question = "ok_house_out",
@@ -570,7 +574,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
          .icon = "close",
          .isShown =
              [](const ActionContext &context) {
-                 return context.hasOneOfStatuses(StatusGroup::reserved) && !context.isArchived &&
+                 return context.hasOneOfStatuses(StatusGroup::reserved) && !context.stay.isHistory() &&
                         !context.stay.isNew() && !isPostpaidByMarketplace(context);
              },
          .refusalReason = [](const ActionContext &context) { return cancellationRefusalReason(context.stay); },

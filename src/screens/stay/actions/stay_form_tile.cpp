@@ -18,6 +18,7 @@ StayFormTile::StayFormTile(ShownStay &stay, const QList<FormField> &fields, Init
 
 void StayFormTile::opened()
 {
+    // Only has an effect in the forms of createStayFieldsFormTile(), which adds this lock reason.
     fields->lock("readOnly", StayDesk::isReadOnly(*stay));
     fields->show(getInitialValues(*stay));
 }
@@ -47,7 +48,7 @@ static void saveStayFields(ShownStay &stay, const FormEdits &input, const Comple
     const RecordStore<FMasterDto> stays{
         .find =
             [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &handleCurrent) {
-                // handleCurrent() expects a std::optional.
+                // handleCurrent() expects a std::optional. passStay() gets the same owner as handleCurrent().
                 const auto passStay = [handleCurrent](const FMasterDto &stay) { handleCurrent(stay); };
                 StayDesk::fetchCurrentStay(loaded, {handleCurrent, passStay}, done.failureCallback());
             },

@@ -53,7 +53,7 @@ StayRecordListDefinition::RowAction toRowAction(Call call)
 }
 
 // Returns the current time of the hotel's server. Wake-up calls follow the clock of the server, and the clock of this
-// workstation may be wrong.
+// workstation may be wrong. DateUtils::serverTime() would be too early: it is the time of the server's latest reply.
 QDateTime currentHotelTime() { return DateUtils::toServerClockTime(DateUtils::localTime()); }
 
 // Returns the next 7:00 as the default of a new call.
@@ -113,12 +113,13 @@ void fetchWakeUpCalls(Num stay, const QString &roomAndGuest, const ListCallback 
 
 const RecordStore<AlarmClock> wakeUpCallRecordStore{
     .find = createFetchRecordFromListFunction<AlarmClock>([](const AlarmClock &shownCall, const ListCallback &rows) {
-        const auto &textWithCurrentRoom = shownCall.body; // updated when the list was loaded
-        fetchWakeUpCalls(shownCall.accnt, textWithCurrentRoom, rows);
+        // The text of the call also begins with the current room and name. They were updated when the list was loaded.
+        const auto &roomAndGuest = shownCall.body;
+        fetchWakeUpCalls(shownCall.accnt, roomAndGuest, rows);
     }),
     .add = addWakeUpCall,
     .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
-        // A new time also reactivates a call that was already done.
+        // This also reactivates a call that was already done, because `timeToLive` then contains AsyncMessage::Done.
         if (call.times != before.times) {
             const auto createdAt = call.timestamp.orZero();
             call.timeToLive = wakeUpCallExpiryTime(call) - createdAt;
@@ -264,9 +265,9 @@ StayRecordListDefinition wakeUpCallListDefinition()
             .fetchRows =
                 [timeInput](const FMasterDto &stay, const ListCallback &rows) {
                     // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
-                    // field would order a call for June 30 of next year.
-                    timeInput->ddf->selectableRange = {currentHotelTime().date(),
-                                                       std::max(stay.masterBase.dep, defaultWakeUpTime()).date()};
+                    // field would order a call for June 30 of next year. The proposed time is always allowed.
+                    const auto lastTime = std::max(stay.masterBase.dep, defaultWakeUpTime());
+                    timeInput->ddf->selectableRange = {currentHotelTime().date(), lastTime.date()};
                     fetchWakeUpCalls(stay.masterBase.id, stay.roomAndGuestName(), rows);
                 },
             .fields = {{"times", "wakeup_time", timeInput, {.check = pastWakeUpTimeError}},
@@ -302,7 +303,7 @@ StayRecordListDefinition rentalListDefinition()
     const auto isLentOut = [](const QVariant &row) { return value(row, "sta").toString() == Rental::WithGuest; };
     auto store = rentalRecordStore;
     store.add = [withPriceOfItem](const Rental &rental, const auto &saved) {
-        rentalRecordStore.add(withPriceOfItem(rental), saved);
+        Rental::lendItem(withPriceOfItem(rental), saved, saved.failureCallback());
     };
     store.update = [withPriceOfItem](const Rental &rental, const auto &saved) {
         RentalFacadeService::updateRental(withPriceOfItem(rental), saved);
@@ -419,7 +420,8 @@ StayRecordListDefinition linkedRoomListDefinition()
     constexpr auto mainGuestsWithRoomCondition = "a.master_id = a.id and a.rmno <> ''";
     auto *roomInput =
         new SuggestDataInput(roomsInHouse, createServerListSource("list_master_cur_f", mainGuestsWithRoomCondition));
-    // A room is identified by the stay of its main guest. This id is set when the form is shown.
+    // A room is identified by the stay of its main guest. The record of the form contains this id, too, but
+    // roomLinkError() only gets the entered room number. Set when the form is shown.
     const auto shownRoomId = std::make_shared<Num>();
     const auto roomLinkError = [roomInput, shownRoomId](const QVariant &rmno) -> QString {
         if (rmno.toString().isEmpty())
@@ -464,13 +466,13 @@ StayRecordListDefinition linkedRoomListDefinition()
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
 StayRecordListDefinition couponListDefinition()
 {
-    const bool canUseCoupons = !isOptionOn("coupon", "only_group_Use");
+    const bool canOnlyHotelGroupUseCoupons = isOptionOn("coupon", "only_group_Use"); // and not a single hotel
     return {.columns = {{"couponCode", "code", 70},
                         {"couponName", "coupon", 150},
                         {"no", "couponno", 110},
                         {"eDate", "board_out_until", 80}},
             .fetchRows = fetchCoupons,
-            .extraActionTextKey = canUseCoupons ? "coupon_use" : nullptr,
+            .extraActionTextKey = canOnlyHotelGroupUseCoupons ? nullptr : "coupon_use",
             .runExtraAction = checkAndUseCoupon,
             .onChanged = [] {
                 const QList<Num> unknownLines; // if a payment was posted, its id isn't known here

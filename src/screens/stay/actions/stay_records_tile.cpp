@@ -16,8 +16,10 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
     datagrid->setRowIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
     // If the records have no fields to edit, their list fills the whole tile.
-    if (list.fields.isEmpty())
-        Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
+    if (list.fields.isEmpty()) {
+        auto *wholeTile = Tile::content(); // content() is only the form in it
+        Column{noMargin, {datagrid, 1}}.attachTo(wholeTile);
+    }
     if (list.extraActionTextKey)
         setText(otherBtn, list.extraActionTextKey);
     connect(datagrid, &Grid::rowSelectionChanged, this, &StayRecordListTile::updateExtraActionButton);
@@ -31,7 +33,7 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordListDefi
 void StayRecordListTile::opened()
 {
     const bool isReadOnly = stay->isHistory() || !listDefinition.createPrefilledRow;
-    isCloseMode = isReadOnly; // shows the rows without buttons to change them
+    isCloseMode = isReadOnly; // in "close mode", the user can only look at the rows and close the tile
     datagrid->setRows(QVariantList());
     setMode(ADD_MODE);
     reloadRows(FormInput::Keep);
@@ -67,14 +69,14 @@ void StayRecordListTile::setMode(int mode)
 {
     isFormForNewRow = isSaved = false;
     TileWithList::setMode(mode);
-    const bool isRowSelected = !isCloseMode && mode == LIST_MODE;
+    const bool canChangeSelectedRow = !isCloseMode && mode == LIST_MODE; // in the other modes, a form is being edited
     content()->setVisible(!isCloseMode || !listDefinition.fields.isEmpty());
-    modifyBtn->setVisible(isRowSelected && listDefinition.areRowsEditable);
-    delBtn->setVisible(isRowSelected && listDefinition.removeRow);
+    modifyBtn->setVisible(canChangeSelectedRow && listDefinition.areRowsEditable);
+    delBtn->setVisible(canChangeSelectedRow && listDefinition.removeRow);
     // A read-only list may still have an extra action.
     const bool isActionAllowed = listDefinition.isExtraActionEnabledInHistory || !stay->isHistory();
     const bool hasReadOnlyAction = isCloseMode && isActionAllowed;
-    otherBtn->setVisible(listDefinition.extraActionTextKey && (isRowSelected || hasReadOnlyAction));
+    otherBtn->setVisible(listDefinition.extraActionTextKey && (canChangeSelectedRow || hasReadOnlyAction));
     updateExtraActionButton();
     if (mode == ADD_MODE)
         reset();
@@ -86,6 +88,7 @@ void StayRecordListTile::updateExtraActionButton()
                          listDefinition.isExtraActionEnabled(datagrid->selectedItem()));
 }
 
+// Shows the selected row in the form.
 void StayRecordListTile::bindingVO()
 {
     const auto row = datagrid->selectedItem();
@@ -93,9 +96,11 @@ void StayRecordListTile::bindingVO()
         fields->show(row);
 }
 
+// Prepares the form for a new row. After setMode() has done this, a timer of the base class calls this function again.
+// The user may have begun to fill in the form by then, so the second call does nothing.
 void StayRecordListTile::reset()
 {
-    if (!listDefinition.createPrefilledRow || isFormForNewRow) // the form may already contain input for the new row
+    if (!listDefinition.createPrefilledRow || isFormForNewRow)
         return;
     isFormForNewRow = true;
     fields->show(listDefinition.createPrefilledRow(*stay));
@@ -103,7 +108,7 @@ void StayRecordListTile::reset()
 
 CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const char *successTextKey)
 {
-    const auto closeAfterSuccess = [this, successTextKey] {
+    const auto lockFormAndShowChangedRows = [this, successTextKey] {
         isSaved = true;
         // Keeps the focus in the form, so that Esc still closes it.
         if (content()->isAncestorOf(window()->focusWidget()))
@@ -121,7 +126,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
         };
         showFault(fault, {this, reloadList});
     };
-    return {this, closeAfterSuccess, reloadAfterFault};
+    return {this, lockFormAndShowChangedRows, reloadAfterFault};
 }
 
 // `continueSave` continues the save of the whole screen, if there is one.
@@ -132,11 +137,11 @@ void StayRecordListTile::showChangedRows(const Callback<> &continueSave)
         continueSave();
         refresh();
     };
-    if (listDefinition.reloadsStayAfterChange)
-        return stay.fetchAndMerge({this, [show](const FMasterDto &) { show(); }});
     if (listDefinition.onChanged)
         listDefinition.onChanged();
-    stay.fetchNotes();
+    if (listDefinition.reloadsStayAfterChange)
+        return stay.fetchAndMerge({this, [show](const FMasterDto &) { show(); }});
+    stay.fetchNotes(); // the summary beside the form lists messages, wake-up calls, rentals and fixed charges
     show();
 }
 
@@ -160,11 +165,11 @@ void StayRecordListTile::runActionOnSelectedRow(const StayRecordListDefinition::
 
 void StayRecordListTile::delButton_clickHandler()
 {
-    const auto rows = datagrid->selectedItems();
-    if (rows.isEmpty())
+    const auto selectedRow = datagrid->selectedItems(); // only one row can be selected
+    if (selectedRow.isEmpty())
         return;
-    const auto question =
-        TheAlert::formatQuestionWithNames(Language::text("yes_want_delete"), datagrid->rowNamesForMessages(rows));
+    const auto question = TheAlert::formatQuestionWithNames(Language::text("yes_want_delete"),
+                                                            datagrid->rowNamesForMessages(selectedRow));
     TheAlert::confirm(question, {this, [this] { runActionOnSelectedRow(listDefinition.removeRow); }});
 }
 

@@ -31,7 +31,7 @@ struct StayRecordListDefinition
     RowAction runExtraAction{};
     // Whether the extra action is also available for archived stays. Only set this if the action changes nothing.
     bool isExtraActionEnabledInHistory = false;
-    std::function<void()> onChanged{}; // called after a change, unless reloadsStayAfterChange is set
+    std::function<void()> onChanged{}; // called after a change
     // Stores the new number of rows in the stay's record. Unset if the record has no such number.
     std::function<void(FMasterDto &stay, int rows)> writeRowCountToStay{};
     bool reloadsStayAfterChange = false; // the stay has to be reloaded after a change
