@@ -134,7 +134,8 @@ void StayPage::opened()
 void StayPage::setPageValues()
 {
     const int maxNights = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
-    roomFields->maxNights = maxNights > 0 ? maxNights : defaultMaxNights; // the hotel may not have set this option
+    const bool isOptionSet = maxNights > 0;
+    roomFields->maxShortStayNights = isOptionSet ? maxNights : defaultMaxNights;
     guests->showGuests();
     guests->setEditable(!StayFieldLocks(*stay).areAllFieldsLocked);
     roomFields->setPageValues();

@@ -133,7 +133,7 @@ void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> u
                                                                 const QList<RsvRate> &changedNights)
 {
     if (uncheckedNights.isEmpty()) {
-        const auto closeAndProceed = [this](const QVariant &) { close(); };
+        const auto closeAndProceed = [this](const QVariant &) { close(); }; // unlike dismiss(), calls `proceed`
         FMasterFacadeService::updateRsvRateList(QVariant::fromValue(changedNights), {this, closeAndProceed});
         return;
     }
@@ -187,11 +187,11 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
     setTabOrderByLayout(content());
 }
 
-void EditRsvRateForLBF::setPriceOfNights(const QDate &first, const QDate &last, const QString &price)
+void EditRsvRateForLBF::setPriceOfNights(const QDate &first, const QDate &last, const QString &priceText)
 {
     for (int i = 0; i < nights.size(); ++i) {
         const auto day = nights[i].rsvDate.date();
         if (day >= first && day <= last)
-            priceInputs[i]->setText(price);
+            priceInputs[i]->setText(priceText);
     }
 }

@@ -45,8 +45,8 @@ private:
     QLabel *sumLabel;
 };
 
-// The dialog for long stays. It can also set one price for a range of nights, because editing each night would take
-// too long.
+// The dialog for long stays, which the name calls "LBF". It can also set one price for a range of nights, because
+// editing each night would take too long.
 class EditRsvRateForLBF : public ResrvEditRsvRateCalloutPanel
 {
     Q_OBJECT
@@ -55,6 +55,6 @@ public:
     EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable);
 
 private:
-    // `last` is included.
-    void setPriceOfNights(const QDate &first, const QDate &last, const QString &price);
+    // `last` is included. An empty text clears the prices.
+    void setPriceOfNights(const QDate &first, const QDate &last, const QString &priceText);
 };

@@ -63,7 +63,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *changePr
 void PriceFields::createFields()
 {
     const auto fetchRateCodes = [this](const SuggestedRecordsCallback &answer) {
-        // SuggestDataInput sets this callback while it calls the function.
+        // The field that needs the codes calls this function within a BackgroundCallScope, whose callback shows errors
+        // in this field.
         const auto &showErrorInRequestingField = BackgroundCallScope::current()->onFailure;
         pricing.fetchRatecodes(answer, showErrorInRequestingField);
     };
@@ -75,6 +76,7 @@ void PriceFields::createFields()
         .check = [this](const QVariant &code) { return validateRatecode(code.toString()); },
         .possibleLockReasons = {"rate", "setByCard"},
         .isShown = [this] { return !pricing.isSoldByHour(); }};
+    // Unlike the nightly code, the hourly one isn't locked if the booking centre sets the rate.
     const FieldRules hourlyRatecodeFieldRules{.check = required("room_rate_code_null"),
                                               .possibleLockReasons = {"all", "setByMainGuest"},
                                               .isShown = [this] { return pricing.isSoldByHour(); },
@@ -86,10 +88,10 @@ void PriceFields::createFields()
                           {"ratecode", emptyText, hourlyRatecodeInput, hourlyRatecodeFieldRules},
                           {notInRecord, "house_price_colon", todayprice, priceRules}};
     packagesField = {"packages", "packrate_colon", packagesInput, {.possibleLockReasons = {"all", "roomsAssigned"}}};
-    createReasonFields();
+    createReasonAndAgreedPriceFields();
 }
 
-void PriceFields::createReasonFields()
+void PriceFields::createReasonAndAgreedPriceFields()
 {
     auto *reasonInput = new SuggestDataInput(SuggestDescReason, createServerListSource("descReason"));
     const auto needsReason = [this] { return pricing.requiresPriceReason(); };
@@ -98,7 +100,7 @@ void PriceFields::createReasonFields()
                            .possibleLockReasons = {"roomsAssigned", "setByMainGuest"},
                            .isShown = needsReason};
     if (!pricing.usesGuestType()) {
-        reasonFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules}};
+        reasonOrAgreedPriceFields = {{"dscReason", "preferential_reason", reasonInput, reasonRules}};
         return;
     }
     // The user only has to give a reason if the price differs from the agreed one. Until then, the form shows the
@@ -111,7 +113,7 @@ void PriceFields::createReasonFields()
     // The narrow rows of a reservation only show the agreed price if the actual price differs.
     const auto isAgreementPriceVisible = [=, this] { return !pricing.isBlock() || needsReason(); };
     constexpr auto notInRecord = "", emptyText = "";
-    reasonFields = {
+    reasonOrAgreedPriceFields = {
         {"dscReason", "preferential_reason", reasonInput, reasonRules},
         {notInRecord, emptyText, agreementPrice, {.isShown = isAgreementPriceVisible, .isBesidePreviousField = true}}};
 }
@@ -121,7 +123,8 @@ bool PriceFields::isPriceKnown() const
     const double price = todayprice->value();
     if (price > 0)
         return true;
-    if (qIsNaN(price))
+    const bool isTextInvalid = qIsNaN(price);
+    if (isTextInvalid)
         return false;
     // An empty field also has the value 0. This is only a price if the record contains one.
     const bool hasPriceQueryFailed = pricing.needsPriceQueryRetry();
@@ -224,6 +227,7 @@ void PriceFields::showRecord(FieldTable *table)
     if (shownPrice != pricing.pricedFields().realRate)
         updatePriceField();
     if (priceReasonCaption) {
+        // A block never shows the agreed price without the reason.
         const bool isReasonShown = pricing.isBlock() || pricing.requiresPriceReason();
         setCaption(priceReasonCaption, isReasonShown ? "reason" : "agreement_price");
         agreementPrice->setText(pricing.pricedFields().negoRate.toString());
@@ -273,7 +277,7 @@ void PriceFields::updateFieldLocks(FieldTable *table)
     table->lock("rate", isRateFixed);
     table->lock("roomsAssigned", pricing.hasBlockAssignedRooms());
     table->lock("setByCard", pricing.isRatecodeFixedByCard());
-    table->lock("setByMainGuest", locks.areRoomAndPriceLocked);
+    table->lock("setByMainGuest", locks.areRoomAndPriceLocked); // in the stay of a co-guest
     // If the booking centre sets the rate, only the fields with the lock "rate" are read-only, and not those with the
     // lock "all".
     table->lock("all", locks.areAllFieldsLocked);

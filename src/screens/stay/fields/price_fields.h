@@ -19,9 +19,11 @@ public:
     // `changePricePermission` is the permission that a user needs to change prices.
     PriceFields(ShownStay &stay, Pricing &pricing, const char *changePricePermission);
     // Returns all fields in their usual order.
-    QList<FormField> fields() const { return codeAndPriceFields + reasonFields + QList{packagesField}; }
+    QList<FormField> fields() const { return codeAndPriceFields + reasonOrAgreedPriceFields + QList{packagesField}; }
     QList<FormField> codeAndPriceFields;
-    QList<FormField> reasonFields; // the reason for a custom price and, in forms with a guest type, the agreed price
+    // The reason for a price that differs from the agreed one. Until the user enters such a price, the one-page forms
+    // show the agreed price instead.
+    QList<FormField> reasonOrAgreedPriceFields;
     FormField packagesField{};
 
     void showRecord(FieldTable *table);
@@ -30,7 +32,7 @@ public:
     void updateFieldLocks(FieldTable *table);
     void fetchNightPrices();
 
-    ResrvSuggestNumbericTextInput *const todayprice; // the price of a night
+    ResrvSuggestNumbericTextInput *const todayprice; // despite its name, the price of each night
 
 Q_SIGNALS:
     void priceEdited();
@@ -38,7 +40,7 @@ Q_SIGNALS:
 
 private:
     void createFields();
-    void createReasonFields();
+    void createReasonAndAgreedPriceFields();
     void connectFields();
     bool requiresPrice() const { return pricing.rateKind().priceUnit != RateKind::Free; }
     bool isPriceKnown() const;

@@ -90,7 +90,8 @@ void RateCategoryFields::createFields()
         .possibleLockReasons = {"all", "setByMainGuest"},
         .isShown = [this] { return pricing.payerRateKind().requiredPartner == RateKind::Promotion; },
         .isBesidePreviousField = true};
-    // These fields have no names, because their values are written by Pricing and by cardAndPromotionFieldTable.
+    // The forms show and check these fields. The names are empty, because the forms don't write the values: Pricing
+    // writes the company, and cardAndPromotionFieldTable the card and the promotion.
     partnerFields = {{"", "", companyInput, companyFieldRules},
                      {"", "", vipnoInput, cardFieldRules},
                      {"", "", promotionInput, promotionFieldRules}};
@@ -173,8 +174,8 @@ void RateCategoryFields::focusPartnerField()
 
 void RateCategoryFields::setPageValues()
 {
-    // Removes text that the user has typed for the previous record. If the user had cleared the field, getPageValues()
-    // would otherwise remove the new record's card.
+    // Removes what the user has typed for the previous record, because show() could keep it. If the user had cleared
+    // the field, getPageValues() would then remove the new record's card.
     vipnoInput->setText({});
     cardAndPromotionFieldTable->show(stay->masterBase);
 }

@@ -55,13 +55,13 @@ private:
     ShownStay &stay;
     Pricing &pricing;
     ElidedLabel *partnerCaption;
-    ElidedLabel *showInfoBody; // the name of the card's holder
+    ElidedLabel *showInfoBody; // the "info" is the name of the card's holder
     SuggestDataInput *promotionInput;
     QList<FormField> categoryFields; // empty if the user selects the rate code or the guest type instead
     // The company in the field, and what it was shown for.
     struct ShownCompany
     {
-        double id = 0;
+        double id = 0; // from payingCompanyId()
         const RateKind *payerRateKind = nullptr;
         Num stayId{};
         bool operator==(const ShownCompany &) const = default;

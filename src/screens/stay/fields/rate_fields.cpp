@@ -30,7 +30,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     , stay(stay)
     , pricing(pricing)
     , changePricePermission(changePricePermission)
-    , realRateT(new ElidedLabel)
+    , realRateT(new ElidedLabel) // tonight's price
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
@@ -46,7 +46,8 @@ void RateFields::connectFields()
     for (auto *table : fieldTables())
         connect(table, &FieldTable::edited, this,
                 [this, table](const QByteArray &name) { handleFieldEdited(table, name); });
-    if (guestGroup) {
+    const bool hasGuestTypeButtons = guestGroup != nullptr;
+    if (hasGuestTypeButtons) {
         connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this, [this](int type) {
             pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
             refreshAfterEdit();
@@ -113,14 +114,14 @@ void RateFields::createRateFields()
     } else if (pricing.rateSelectionCriterion() == Pricing::SelectRatecode) {
         // In the quick check-in, the rate code and its price come first. The fields for the company, card or promotion
         // on which the rate is based follow them.
-        auto reasonField = priceFields.reasonFields.first();
+        auto reasonField = priceFields.reasonOrAgreedPriceFields.first();
         reasonField.caption = "reason";
         auto cardHolderField = rateCategoryFields.cardHolderField;
         cardHolderField.rules.takesWholeRow = false;
         fields = codeAndPriceFields + rateCategoryFields.partnerFields;
         fields << priceFields.packagesField << reasonField << cardHolderField << tonightField << nightsField;
     } else { // the step-by-step forms
-        fields = rateCategoryFields.fields() + codeAndPriceFields + priceFields.reasonFields;
+        fields = rateCategoryFields.fields() + codeAndPriceFields + priceFields.reasonOrAgreedPriceFields;
         fields << tonightField << priceFields.packagesField << nightsField;
     }
     rateFieldTable = new FieldTable(this, fields);
@@ -179,8 +180,10 @@ SuggestDataInput *RateFields::createMarketActivityInput()
         QDateTime bookingTime; // only sent for reservations
         if (pricing.isBlock()) {
             const auto &block = stay->rsvSrcList[pricing.blockIndex()];
-            roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(*stay, block);
-            bookingTime = base.createDatetime.isValid() ? base.createDatetime : QDateTime::currentDateTime();
+            const int otherRooms = block.rmnum; // rooms that have neither a guest nor a number yet
+            roomCount = otherRooms + countBlockRoomsWithGuestOrNumber(*stay, block);
+            const bool isBookedNow = !base.createDatetime.isValid();
+            bookingTime = isBookedNow ? QDateTime::currentDateTime() : base.createDatetime;
         }
         const QString walkInChannel = "WLK"; // reservations are searched with it, too
         MarketActivityFacadeService::listMarketActivityCodeInput(
@@ -276,7 +279,8 @@ void RateFields::updateFieldLocks()
         salesFields->lock("reserved", isRateFixed);
         salesFields->lock("closed", locks.areAllFieldsLocked);
     } else {
-        // After the guest has left, the user can still correct most of these fields.
+        // After the guest has left, the user can still correct most of these fields. In the one-page forms, the type of
+        // the reservation is an exception.
         const bool isStayClosed = locks.areAllFieldsLocked;
         salesFields->lock("activity", isRateFixed && !isStayClosed);
         salesFields->lock("reserved", locks.areRoomAndPriceLocked || (isOnePageForm && isStayClosed));

@@ -29,9 +29,10 @@ public:
 
     RateCategoryFields rateCategoryFields;
     PriceFields priceFields;
-    FieldTable *rateFieldTable, *salesFields; // rateFieldTable also contains the payer, unless payerFields is set
-    // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
-    // of a stored stay. Null on forms without these buttons.
+    FieldTable *rateFieldTable; // also contains the fields for the payer, except in the one-page forms
+    FieldTable *salesFields;
+    // Only set in the one-page forms: the buttons for the type of guest (such as company or agency), the fields for the
+    // payer, and the nightly prices of a stored stay.
     SingleChoiceButtonBar *guestGroup = nullptr;
     FieldTable *payerFields = nullptr, *tonightPriceFields = nullptr;
     // Returns the input for a code by the name of its field in the record, such as "market".
@@ -59,7 +60,8 @@ private:
     const char *const changePricePermission;
     ElidedLabel *realRateT;               // tonight's price, shown if a promotion changes it
     ElidedLabel *priceRemark;             // a notice if the nights have different prices
-    ElidedLabel *agencyOrderNo, *vyRsvNo; // the order's numbers at the travel agency and at the booking centre
+    ElidedLabel *agencyOrderNo;           // the order's number at the travel agency
+    ElidedLabel *vyRsvNo;                 // MasterSub::vyRsvNo, the order's number at the booking centre
     QPushButton *editRsvRateBtn;          // opens the prices of the single nights
     QString marketCodeFilterRateCategory; // the rate category for which the market codes were listed
 };

@@ -68,7 +68,7 @@ void showRoomTypeFullHint(SuggestDataInput *rmtype, const QString &code)
 RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     : QObject(owner)
     , rbgRsvClass(new SingleChoiceButtonBar({"dayroom", "hourroom", "long_package"}))
-    , livedayNum(new CusNumericStepper(0, maxEnterableNights))
+    , livedayNum(new CusNumericStepper(0, maxLongStayNights))
     , stay(stay)
     , pricing(pricing)
     , dayuseHours(new CusNumericStepper(1, maxDayUseHours))
@@ -110,8 +110,8 @@ void RoomFields::createInputs()
         query.dep = selectedPeriod().dep;
         FRoomFacadeService::listByRoomQuery(query, answer);
     });
-    roomChgReason = new SuggestDataInput(
-        SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCodeAndFileSql("upgrade_reason"); });
+    roomChgReason =
+        new SuggestDataInput(SuggestCodeBase, [] { return LocalDBUtil::getCodeBaseByParentCode("upgrade_reason"); });
     for (auto *field : {rmtypeInput, rmnoInput})
         field->holdsFocusUntilLoaded = true; // the next fields depend on the room
 
@@ -197,9 +197,6 @@ void RoomFields::createUpgradeAndChangeReasonFields()
     connect(cancelUpgradeButton, &QPushButton::clicked, this, &RoomFields::confirmAndCancelUpgrade);
 
     const auto isUpgrade = [this] { return !stay->masterBase.upRmtype.isEmpty(); };
-    const auto isRoomChanged = [this] {
-        return !stay->isNew() && rmnoInput->text() != stay.loadedRecord().masterBase.rmno;
-    };
     const auto hasReason = [this] {
         return !roomChgReason->text().isEmpty() && roomChgReason->isEmptyOrAcceptedCode();
     };
@@ -214,7 +211,8 @@ void RoomFields::createUpgradeAndChangeReasonFields()
          {"upReason",
           "change_house_reason_colon",
           roomChgReason,
-          {.check = errorUnless("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
+          {.check = errorUnless("change_house_reason_not_null", hasReason),
+           .isShown = [this] { return isRoomChanged(); }}}});
 }
 
 void RoomFields::connectFields()
@@ -222,7 +220,7 @@ void RoomFields::connectFields()
     connect(rbgRsvClass, &SingleChoiceButtonBar::changedByUser, this, &RoomFields::handleStayClassSelected);
     connect(rbgRsvClass, &SingleChoiceButtonBar::selectionFinished, this, [this] {
         QWidget *nextField = livedayNum;
-        if (isBookedByHour())
+        if (isBookedByHour()) // the price of a room type includes some hours, which are then filled in
             nextField = rmtypeInput;
         nextField->setFocus();
     });
@@ -278,12 +276,13 @@ StayPeriod RoomFields::selectedPeriod() const
     return {dateTimeOf(arrDf, arrTime), dateTimeOf(depDf, depTime)};
 }
 
-QTime RoomFields::usualDepartureTime() const { return stay.loadedRecord().masterBase.dep.time(); }
+QTime RoomFields::loadedDepartureTime() const { return stay.loadedRecord().masterBase.dep.time(); }
 
 void RoomFields::showDates(const StayPeriod &period)
 {
     dateFields->show(toDateFieldValues(period));
-    // A CDateInput contains either a DateField or a LightDateInput. Each call does nothing for the other kind.
+    // A CDateInput contains either a DateField or a LightDateInput, whose calendar never offers past days. Each call
+    // does nothing for the other kind.
     const QDate anyLaterDay;
     depDf->setSelectableRangeOfDateField({period.arr.date(), anyLaterDay});
     depDf->setMinimumDateOfLightDateInput(std::max(period.arr.date(), DateUtils::serverTime().date()));
@@ -298,8 +297,8 @@ void RoomFields::updateFieldsForStayClass()
     const auto period = pricing.pricedFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
-        const int maxShortStayNights = std::max(maxNights, period.nights()); // a saved stay may exceed the limit
-        livedayNum->setMaximum(isLongStay() ? maxEnterableNights : maxShortStayNights);
+        const int maxNights = std::max(maxShortStayNights, period.nights()); // a saved stay may exceed the limit
+        livedayNum->setMaximum(isLongStay() ? maxLongStayNights : maxNights);
     }
     showDates(period);
     updateFieldLocks();
@@ -323,7 +322,7 @@ void RoomFields::setPageValues()
     upgradeAndChangeReasonFields->set("upReason", base.upReason);
     selectedRoom = {base.rmtype, base.rmno};
     roomBeforeTypeChange.reset();
-    updateRoomChangeReasonField();
+    askForReasonAndTellServerIfRoomChanged();
 }
 
 void RoomFields::opened()
@@ -406,7 +405,7 @@ void RoomFields::handleStayLengthEdited()
         period.setHours(dayuseHours->value());
     } else {
         selectedStayLength = {.nights = livedayNum->value()};
-        period.setNights(selectedStayLength.nights, usualDepartureTime());
+        period.setNights(selectedStayLength.nights, loadedDepartureTime());
     }
     showDates(period);
     applyEditsAndFetchPrice();
@@ -422,9 +421,10 @@ void RoomFields::handleArrivalEdited()
         rejectField(arrDf, error);
         return;
     }
-    selectedStayLength.setArrivalAndKeepLength(period, period.arr, DateUtils::serverTime(), usualDepartureTime());
+    const auto enteredArrival = period.arr;
+    selectedStayLength.setArrivalAndKeepLength(period, enteredArrival, DateUtils::serverTime(), loadedDepartureTime());
     const auto previousPeriod = pricing.pricedFields().stayPeriod();
-    if (isBookedByHour())
+    if (isBookedByHour()) // the previous call only keeps the number of nights
         period.setHours(previousPeriod.exactHours());
     showDates(period);
     applyEditsAndFetchPrice();
@@ -440,8 +440,8 @@ void RoomFields::handleDepartureEdited()
     if (isDateChanged)
         selectedStayLength = {};
     const bool isNoLongerSameDay = previousPeriod.nights() == 0 && period.nights() > 0;
-    if (isNoLongerSameDay)
-        period.replacePlaceholderDepartureTime(usualDepartureTime());
+    if (isNoLongerSameDay) // a departure on the day of arrival may have the placeholder 23:59
+        period.replacePlaceholderDepartureTime(loadedDepartureTime());
     if (mustStartToday()) // then the user can only edit the time of the departure
         period.setDepartureTimeAfterArrival(period.dep.time());
     else if (isDateChanged)
@@ -484,7 +484,9 @@ void RoomFields::handleRoomNumberEdited()
         roomBeforeTypeChange.reset();
         askIfUpgradeIsFreeAndApply(roomBeforeMove);
     }
-    getPageValues(); // other parts of the page read the room from the record
+    // Other parts of the page read the room from the record. While the user is being asked about an upgrade, this is
+    // still the previous room.
+    getPageValues();
     Q_EMIT stay.roomNumberEdited();
 }
 
@@ -493,7 +495,7 @@ void RoomFields::setSelectedRoom(const RoomTypeAndNumber &room)
     selectedRoom = room;
     roomFields->set("rmtype", room.rmtype);
     roomFields->set("rmno", room.rmno);
-    updateRoomChangeReasonField();
+    askForReasonAndTellServerIfRoomChanged();
 }
 
 void RoomFields::setPaidRoomType(const QString &paidRmtype)
@@ -536,19 +538,24 @@ void RoomFields::confirmAndCancelUpgrade()
     TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, cancelUpgrade});
 }
 
-void RoomFields::updateRoomChangeReasonField()
+bool RoomFields::isRoomChanged() const
+{
+    return !stay->isNew() && rmnoInput->text() != stay.loadedRecord().masterBase.rmno;
+}
+
+void RoomFields::askForReasonAndTellServerIfRoomChanged()
 {
     upgradeAndChangeReasonFields->updateVisibility();
-    const bool isRoomChanged = !roomChgReason->isHidden(); // the reason is only asked for after a change
-    stay->valueMap["rmnoChanged"] = isRoomChanged;
+    stay->valueMap["rmnoChanged"] = isRoomChanged();
 }
 
 void RoomFields::applyEditsAndFetchPrice()
 {
     getPageValues();
     pricing.handleEditedRateFields();
-    Q_EMIT stay.recordChanged();
-    // With the new dates, the stay may overlap the room's next reservation.
+    stay.notifyRecordChanged();
+    // With the new dates, the stay may overlap the room's next reservation. For a saved stay, this is checked during
+    // the save.
     const auto &base = stay->masterBase;
     const bool areDatesChanged = periodCheckedForRoomConflicts != pricing.pricedFields().stayPeriod();
     if (stay->isNew() && !base.rmno.isEmpty() && areDatesChanged)
@@ -563,9 +570,10 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause
     FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {this, latestRoomQuery(showConflict)});
 }
 
-void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo)
+void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause,
+                                  const RoomToopTip &roomWithStaysAndClosures)
 {
-    const auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
+    const auto conflict = roomConflictError(rmno, roomWithStaysAndClosures, selectedPeriod(), stay.loadedRecord());
     const bool isRoomFree = conflict.isEmpty();
     const bool wasRoomSelected = cause != NumberNotOffered;
     if (wasRoomSelected) {
@@ -577,20 +585,21 @@ void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause, 
         rmnoInput->invalidateSuggestedRecords();
     }
     getPageValues(); // removes a rejected number from the record
-    Q_EMIT stay.recordChanged();
+    stay.notifyRecordChanged();
     if (cause == SaveRejected) { // the user has already seen the reason in a message
         if (auto *steps = StepContainer::findContaining(rmnoInput))
             steps->showStepOf(rmnoInput);
         return rmnoInput->setFocus(Qt::TabFocusReason);
     }
-    const bool isOfSelectedType = roomInfo.roomType == rmtypeInput->text();
+    const auto &rmtype = roomWithStaysAndClosures.roomType;
+    const bool isOfSelectedType = rmtype == rmtypeInput->text();
     if (isRoomFree && isOfSelectedType) { // the room became free after the list was loaded
         rmnoInput->invalidateSuggestedRecords();
-        setSelectedRoom({roomInfo.roomType, rmno});
+        setSelectedRoom({rmtype, rmno});
         return applyEditsAndFetchPrice();
     }
     // A free room of another type isn't in the list, either.
-    showFieldHint(rmnoInput, isRoomFree ? Language::text("room_of_type", rmno, roomInfo.roomType) : conflict);
+    showFieldHint(rmnoInput, isRoomFree ? Language::text("room_of_type", rmno, rmtype) : conflict);
 }
 
 QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
@@ -598,7 +607,8 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
     const bool isReservedForNights = minNights > 0;
-    const auto nightError = isReservedForNights ? nightArrivalError(period.arr, stay.loadedRecord()) : QString();
+    const auto arrivalAfterMidnightError =
+        isReservedForNights ? nightArrivalError(period.arr, stay.loadedRecord()) : QString();
     const auto arrivalError = arrivalTooFarError(period.arr.date());
     const auto tooLongError = tooManyNightsError(period, livedayNum->maximum());
     const bool isDepartureDateUnchanged = period.dep.date() == loadedDeparture.date();
@@ -606,7 +616,7 @@ QList<FieldCheck> RoomFields::createDateChecks(const StayPeriod &period) const
     return {{arrDf, period.arr.isValid(), "choise_inlive_time"},
             {depDf, period.dep.isValid(), "choise_outhotel_time"},
             {arrDf, arrivalError.isEmpty(), arrivalError},
-            {arrTime, nightError.isEmpty(), nightError},
+            {arrTime, arrivalAfterMidnightError.isEmpty(), arrivalAfterMidnightError},
             {depDf, period.nights() >= minNights, "outhotel_no_lg_inlivetime"},
             {depTime, period.dep >= period.arr, "outhotel_no_lg_inlivetime"},
             {depDf, pastError.isEmpty(), pastError},

@@ -30,7 +30,7 @@ public:
 
     // Call after another record was loaded.
     void setPageValues();
-    // Writes the fields into the record.
+    // Gets the values of the fields, and writes them into the record.
     void getPageValues();
     // Call when the form becomes visible.
     void opened();
@@ -48,8 +48,8 @@ public:
     // Returns the field that the user fills in first: nights or hours.
     QWidget *stayLengthField() const;
     bool opensCalendarOnNightsFocus = true; // whether the calendar opens while the user enters the number of nights
-    static constexpr int maxEnterableNights = 999;
-    int maxNights = maxEnterableNights; // the most nights that the user can enter, except for long stays
+    static constexpr int maxLongStayNights = 999;
+    int maxShortStayNights = maxLongStayNights; // forms can set a lower limit
 
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -64,8 +64,7 @@ private:
     bool mustStartToday() const;
     bool isLongStay() const;
     StayPeriod selectedPeriod() const;
-    // Returns the time of departure of the loaded stay.
-    QTime usualDepartureTime() const;
+    QTime loadedDepartureTime() const;
     void showDates(const StayPeriod &period);
     void updateFieldsForStayClass();
     void handleStayClassSelected();
@@ -87,10 +86,11 @@ private:
     // Asks the server why a room isn't available, and shows the reason. If the room is already selected, removes it
     // from the form.
     void fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause cause);
-    void showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomInfo);
+    void showRoomConflict(const QString &rmno, RoomConflictCause cause, const RoomToopTip &roomWithStaysAndClosures);
     void updateFieldLocks();
-    // Also notes for the server whether the room was changed.
-    void updateRoomChangeReasonField();
+    // Whether the user has changed the room of a saved stay.
+    bool isRoomChanged() const;
+    void askForReasonAndTellServerIfRoomChanged();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
     QList<FieldCheck> createDateChecks(const StayPeriod &period) const;
