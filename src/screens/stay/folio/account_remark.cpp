@@ -49,9 +49,11 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
     const QByteArray notInRecord;
     const FormField detailsField{notInRecord, noCaption, new QLabel(details.join("  ").trimmed())};
     const FormField remarkField{"taRemark", noCaption, new TextAreaCanEnter};
-    auto *dialog = new FormDialog("remark", maskAccountRemark(line), {detailsField, remarkField},
+    const Account &storedLine = line; // without the fields that AccountTransRmDto adds for the list
+    auto *dialog = new FormDialog("remark", maskAccountRemark(storedLine), {detailsField, remarkField},
                                   createMaskedRemarkStore(isHistory));
-    if (line.transAccnt.orZero() > 0)
+    const bool wasTransferred = line.transAccnt.orZero() > 0;
+    if (wasTransferred)
         dialog->addCloseLink("folio_open_other", [accnt = line.transAccnt] {
             EventLocator::dispatchEvent(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, accnt);
         });

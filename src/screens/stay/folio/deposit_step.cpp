@@ -34,8 +34,7 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](ShownStay::DepositKind kind) {
         const bool isHold = kind == ShownStay::HoldOnCard;
-        const bool isHoldSelected = paymentForm->inAuth();
-        if (isHold != isHoldSelected) // setHoldOrDepositMode() would reset the chosen payment method
+        if (isHold != isHoldSelected()) // setHoldOrDepositMode() would reset the chosen payment method
             paymentForm->setHoldOrDepositMode(isHold ? PaymentForm::Hold : PaymentForm::Deposit);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
@@ -47,6 +46,8 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
             &AdvanceReceipt::handleLateCardPayment);
 }
 
+bool AdvanceReceipt::isHoldSelected() const { return paymentForm->inAuth(); }
+
 // Whether the server has posted the deposit although its reply was lost. Another request may have found this out later,
 // for example when the user posted a charge.
 bool AdvanceReceipt::isUnansweredPaymentPosted() const
@@ -57,13 +58,14 @@ bool AdvanceReceipt::isUnansweredPaymentPosted() const
 // If a card payment succeeds late, clears its amount, so that the user doesn't send it again.
 void AdvanceReceipt::handleLateCardPayment(const CardPayment &latePayment, bool isPosted)
 {
-    const bool isEnteredPayment =
-        latePayment.accnt() == stay->masterBase.id && paymentForm->amount() == Money(latePayment.st->amount.toDouble());
+    const bool isForShownStay = latePayment.accnt() == stay->masterBase.id;
+    // `st` is the terminal's record of the payment.
+    const bool isEnteredPayment = isForShownStay && paymentForm->amount() == Money(latePayment.st->amount.toDouble());
     if (!isPosted || !isEnteredPayment)
         return;
     failureLabel->clear();
     // Doesn't move the focus, because the user may be typing in another field.
-    const auto selectedMode = paymentForm->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit;
+    const auto selectedMode = isHoldSelected() ? PaymentForm::Hold : PaymentForm::Deposit;
     paymentForm->resetForNewPayment(selectedMode);
 }
 
@@ -79,7 +81,8 @@ void AdvanceReceipt::setPageValues()
     // The check-in passes a payment that has failed on to this step.
     const auto failedPayment = value(stay->value, "deposit").toMap();
     if (!failedPayment.isEmpty()) {
-        const auto removePayment = [](FMasterDto &stay) { stay.value = {}; };
+        // `value` is the input from one other screen, so it contains nothing but this payment.
+        const auto removePayment = [](FMasterDto &record) { record.value = {}; };
         stay.applyServerChange(removePayment);
         paymentForm->restoreFailedPaymentFields(failedPayment);
         failedDepositAmount = paymentForm->amount();
@@ -100,7 +103,8 @@ QString AdvanceReceipt::enteredDepositNotTakenWarning() const
         return {};
     const auto amount = paymentForm->amount();
     const bool isEntered = amount.hasValue() && amount != Money(0);
-    if (!isEntered || amount == failedDepositAmount)
+    const bool isUserAlreadyTold = amount == failedDepositAmount;
+    if (!isEntered || isUserAlreadyTold)
         return {};
     const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
@@ -137,7 +141,7 @@ void AdvanceReceipt::sendPayment()
 {
     // When the result arrives, the screen may show another stay.
     const auto account = stay->masterBase.id;
-    const bool isHold = paymentForm->inAuth(); // the user may select the other mode before the result arrives
+    const bool isHold = isHoldSelected(); // the user may select the other mode before the result arrives
     const auto handlePaid = [this, account, isHold](const QList<Num> &lines) {
         if (stay->masterBase.id == account)
             handlePaymentPosted(lines, isHold);
@@ -167,14 +171,14 @@ void AdvanceReceipt::handlePaymentFailed(Num account, const QString &reason)
 
 void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines, bool isHeld)
 {
-    if (!isHeld && !lines.isEmpty())
+    if (!isHeld && !lines.isEmpty()) // if several cards have paid, each has a line; the receipt is for the last one
         printDepositReceipt(stay->masterBase.id, lines.last());
     clearForm();
     const bool hasUserWaited = UserActionId::current().isLatest(); // without a key press or click since the payment
     const bool isThisStepOpen = openFlag();
     if (isThisStepOpen && hasUserWaited) {
         paymentForm->focusAmountOrPhoneCode();
-        focusAfterAction(focusWidget()); // a second Enter must not open the next step
+        focusAfterAction(focusWidget()); // ignores a second Enter, which would open the next step
     }
     Q_EMIT stay.statusMessageRequested(Language::text(isHeld ? "preauth_taken" : "deposit_taken",
                                                       paymentForm->lastSubmittedAmountWithSign().toString()));

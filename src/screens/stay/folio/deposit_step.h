@@ -7,7 +7,7 @@ struct CardPayment;
 class PaymentForm;
 class QPushButton;
 
-// Takes a deposit for a stay, or holds an amount on the guest's card.
+// The form that takes a deposit ("advance receipt") for a stay, or holds an amount on the guest's card.
 class AdvanceReceipt : public StayScreenStep
 {
     Q_OBJECT
@@ -19,10 +19,13 @@ public:
     bool focusPreferredInitialField() override;
     void setPageValues() override;
     void getPageValues() override {} // a payment isn't part of the stay's record
-    QString memberSearchPurpose() const override { return QStringLiteral("account"); } // to pay with the card
+    // The user pays with the member card that the search for members has found.
+    QString memberSearchPurpose() const override { return QStringLiteral("account"); }
     QString enteredDepositNotTakenWarning() const override;
 
 private:
+    // Whether the user has selected to hold an amount on a card, instead of taking a deposit.
+    bool isHoldSelected() const;
     void confirmAndSendPayment();
     void sendPayment();
     void handlePaymentPosted(const QList<Num> &lines, bool isHeld);

@@ -20,7 +20,8 @@ public:
     explicit DepositRecipientPanel(QList<FMasterDto> stays)
         : DialogWithResult("trans_account_lable")
     {
-        // Only guests in the house can get the deposit, because expected guests may never arrive.
+        // Only guests in the house can get the deposit, because expected guests may never arrive. At least one guest is
+        // in the house: see StayLists::depositTransferTargets().
         stays.removeIf([](const FMasterDto &stay) { return stay.masterBase.sta != StaySta::IN_HOUSE; });
         auto *roomGrid = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
         roomGrid->setRowIdentity("masterBase.id");
@@ -35,23 +36,25 @@ public:
     }
 };
 
-void transferDepositToStay(Num reservation, Num stay, const Callback<> &proceed)
+void transferDepositToStay(Num reservation, Num stay, const Callback<> &refresh)
 {
     StaticVar::updatedByMe.insert(stay.toId()); // the server's notification about the transfer can be ignored
-    const auto handleFault = [proceed](const Fault &fault) { showFault(fault, proceed); };
-    AccountFacadeService::transAccountCreditToMB(reservation, stay, proceed,
+    const auto handleFault = [refresh](const Fault &fault) { showFault(fault, refresh); };
+    // In this name, "MB" is the stay that gets the deposit.
+    AccountFacadeService::transAccountCreditToMB(reservation, stay, refresh,
                                                  {UserManager::sessionContext(), handleFault});
 }
 
 } // namespace
 
-void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &proceed)
+void transferDepositAfterCheckIn(const FMasterDto &reservation, const char *question, const Callback<> &refresh)
 {
     const auto stays = StayLists::depositTransferTargets(reservation); // also those of guests who are still expected
-    if (stays.isEmpty())
+    const bool canTransferDeposit = !stays.isEmpty();
+    if (!canTransferDeposit)
         return;
-    const auto transferDeposit = [proceed, reservationId = reservation.masterBase.id](Num stay) {
-        transferDepositToStay(reservationId, stay, proceed);
+    const auto transferDeposit = [refresh, reservationId = reservation.masterBase.id](Num stay) {
+        transferDepositToStay(reservationId, stay, refresh);
     };
     const bool hasRoomWithoutGuest =
         std::ranges::any_of(reservation.rsvSrcList, [](const RsvSrc &block) { return block.rmnum > 0; });

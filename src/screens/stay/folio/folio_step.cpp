@@ -77,7 +77,8 @@ const QList<GridColumn> totalsByRoomColumns{{"rmno", "room_no", 120},
                                             {"charge", "charge_label", 120},
                                             {"pay", "pay_label", 120},
                                             {.field = "balance", .title = "balance", .width = 120, .text = roomBalance},
-                                            {"taRemark", "count", 120}}; // the number of lines, only in these rows
+                                            // In the rows of rooms, this field has the number of lines, not a remark.
+                                            {"taRemark", "count", 120}};
 
 // The reservation's own row has no room number.
 QVariant roomOrReservationText(const QVariant &row)
@@ -252,7 +253,8 @@ void CheckinInfo::opened()
     EventLocator::listen(EventTypes::OPEN_ACCOUNT_OF_TRANSFER, contextWhileOpen(),
                          [this](Num accnt) { openAccountOfTransfer(accnt); });
     reloadFolioWithDefaultView();
-    if (balance) // the folio may have changed since the balance was loaded
+    // The folio may have changed since the balance was loaded. This signal makes the summary fetch the balance again.
+    if (balance)
         Q_EMIT stay.folioChanged();
 }
 
@@ -289,26 +291,27 @@ void CheckinInfo::keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSe
     lineIdsToReselect = ids;
     if (ids.size() > 1) // the payment for these lines would be in another group
         typeBtnBar->setSelectedIndex(SingleLines);
-    if (folioLineGrouping() == SingleLines)
-        isDefaultSelection = isDefaultSelection && wereAllSelected;
+    const bool containsNewLine = !wereAllSelected; // such as the payment
+    if (containsNewLine && folioLineGrouping() == SingleLines)
+        isDefaultSelection = false;
 }
 
 // Reloads the list after a change. Keys wait until it is loaded. Otherwise, a second "Split" would use the line's
 // previous amount.
 void CheckinInfo::reloadWhileKeysWait()
 {
-    // The request holds `inputPause` until the reply arrives. The token in it can be released or replaced earlier.
-    const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    const InputPause inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     connect(contextWhileOpen(), &QObject::destroyed, createEarlyRelease(inputPause)); // the user has left the folio
     blockWindowIfReloadIsSlow(inputPause);
     const Callback<Fault> noFailureCallback;
-    const ActionCallScope reload(noFailureCallback, inputPause);
+    // While this scope exists, each request that is sent holds the pause until its reply arrives.
+    const ActionCallScope scopeOfPausingRequests(noFailureCallback, inputPause);
     pageBar->reload();
 }
 
 // If the server is slow, the window shows that it is busy, and the user can stop waiting. While a dialog covers the
 // folio, the user can go on there, for example with the next part of a payment.
-void CheckinInfo::blockWindowIfReloadIsSlow(const std::shared_ptr<std::shared_ptr<void>> &inputPause)
+void CheckinInfo::blockWindowIfReloadIsSlow(const InputPause &inputPause)
 {
     const auto stopWaiting = [this, endPause = createEarlyRelease(inputPause)] {
         outdatedFolioWarning->show();
@@ -377,7 +380,7 @@ void CheckinInfo::selectDefaultFolioView()
     curRmBtnBar->setVisible(hasLinkedRooms);
     updateScopeButtonTexts();
     const bool showsOnlyThisRoom = showsOnlyThisRoomByDefault();
-    StaticVar::forceCurrentRoom = false; // only applies once
+    StaticVar::forceCurrentRoom = false; // the front desk's list sets it for the next opening only
     // The screen of a reservation first shows its own folio, without those of its rooms.
     setLinkedRoomFoliosShown(hasLinkedRooms && !stay->isWholeReservation() && !showsOnlyThisRoom);
     const bool areLinkedRoomsShown = hasLinkedRooms && curRmBtnBar->selectedIndex() == AllLinkedRooms;
@@ -388,10 +391,10 @@ void CheckinInfo::selectDefaultFolioView()
 bool CheckinInfo::showsOnlyThisRoomByDefault() const
 {
     const auto scopeOption = optionValue("account", "mivo_locate_cur");
-    const bool isSingleRoomHotelDefault = !scopeOption.isEmpty() && scopeOption != u"F";
+    const bool isOptionOff = scopeOption.isEmpty() || scopeOption == u"F";
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
     const bool wasSingleRoom = stay->masterBase.id == stayIdWithHiddenLinkedRooms;
-    return StaticVar::forceCurrentRoom || isSingleRoomHotelDefault || wasSingleRoom;
+    return StaticVar::forceCurrentRoom || !isOptionOff || wasSingleRoom;
 }
 
 bool CheckinInfo::isSettledAfterStay() const
@@ -560,6 +563,7 @@ void CheckinInfo::openAccountOfTransfer(Num accnt)
         else
             TheAlert::show(Language::text("stay_gone"));
     };
+    // Despite its name, returns the same kind of record as findByMasterId().
     FMasterFacadeService::findAbstractByMasterId(accnt, {contextWhileOpen(), openAccount});
 }
 

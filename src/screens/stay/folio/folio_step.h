@@ -11,8 +11,9 @@ class PageBar;
 class QLabel;
 struct Fault;
 
-// The folio of a stay, which lists its charges and payments in pages. The user can switch between this stay and all
-// linked rooms, between all lines and only the open ones, and between single lines and groups.
+// Despite its name, this class shows the folio of a stay: a list of its charges and payments, in pages. The user can
+// switch between this stay and all linked rooms, between all lines and only the open ones, and between single lines and
+// groups.
 class CheckinInfo : public StayScreenStep
 {
     Q_OBJECT
@@ -23,7 +24,8 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override {} // the folio isn't part of the stay's record
-    QString memberSearchPurpose() const override { return QStringLiteral("account"); } // to pay with the card
+    // The user pays with the member card that the search for members has found.
+    QString memberSearchPurpose() const override { return QStringLiteral("account"); }
     // Public, because the screen binds the keyboard shortcuts of these actions for all steps.
     ActionList *const folioActions;
     // Posts a charge to this room, even if all linked rooms are shown.
@@ -34,10 +36,10 @@ private:
     void connectSignals();
     void fetchFolioPage(int page, int size, const Callback<Container> &showPage);
     void setFolioLinesOnPage(const QVariantList &rows);
-    // The buttons above the list, in this order.
-    enum FolioScope { OnlyThisAccount, AllLinkedRooms };    // curRmBtnBar
-    enum LineFilter { AllLines, OnlyOpenLines };            // allBtnBar
-    enum FolioLineGrouping { ByRoom, ByCode, SingleLines }; // typeBtnBar
+    // The three choices above the list. Each value is the index of its button.
+    enum FolioScope { OnlyThisAccount, AllLinkedRooms };
+    enum LineFilter { AllLines, OnlyOpenLines };
+    enum FolioLineGrouping { ByRoom, ByCode, SingleLines };
     bool showsOnlyOpenLines() const;
     FolioLineGrouping folioLineGrouping() const;
     void reloadFolioWithDefaultView();
@@ -45,8 +47,10 @@ private:
     void selectPostedLines(const QList<Num> &ids);
     void keepChangedLinesSelected(const QList<Num> &ids, bool wereAllSelected);
     void reloadWhileKeysWait();
-    // `inputPause` holds back the keys, and expires when the folio is loaded.
-    void blockWindowIfReloadIsSlow(const std::shared_ptr<std::shared_ptr<void>> &inputPause);
+    // Holds back the keys. The request for the folio owns the outer pointer until the reply arrives. To end the pause
+    // earlier, the inner pointer is reset: see createEarlyRelease().
+    using InputPause = std::shared_ptr<std::shared_ptr<void>>;
+    void blockWindowIfReloadIsSlow(const InputPause &inputPause);
     void moveFocusToList();
     void selectDefaultFolioView();
     bool showsOnlyThisRoomByDefault() const;
@@ -68,7 +72,9 @@ private:
     void fetchRoomLines(const QVariant &room);
     ShownFolio shownFolio() const;
 
-    SingleChoiceButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar; // LineFilter, FolioScope and FolioLineGrouping
+    SingleChoiceButtonBar *allBtnBar;   // selects the LineFilter
+    SingleChoiceButtonBar *curRmBtnBar; // selects the FolioScope
+    SingleChoiceButtonBar *typeBtnBar;  // selects the FolioLineGrouping
     Grid *folioGrid;
     PageBar *pageBar;
     QLabel *outdatedFolioWarning;
