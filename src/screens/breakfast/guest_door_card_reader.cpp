@@ -87,12 +87,13 @@ void GuestDoorCardReader::handleUnreadableCard(const DeviceReply &reply)
     Q_EMIT noCardFound();
 }
 
-// The reply is, for example, "206|SUCCESS|20|0808". The kind "20" means that 0808 is the number of a lock.
+// The reply is, for example, "206|SUCCESS|20|0808". The kinds "20", "21" and "22" mean that 0808 is the number of a
+// lock, and "23" that it is the number of a card.
 void GuestDoorCardReader::fetchRoomOfCard(const DeviceReply &reply)
 {
     const Callback<Fault> rejectCard{callbackOwner,
                                      [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope backgroundCallScope; // `rejectCard` is called nevertheless
     const auto kind = reply.field(2), number = reply.field(3);
     const bool isLockNumber = kind == u"20" || kind == u"21" || kind == u"22";
     const bool isCardNumber = kind == u"23";
@@ -114,7 +115,7 @@ void GuestDoorCardReader::reportRoomOfLock(const std::optional<DoorcardMap> &loc
 {
     const QString unknownStay;
     reportGuestOrRejectCard(lock ? lock->rmno : QString(), unknownStay);
-    // The interval that the user has chosen only applies until the first card. Then the hotel's option replaces it.
+    // After the first card, the hotel's interval replaces the one that the user has chosen, unless the hotel has none.
     const std::chrono::seconds nextInterval(optionValue("package", "auto_read_card_delay_set").toInt());
     if (lock && nextInterval.count() > 0 && isReadingContinuously())
         continuousReadingTimer.setInterval(nextInterval);

@@ -47,5 +47,5 @@ private:
     CardChangeDetector cardChangeDetector;
     QTimer continuousReadingTimer;
     QDeadlineTimer replyDeadline; // the next card is read only after a reply or this deadline
-    bool isReplyExpected = false;
+    bool isReplyExpected = false; // if not, a reply is ignored, but still allows the next reading
 };

@@ -49,7 +49,7 @@ ListView::Table entitledMealsTableDefinition(const ListSource &source)
 QVariantList toMealRows(QList<PackageBfDetail> meals)
 {
     for (auto &meal : meals)
-        meal.quantityleft = remainingQuantityText(meal.quantity, meal.quantityUsed);
+        meal.quantityleft = remainingQuantityText(meal.quantity, meal.quantityUsed); // not set by the server
     return toVariantRows(meals);
 }
 
@@ -71,7 +71,8 @@ ListView::Table todaysConsumedMealsTableDefinition(const QString &sta)
 QWidget *createAllRoomsMealsPage()
 {
     const auto fetchMealsOfAllRooms = [](const ListCallback &answer) {
-        breakFastInfoAll({answer, [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); }});
+        const auto answerWithRows = [answer](const QList<PackageBfDetail> &meals) { answer(toMealRows(meals)); };
+        breakFastInfoAll({answer, answerWithRows}); // the first `answer` stands for its owner
     };
     auto table = entitledMealsTableDefinition(fetchMealsOfAllRooms);
     table.loadsWhenOpened = true;

@@ -14,7 +14,7 @@
 
 namespace {
 
-// If the user closes the dialog, calls `cancelled`. If a request of the dialog has failed before, also calls
+// If the user closes the dialog, calls `cancelled`. If a request of the dialog has failed before, first calls
 // `closedAfterFailure`, because the server may have executed this request nevertheless.
 void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelled,
                                   const Callback<> &closedAfterFailure = {})
@@ -26,7 +26,8 @@ void openDialogWithCancelCallback(FormDialog *dialog, const Callback<> &cancelle
     dialog->open(done);
 }
 
-// For the case that the reply to a save was lost: reports the settings that the server has stored.
+// For the case that the reply to a save was lost: reports the settings that the server has stored. If there are none,
+// `cancelled` is called a second time, which does no harm.
 void reportStoredStation(const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
     const auto reportSavedOrCancelled = [=](const std::optional<PosBfStation> &storedStation) {
@@ -145,6 +146,7 @@ void promptMealPayment(const QString &rmno, const QStringList &cards, bool offer
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},
         {{"rmno", "room_no", new QLabel},
+         // The user decides how many points the breakfast costs.
          {"points", "edit_resumelost_card_point" /* "Points" */, points,
           FieldRules{.check = errorUnless("mem_point_entry_amount", [points] { return points->value() > 0; })}},
          {"card", "card_no", new MemberCardNumberInput, FieldRules{.check = validateCard}}},

@@ -105,6 +105,7 @@ void PackagesBlendClient::createLayout()
 {
     auto *searchButton = createPushButton("search_label", this, [this] { checkFirst(); });
     auto *readCardButton = createPushButton("door_card_read", doorCardReader, [this] { doorCardReader->readCard(); });
+    // Unlike rebuildTodaysMealEntitlements(), this button doesn't reload the lists.
     auto *rebuildMealsButton = createPushButton("vuz_generate_data" /* "Rebuild" */, this, [this] {
         breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
     });
@@ -175,8 +176,8 @@ void PackagesBlendClient::loadStationSettings()
     const auto applyOrPromptSettings = [this](const std::optional<PosBfStation> &found) {
         if (!found || found->taCode.isEmpty())
             return openStationSettings(found.value_or(createRecordWithHotelIds<PosBfStation>()));
-        const bool areMealsAlreadyRebuilt = applyStationSettings(*found);
-        if (!areMealsAlreadyRebuilt)
+        const bool servesOtherMeals = applyStationSettings(*found);
+        if (!servesOtherMeals) // otherwise, applyStationSettings() has already called this function
             rebuildTodaysMealEntitlements();
     };
     bfStationget({contextWhileOpen(), applyOrPromptSettings});
@@ -261,6 +262,7 @@ void PackagesBlendClient::checkFirst(bool byCard)
         TheAlert::showThen(Language::text("vuz_querycontent_isnotnull"), {contextWhileOpen(), focusRoomNumber});
         return;
     }
+    // With this option, the permission is only needed for numbers that the user has typed.
     const bool needsNoPermission = byCard && optionValue("package", "read_door_card_model") == u"0";
     if (!needsNoPermission && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
         return;
@@ -401,6 +403,7 @@ void PackagesBlendClient::offerMealPaymentIfRoomHasGuests()
 
 void PackagesBlendClient::offerMealPayment()
 {
+    // The guest already sees and hears that they have no breakfast left. Then the user is asked whether they pay.
     showCheckResult(Refused, mealRefusalText());
     playResultSound(Refused);
     const auto paymentOptions = mealCheckSettings.allowedPayment();
@@ -482,6 +485,7 @@ void PackagesBlendClient::finishMealCheck(MealCheckResult result, const QString 
 
 Callback<Fault> PackagesBlendClient::makeMealErrorHandler()
 {
+    // The callback for success has already started the timeout of the same request. Starting it again changes nothing.
     return {contextWhileOpen(),
             awaitReplyForCurrentGuest([this](const Fault &fault) { finishMealCheckAfterFault(fault); })};
 }
@@ -623,7 +627,7 @@ void PackagesBlendClient::loadDayTotals()
     const auto showTotals = [this](const std::optional<BreakFastNumDto> &totals) {
         showDayTotals(totals.value_or(BreakFastNumDto()));
     };
-    breakFastHeardGet({contextWhileOpen(), showTotals});
+    breakFastHeardGet({contextWhileOpen(), showTotals}); // despite its name, fetches the totals of the day
 }
 
 void PackagesBlendClient::showDayTotals(const BreakFastNumDto &totals)

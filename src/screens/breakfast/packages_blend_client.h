@@ -16,7 +16,7 @@ class GuestDoorCardReader;
 // Checks at the entrance of the restaurant which guests may have breakfast. Breakfasts are packages: services that are
 // included in the price of the room. Guests put a door card on the reader or tell their room number, and a large sign
 // shows the result. Guests are served one after the other.
-class PackagesBlendClient : public HistroyClient
+class PackagesBlendClient : public HistroyClient // the base class of all screens
 {
     Q_OBJECT
 
@@ -26,11 +26,12 @@ public:
     void closed() override;
     void refresh() override;
     void handleNewBusinessDay() override;
-    // Checks the room number in the text field. In some hotels, users need a permission only for numbers that they have
-    // typed. `byCard` is for numbers from a door card, but no caller in this program sets it.
+    // First checks the user's permission, then the room number in the text field. In some hotels, users need the
+    // permission only for numbers that they have typed. `byCard` is for numbers from a door card, but no caller in this
+    // program sets it.
     void checkFirst(bool byCard = false);
 
-    // How long a guest waits for the server's reply until the next guest is served.
+    // How long a guest waits for the server's reply until the next guest is served. Tests change it.
     static inline std::chrono::milliseconds serverTimeout{8000};
 
 private:
@@ -51,6 +52,7 @@ private:
 
     // The steps of a check, in their order.
     void startOrQueueMealCheck(const MealCheck &guest);
+    // Looks for portions that the server has already deducted in an earlier check, whose reply got lost.
     void findPortionsWithLostReply(const QList<PackageBfDetail> &meals);
     void continueMealCheck();
     void showRemainingMeals();
@@ -113,7 +115,7 @@ private:
     QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
 
     QLineEdit *const roomNumberInput;
-    QCheckBox *const packagesSearchMode;           // whether a check also uses a portion
+    QCheckBox *const packagesSearchMode;           // if ticked, a check also uses a portion
     QPushButton *const stationBtn, *const timerBt; // open the station's settings, and start continuous reading
     QSpinBox *const timeTi;                        // seconds between two cards
     QLabel *const sign, *const readerStatusLabel, *const totalsLabel;

@@ -72,7 +72,7 @@ CardAccountClient::CardAccountClient()
     auto *pricePerUseRow = new QWidget;
     auto *pricePerUseLabel = new QLabel;
     Row{noMargin, "price_unin_gridColumn" /* "Unit price" */, pricePerUseLabel, stretch}.attachTo(pricePerUseRow);
-    // The signal is also emitted when another account has loaded.
+    // When an account has loaded, loadSelectedCardAccount() refreshes the actions, which emits this signal.
     connect(actions, &ActionList::statesUpdated, pricePerUseRow, [=, this] {
         pricePerUseLabel->setText(shownCard.selectedAccount.chargePt);
         pricePerUseRow->setVisible(shownCard.selectedAccount.countsUses());

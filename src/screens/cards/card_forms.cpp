@@ -114,7 +114,7 @@ QString validateDeductionCode(const QVariant &chargeCode)
     return roomFeeCodes.contains(code, Qt::CaseInsensitive) ? "card_not_allow_taCode" : "";
 }
 
-// Deducts an amount from the card's balance. Doesn't check that the guest is the card's holder.
+// Deducts an amount from the card's balance. The user's right is enough: the card's holder needn't confirm it.
 void openBalanceDeductionForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto formOpenedAt = createUniqueTimestamp();
@@ -147,13 +147,14 @@ void sendPrepaidUseDeduction(const ShownCard &shownCard, const CardFormInput &in
 {
     const auto useCountText = QString::number(int(input.amount));
     auto request = shownCard.makeBalanceChangeRequest("card_uses_of", useCountText, input.formOpenedAt, input.values);
-    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount); // the entry contains no money
+    // The entry contains no money, so any new entry of the account counts as this one.
+    request.resultingEntryQuery = CardEntryQuery::forAccount(shownCard.selectedAccount);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         const auto showRemainingUses = [done](Num remaining) {
             done();
             showToast(Language::text("card_time_balance", remaining));
         };
-        constexpr auto alwaysOwn = "OWN";
+        constexpr auto alwaysOwn = "OWN"; // the source of the deduction; other values aren't known
         CardFacadeService::saveAccountChargeTimes(
             shownCard.selectedAccount.cardId, accountRecordId(shownCard), alwaysOwn, useCountText, unusedText,
             input.values["remark"].toString(), {sessionContext(), showRemainingUses}, failed);
@@ -297,7 +298,8 @@ void openEntryReversalForm(const ShownCard &shownCard, const CompletionHandler &
     const auto uses = value(entry, "times_charge").toDouble() + value(entry, "times_pay").toDouble();
     const Money money = charged != 0 ? charged : paid;
     const auto amountText = uses != 0 ? QString::number(uses) : money.toString();
-    const double balanceChange = charged - paid; // the reversal gives back what was charged
+    // The reversal gives back what was charged. For prepaid uses, this is 0, as in the entry of the reversal.
+    const double balanceChange = charged - paid;
     const auto sendReversal = [=](const QVariantMap &formValues, const CompletionHandler &reversed) {
         const auto entryId = valueToText(value(shownCard.selectedEntry, "id"));
         const QVariantMap identifyingValues{{"entry", entryId}};
@@ -336,9 +338,10 @@ const RecordStore<CardAccountMaster> cardAccountStore{
 void openOverdraftLimitForm(const ShownCard &shownCard, const CompletionHandler &done)
 {
     const auto limitField = shownCard.selectedAccount.overdraftLimitField(shownCard.card.cardBase);
-    // The main account of a secondary card has a limit for using the credit of the main card.
-    const bool hasLimitInsteadOfCredit = limitField == &CardAccountMaster::chargeLimit;
-    const auto *limitFieldName = hasLimitInsteadOfCredit ? "chargeLimit" : "credit";
+    // The main account of a secondary card uses the credit of the main card, up to its `chargeLimit`. Other accounts
+    // have a `credit` of their own.
+    const bool usesCreditOfMainCard = limitField == &CardAccountMaster::chargeLimit;
+    const auto *limitFieldName = usesCreditOfMainCard ? "chargeLimit" : "credit";
     const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limitInput = new NumericTextinput;
         const auto validateLimit = [limitInput](const QVariant &) {
@@ -450,7 +453,8 @@ FieldRules requireAboveZero(const NumericTextinput *amount, const char *errorIfZ
 }
 FieldRules requireNonZero(const NumericTextinput *amount, const char *errorIfZero)
 {
-    const auto isNonZeroNumber = [amount] { return std::abs(amount->value()) > 0; }; // false for NaN
+    // If the text isn't a number, the value is NaN. Unlike `!= 0`, this comparison is false then.
+    const auto isNonZeroNumber = [amount] { return std::abs(amount->value()) > 0; };
     return {.check = errorUnless(errorIfZero, isNonZeroNumber)};
 }
 FieldRules requireAtMost(const NumericTextinput *amount, Money maximum, const char *errorIfNotAboveZero,
@@ -530,7 +534,7 @@ QList<Action<ShownCard>> cardMoneyActions()
         addCardPermissionChecks(
             TopUp, "member!allowPay",
             {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .execute = openTopUpForm}),
-        addCardPermissionChecks(TopUp, "member!allowPay,member!scanPayCard",
+        addCardPermissionChecks(TopUp, "member!allowPay,member!scanPayCard", // both rights are required
                                 {.caption = "card_account_scan",
                                  .icon = "scan",
                                  .isEnabled = canTopUpByPhone,

@@ -55,7 +55,7 @@ CardPointClient::CardPointClient()
                                  {"remark", "remark", 200},
                                  {"create_user", "user", 80}},
                      .summaries = {createPointSummaryDefinition(earnedPointsTextKey, "produce"),
-                                   createPointSummaryDefinition(usedPointsTextKey, "apply"),
+                                   createPointSummaryDefinition(usedPointsTextKey, "apply"), // includes invalid points
                                    createPointSummaryDefinition("card_points_invalid", "apply", voidedPointsSource)}});
     connect(entryListView->grid, &Grid::rowActivated, this, confirmAndPrintExchange);
     Column{header, new ActionBar(actions), {entryListView, 1}}.attachTo(this);

@@ -14,19 +14,20 @@
 
 namespace {
 
-constexpr auto transferPointsTextKey = "jifen_move", redeemPointsTextKey = "jifeng_exchange";
+constexpr auto transferPointsTextKey = "jifen_move", exchangePointsTextKey = "jifeng_exchange";
 
 constexpr auto addedPoints = "INPUT", correctedPoints = "ADJUST"; // kinds of changes on the server
 
 void sendPointsChange(const char *kind, const ShownCard &shownCard, const CardFormInput &input,
                       const CompletionHandler &changed)
 {
-    const auto amountText = Money(input.amount).toString(), reason = input.values["reason"].toString();
-    auto request = shownCard.makeBalanceChangeRequest("card_points_of", amountText, input.formOpenedAt, input.values);
+    const auto pointsText = Money(input.amount).toString(); // points have two decimals, like money
+    const auto reason = input.values["reason"].toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_points_of", pointsText, input.formOpenedAt, input.values);
     // If the reply gets lost, this query finds out whether the server has booked the change.
     request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, input.amount);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        CardFacadeService::adjustPoint(shownCard.card.cardBase.innerCardNo, amountText, kind, reason,
+        CardFacadeService::adjustPoint(shownCard.card.cardBase.innerCardNo, pointsText, kind, reason,
                                        DateUtils::bizDate, done, failed);
     };
     sendBalanceChange(request, changed);
@@ -65,11 +66,11 @@ void openAdjustPointsForm(const ShownCard &shownCard, const CompletionHandler &d
 void sendPointTransfer(const ShownCard &shownCard, const QString &targetInnerCardNo, const CardFormInput &input,
                        const CompletionHandler &transferred)
 {
-    const auto amountText = Money(input.amount).toString();
-    auto request = shownCard.makeBalanceChangeRequest("card_points_of", amountText, input.formOpenedAt, input.values);
+    const auto pointsText = Money(input.amount).toString();
+    auto request = shownCard.makeBalanceChangeRequest("card_points_of", pointsText, input.formOpenedAt, input.values);
     request.resultingEntryQuery = CardEntryQuery::forPointsChange(shownCard.card.cardBase, -input.amount);
     request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
-        CardFacadeService::transferPoint(shownCard.card.cardBase.innerCardNo, targetInnerCardNo, amountText, unusedText,
+        CardFacadeService::transferPoint(shownCard.card.cardBase.innerCardNo, targetInnerCardNo, pointsText, unusedText,
                                          input.values["remark"].toString(), DateUtils::bizDate, done, failed);
     };
     sendBalanceChange(request, transferred);
@@ -145,7 +146,7 @@ void openPointExchangeForm(const ShownCard &shownCard, const CompletionHandler &
         return calculateRequiredPoints() > balance ? "card_point_not_enough" : "";
     };
     auto *dialog = new FormDialog(
-        redeemPointsTextKey, QVariantMap{{"count", 1}},
+        exchangePointsTextKey, QVariantMap{{"count", 1}},
         {shownCard.createCardDescriptionField(),
          {"article", "exchange_article_label", articleInput,
           FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
@@ -175,7 +176,7 @@ QList<Action<ShownCard>> cardPointActions()
         addCardPermissionChecks(AdjustPoints, "member!pointAdjust",
                                 {.caption = "card_points_adjust", .icon = "edit", .execute = openAdjustPointsForm}),
         addCardPermissionChecks(ExchangePoints, "member!pointchange",
-                                {.caption = redeemPointsTextKey,
+                                {.caption = exchangePointsTextKey,
                                  .icon = "gift",
                                  .execute = openPointExchangeForm,
                                  .successMessage = "exchange_success"}),

@@ -101,7 +101,7 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields,
     setRefreshButtonEnabled(true);
     createHeaderLayout();
     connect(actions, &ActionList::actionFinished, this, &CardScreen::refresh);
-    callNowAndOnLanguageChange(this, [this] { showCardHeader(); });
+    callNowAndOnLanguageChange(this, [this] { showCardHeaderAndRefreshActions(); });
 }
 
 void CardScreen::createHeaderLayout()
@@ -143,7 +143,7 @@ void CardScreen::closed()
     entryListView->searchBar->reset();
     shownCard = {.cardListRow = shownCard.cardListRow}; // the card is loaded again when the screen opens
     // Without a card, these functions clear the header and the lists.
-    showCardHeader();
+    showCardHeaderAndRefreshActions();
     reloadOrClearCardLists();
 }
 
@@ -166,11 +166,11 @@ void CardScreen::showCardIfComplete(const std::optional<CardInfoDto> &card)
 {
     const bool isComplete = card && card->hasNumberTypeAndLevel();
     shownCard.card = isComplete ? *card : CardInfoDto();
-    showCardHeader();
+    showCardHeaderAndRefreshActions();
     reloadOrClearCardLists();
 }
 
-void CardScreen::showCardHeader()
+void CardScreen::showCardHeaderAndRefreshActions()
 {
     for (int i = 0; i < headerFieldDefinitions.size(); ++i)
         headerFieldLabels[i]->setText(shownCard.isLoaded() ? headerFieldDefinitions[i].text(shownCard.card)

@@ -14,7 +14,7 @@ class ElidedLabel;
 struct ShownCard
 {
     CardInfoDto card;
-    CardAccountMaster selectedAccount; // isNew() if none is selected; the screen for points has no accounts
+    CardAccountMaster selectedAccount; // if none is selected, an empty record; the screen for points has no accounts
     QVariant selectedEntry;            // the selected row of the entry list, or an invalid value
     QVariant cardListRow; // the row from which the screen was opened; its card number is used to fetch `card`
 
@@ -52,12 +52,12 @@ Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *r
 
 // Base class for the screens of a member card, with its balance and actions. When another card is opened, the previous
 // card's data disappears immediately, before the new data has loaded.
-class CardScreen : public HistroyClient
+class CardScreen : public HistroyClient // the base class of all screens
 {
     Q_OBJECT
 
 public:
-    // `row` is the card to show, as a row of a list.
+    // Sets the card that the screen shows when it opens. `row` is the card's row in a list.
     void dealWithData(const QVariant &row) override;
     void opened() override;
     void closed() override;
@@ -93,7 +93,7 @@ protected:
 private:
     void createHeaderLayout();
     void showCardIfComplete(const std::optional<CardInfoDto> &card);
-    void showCardHeader();
+    void showCardHeaderAndRefreshActions();
 
     const QList<HeaderField> headerFieldDefinitions;
     QList<ElidedLabel *> headerFieldLabels;

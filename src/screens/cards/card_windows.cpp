@@ -70,7 +70,8 @@ QString frozenAmountReleaseError(const QVariant &frozenAmount)
     const bool isFrozenByUser = value(frozenAmount, "create_user").toString() == UserManager::getUserCode();
     if (isFrozenByUser)
         return {};
-    const bool isFrozenHere = value(frozenAmount, "hotel_id").toDouble() == UserManager::getHotelId().toDouble();
+    const Num hotelOfAmount = value(frozenAmount, "hotel_id").toDouble();
+    const bool isFrozenHere = hotelOfAmount == UserManager::getHotelId();
     if (UserManager::hasRights(isFrozenHere ? "member!unfreezeThisHotel" : "member!unfreezeOtherHotel"))
         return {};
     return Language::text(isFrozenHere ? "card_auth_cur" : "card_auth_other");
@@ -155,6 +156,7 @@ void openNewCardAccountForm(const ShownCard &shownCard, const CompletionHandler 
         const bool isForCashBack = value(accountType, "tag") == CardAccountTag::TREAT;
         if (isForCashBack)
             return "card_treat_new" /* "A cash-back account can't be opened here." */;
+        // This form always sends a first payment, which can't be 0.
         return openingAmount(accountType) == Money(0) ? "mem_entry_amont_not_allow" : "";
     };
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
@@ -220,7 +222,7 @@ void openFrozenAmountsWindow(const ShownCard &shownCard, const CompletionHandler
     };
     const auto releaseAmount = [cardNo = shownCard.card.cardBase.cardNo](const QVariant &frozenAmount,
                                                                          const CompletionHandler &released) {
-        constexpr auto alwaysZero = "0";
+        constexpr auto alwaysZero = "0"; // the server requires this argument, but its meaning isn't known
         CardFacadeService::saveAccountUnfreeze(value(frozenAmount, "id"), cardNo, value(frozenAmount, "amount"),
                                                alwaysZero, released);
     };

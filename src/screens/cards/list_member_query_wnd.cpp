@@ -37,9 +37,8 @@ struct MemberSearchWnd : AbstractWnd
 
     void addSelectionButtons()
     {
-        // If the window doesn't ask, the result is always guestIsHolder.
+        // UseCard is the default purpose. If the window doesn't ask, the result is always guestIsHolder.
         const bool asksIfGuestIsHolder = purpose.isEmpty() || purpose == MemberSearchPurpose::UseCard;
-        auto *cancelButton = createCancelButton();
         auto *acceptCardButton = createPushButton(asksIfGuestIsHolder ? "list_mem_charge_self_label" : "okLabel", this,
                                                   [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsHolder); });
         setDefaultButton(acceptCardButton);
@@ -47,7 +46,7 @@ struct MemberSearchWnd : AbstractWnd
         if (asksIfGuestIsHolder)
             buttons->addWidget(createPushButton("list_mem_charge_not_self_label", this,
                                                 [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsNotHolder); }));
-        buttons->addWidget(cancelButton);
+        buttons->addWidget(createCancelButton());
         Column{memberList, buttons}.attachTo(content());
         connect(memberList->grid, &Grid::rowActivated, this,
                 [this] { acceptSelectedCard(ListMemberQueryWnd::guestIsHolder); });
@@ -106,7 +105,8 @@ Popup *ListMemberQueryWnd::open(const QString &searchStr, const SelectionCallbac
                                 const QString &purpose)
 {
     static QPointer<MemberSearchWnd> window;
-    // A window that is still open for the same purpose is used again. Its previous caller then gets no result.
+    // A window that is still open for the same purpose is used again. Its previous caller then gets no result. A window
+    // for another purpose stays open below the new one.
     const bool isOpenForSamePurpose = window && window->isOpen() && window->purpose == purpose;
     if (!isOpenForSamePurpose)
         window = new MemberSearchWnd(purpose);

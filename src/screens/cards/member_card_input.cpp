@@ -61,7 +61,7 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
         selectedMember = found.value_or(MemberWithCardDto());
     });
     const Callback<Fault> noFailureCallback;
-    // If the user submits the form now, it waits until the member has loaded.
-    const ActionCallScope delaySubmit(noFailureCallback, createSubmitDelayToken(this));
+    // If the user submits the form now, it waits for the following request, which gets this token.
+    const ActionCallScope submitDelayScope(noFailureCallback, createSubmitDelayToken(this));
     CardFacadeService::fetchCardAndHolder(number, {this, storeMember});
 }

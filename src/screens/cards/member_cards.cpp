@@ -84,6 +84,7 @@ void fetchCardsByIdentityOrCardNumber(const QString &searchText, const ListCallb
     };
     MemberQueryDto query;
     query.idNo = searchText;
+    // If this request fails, too, its own fault is shown.
     FMemberFacadeService::listByMemberQueryDto(query, {answer.owner(), fetchCardsOfMembers});
 }
 
@@ -172,8 +173,9 @@ HistroyClient *createCardListScreen()
     table.requiresCondition = false; // lists all cards, divided into pages
     table.pageSize = 50;
     constexpr auto actionOnEnter = "list_mem_account_label"; // opens the accounts for stored value
-    auto *cards =
-        new ListScreen<>(table, createActionsToOpenCardScreens() << createReturnToHomeScreenAction(), actionOnEnter);
+    const auto noWindowToClose = [] {};
+    const auto actions = createActionsToOpenCardScreens(noWindowToClose) << createReturnToHomeScreenAction();
+    auto *cards = new ListScreen<>(table, actions, actionOnEnter);
     // The menu above the list lets the user open the next screen directly.
     constexpr int top = 0;
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(top, new MivoMenuBar);

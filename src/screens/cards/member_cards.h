@@ -11,6 +11,6 @@ class QLineEdit;
 ListView::Table memberCardSearchTableDefinition(QLineEdit *searchInput);
 // Returns actions that open the screens for the selected card. Each action first calls `closeWindow`, which closes the
 // window that contains the list.
-QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void()> &closeWindow = [] {});
+QList<Action<QVariant>> createActionsToOpenCardScreens(const std::function<void()> &closeWindow);
 
 HistroyClient *createCardListScreen();

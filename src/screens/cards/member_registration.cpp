@@ -48,12 +48,13 @@ void sendRegistration(const NewMember &member, QLineEdit *idNoInput, const Callb
                       const CompletionHandler &done)
 {
     const auto returnCardNumber = [registered](const CardBase &card) { registered(card.cardNo); };
+    const auto returnCardNumberAndCloseForm = done.withReplyHandler(returnCardNumber);
     const auto showDuplicateIdNo = [idNoInput] { rejectField(idNoInput, "edit_vip_has_same_idno"); };
     const auto sendWithLatinName = [=](const QString &latinName) {
         auto memberWithLatinName = member;
         memberWithLatinName.person.name2 = latinName;
-        memberWithLatinName.registerMember(done.withReplyHandler(returnCardNumber), {idNoInput, showDuplicateIdNo},
-                                           done);
+        memberWithLatinName.registerMember(returnCardNumberAndCloseForm, {idNoInput, showDuplicateIdNo},
+                                           done.failureCallback());
     };
     const auto &person = member.person;
     if (person.name2.isEmpty())
@@ -159,7 +160,7 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
                          .src = text("src"),
                          .salesman = text("salesman")};
         if (member.person.name != person.name)
-            member.person.name2.clear(); // derived from the previous name
+            member.person.name2.clear(); // the Latin name that was passed with the previous name
         confirmAndRegister(member, idNoInput, registered, done);
     };
     auto prefilledValues = createInitialValues(person, salesman);
@@ -183,8 +184,8 @@ void openMemberRegistration(const MasterGuest &person, const QString &salesman, 
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         const QByteArray noFieldPrefix("");
-        auto *formWithAddress = fields;
-        if (edited == "idNo") // a Chinese ID number contains the birthday and the sex
+        auto *formWithAddress = fields; // in other screens, the address is in another form
+        if (edited == "idNo")           // a Chinese ID number contains the birthday, the sex and the region
             fillFieldsFromIdNo(fields, noFieldPrefix, formWithAddress);
     });
     // The lambda keeps its own copy of the values, which each scanned document updates.

@@ -43,7 +43,8 @@ QString phonePaymentsToCardCondition(const ShownCard &shownCard, const QString &
         const bool isIncluded = provider.isEmpty() || provider == QLatin1String(candidate.code);
         if (!isIncluded)
             continue;
-        for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate)) // at most two
+        // A provider can have a second code, and the server uses either of them.
+        for (const auto &code : ScanPayUtils::paymentCodesOfProvider(candidate))
             payCodes << code;
     }
     const auto innerCardNo = shownCard.card.cardBase.innerCardNo.toLongLong(); // the server's list calls it card_id
@@ -76,6 +77,7 @@ void openPhoneRefundForm(const ShownCard &shownCard, const QVariant &payment, Mo
     auto *amountInput = new NumericTextinput;
     const auto sendRefund = [=](const QVariantMap &, const CompletionHandler &refunded) {
         const auto amountText = Money(amountInput->value()).toString();
+        // The form has no other values than the amount, which `resultingEntryQuery` contains.
         auto request = shownCard.makeBalanceChangeRequest("card_refund_of", amountText, formOpenedAt);
         // If the reply gets lost, this query finds out whether the server has booked the refund.
         request.resultingEntryQuery = {.listCode = "listScanPayForCard",
@@ -204,12 +206,13 @@ void openPhonePaymentForm(const ShownCard &shownCard, const CompletionHandler &d
          {"way", "payment_colon", providerBox, FieldRules{.check = validateProvider}},
          {"amount", "money_colon", amountInput,
           FieldRules{.check = errorUnless("mem_entry_amount", [amountInput] { return amountInput->value() > 0; })}},
-         {noFieldName, "card_phone_code", scannedCodeInput,
+         {noFieldName, "card_phone_code", scannedCodeInput, // pay() reads this input itself
           FieldRules{.check = errorUnless("card_phone_scan", isCodeEntered)}}},
         pay);
     const auto openEarlierPayments = [=] { openPhonePaymentsWindow(shownCard, done); };
     dialog->addCloseLink("card_phone_payments", openEarlierPayments);
     dialog->open(done);
+    // Only a warning: the user can still continue, or open the earlier payments.
     const auto warnIfNotConfigured = [](bool isConfigured) {
         if (!isConfigured)
             TheAlert::show(Language::text("card_phone_unset"));
@@ -222,6 +225,7 @@ void fetchMainAccountAndOpenPaymentForm(const ShownCard &shownCard, const Comple
 {
     const auto openForm = [=](const std::optional<CardAccountMaster> &mainAccount) {
         auto cardWithMainAccount = shownCard; // the screen still shows the account that the user has selected
+        // The account is only part of the description in the form. The payment contains the card, but no account.
         cardWithMainAccount.selectedAccount = mainAccount.value_or(shownCard.selectedAccount);
         openPhonePaymentForm(cardWithMainAccount, done);
     };

@@ -26,6 +26,7 @@ static bool writeFile(const QString &path, const QByteArray &content)
     return isComplete && file.commit();
 }
 
+// If the hotel's server can't be reached, the front desk works with lists that the program has downloaded before.
 EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
@@ -53,7 +54,8 @@ void EmergencyView::opened()
     hotel = hotelCodeWithoutSuffix(selectedHotelCode()); // the ":2" of "HOTEL:2" only exists on this workstation
     realOrTrainingDatabaseButtons->setSelectedIndex(Real);
     showDownloadedLists();
-    const bool hasFocusedLists = exportableListsGrid->isEnabled(); // see showDownloadedLists()
+    // showDownloadedLists() only enables and focuses the lists if there are any.
+    const bool hasFocusedLists = exportableListsGrid->isEnabled();
     if (!hasFocusedLists)
         backButton->setFocus(); // otherwise, the focus would stay in the login form
 }
@@ -79,7 +81,7 @@ void EmergencyView::showDownloadedLists()
     else
         status->setText(BasicLanguage::text("system_last_sync") +
                         DateUtils::format(archiveFile.lastModified(), DateUtils::dateAndSecondsMask));
-    // The archive is empty if the file doesn't exist.
+    // The archive is empty if the file doesn't exist. Lists from before the download was switched off aren't shown.
     archiveWithLists = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipArchiveReader();
     QVariantList rows;
     for (const auto &entry : archiveWithLists.names())

@@ -64,8 +64,8 @@ LoginForm::LoginForm()
     switchHotelButton = createPageSwitchButton("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
     registerHotelButton = createPageSwitchButton("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
     switchServerAddressButton = createPageSwitchButton("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
-    // Despite its name, this page contains the lists for emergencies.
-    emergencyButton = createPageSwitchButton("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
+    const auto &emergencyListsPage = StaticConst::FORGET_PWD_OPTION; // despite its name
+    emergencyButton = createPageSwitchButton("basic:emergency_treatment", emergencyListsPage);
 
     hotelNameLabel->setFont(Theme::boldFont(Theme::Title));
     hotelNameLabel->setWordWrap(true);
@@ -148,13 +148,18 @@ void LoginForm::createLayout()
         .attachTo(this);
 }
 
-void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callback<Fault> &failed)
+// Sends the following requests to the hotel's real database, not to the training database.
+static void connectToRealDatabase()
 {
-    // The QR code always logs in to the hotel's real database, never to the training database.
     constexpr bool isTraining = false;
     LoadConfig::isTrain = isTraining;
     Service::clearChannelSet(); // forgets the previous login
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
+}
+
+void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callback<Fault> &failed)
+{
+    connectToRealDatabase(); // the QR code never logs in to the training database
     // The user can change the shift on the phone. The choices are: morning, afternoon, evening, night.
     const auto shiftChoices = QStringLiteral("1-早班,2-中班,3-晚班,4-夜班");
     constexpr int morningShift = 1;
@@ -169,6 +174,7 @@ void LoginForm::opened()
     UserManager::clearUserManager();                  // forgets the previous user
     auto &loginManager = LoginManager::getInstance(); // `isAuto` if the command line contains a user and a password
     hotel = selectedHotel();
+    // The user name from the command line stays in the form even if the automatic login isn't possible.
     userCode->setText(loginManager.isAuto ? loginManager.username : getItem(lastUserCodeKey));
     if (loginManager.isAuto && !isHotelRegistered()) { // its address is neither stored nor on the command line
         loginManager.switchToManualLogin();
@@ -185,7 +191,7 @@ void LoginForm::opened()
     isShiftChosen = false;
     selectDefaultShift();
     shiftUpdateTimer.start();
-    password->setText(loginManager.isAuto ? loginManager.password : QString());
+    password->setText(loginManager.isAuto ? loginManager.password : QString()); // LoginView::tryTologin() then logs in
     userCode->setFocus();
     userCode->selectAll();
     selectServerAddress();
@@ -288,13 +294,13 @@ void LoginForm::selectFastestServerAddress(AddressPreference preference)
 void LoginForm::useFastestAddress(const QString &address, double speed)
 {
     setServerItem(hotel->code, ServerUrlUtil::normalizeUrl(address), speed);
-    const bool isAnyServerReachable = speed >= LoadConfig::defaultMinSpeed;
-    const bool hasLoginFailed = hasTriedOtherAddress && !isAnyServerReachable; // see retryOrFailLogin()
+    const bool isAnyServerFastEnough = speed >= LoadConfig::defaultMinSpeed;    // in KB/s; 0 without a reply
+    const bool hasLoginFailed = hasTriedOtherAddress && !isAnyServerFastEnough; // see retryOrFailLogin()
     if (hasLoginFailed) {
         pendingLogin.reset();
         failLogin(lastFailureText);
     }
-    setServerAddress(address); // also if no server is reachable: the next login tries this address first
+    setServerAddress(address); // also if no server has replied: the next login tries this address first
 }
 
 void LoginForm::setServerAddress(const QString &address)
@@ -513,7 +519,7 @@ void LoginForm::failLogin(const QString &error)
 void LoginForm::resetForm(const QString &error)
 {
     showLoginMethod(ByPassword);
-    LoginManager::getInstance().switchToManualLogin();
+    LoginManager::getInstance().switchToManualLogin(); // an automatic login is only tried once
     if (!error.isEmpty())
         TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
     windowBlockingToken.reset();
@@ -564,7 +570,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
     const auto handleFault = [this](const Fault &) {
         if (!isPhoneLoginShown())
             return;
-        qrCode->markCachedCodeExpired();
+        qrCode->markCachedCodeExpired(); // if the user switches to the password and back, another code is fetched
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };
@@ -596,7 +602,8 @@ void LoginForm::handleScanStatus(QrCode::LoginStep step, const std::optional<QRC
         qrCode->showTextInsteadOfCode(Language::text("qr_code_refresh"), QrPane::WithNewCodeButton);
         break;
     case AuthenticationFailed: {
-        const UserActionScope phoneActionScope(UserActionId::latest()); // the user has confirmed on the phone
+        // The user has confirmed on the phone. Without this scope, a reply to polling couldn't move the focus.
+        const UserActionScope phoneActionScope(UserActionId::latest());
         showLoginMethod(ByPassword);
         message->setText(Language::text("qr_no_user"));
         break;

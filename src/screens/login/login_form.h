@@ -34,6 +34,7 @@ private:
     void connectPhoneLogin();
     void createLayout();
 
+    // Returns false for a hotel that is only named on the command line, without the URL of its server.
     bool isHotelRegistered() const { return hotel && !hotel->url.isEmpty(); }
     void showHotelName();
     void showShiftNames();
@@ -87,11 +88,11 @@ private:
 
     QLabel *hotelNameLabel, *message;
     QLineEdit *userCode, *password;
-    QComboBox *cashier; // the shift
+    QComboBox *cashier; // the shift, which the server calls "cashier"
     QPushButton *loginButton, *trainingButton;
     QPushButton *switchHotelButton, *registerHotelButton, *switchServerAddressButton, *emergencyButton;
     QWidget *passwordLoginPanel;
-    QToolButton *tabBtn; // switches between the password and the phone
+    QToolButton *tabBtn; // shows the other of two tabs: the login with a password or with a phone
     QrPane *qrCode;
     QLabel *scanHint;
 };

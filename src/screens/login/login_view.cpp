@@ -153,6 +153,7 @@ void LoginView::tryTologin()
 {
     auto *form = qobject_cast<LoginForm *>(pages->currentWidget());
     if (form && LoginManager::getInstance().isAuto)
+        // Waits until the window is shown, because the form gets its data only when it opens.
         QTimer::singleShot(0, form, [form] {
             const auto &loginManager = LoginManager::getInstance();
             if (!loginManager.isAuto) // the form has just switched to the manual login, because the hotel is unknown

@@ -56,7 +56,8 @@ void QrPane::getQRCodeImage()
 
 void QrPane::stopPolling()
 {
-    pendingReplyContext = std::make_unique<QObject>(); // deletes the previous one, so that its reply is ignored
+    // Deletes the previous context, so that its reply is ignored. The next request uses the new one.
+    pendingReplyContext = std::make_unique<QObject>();
     statusCheckTimer.stop();
 }
 
@@ -78,11 +79,13 @@ void QrPane::showCachedCode()
     QPixmap picture;
     if (!picture.loadFromData((*cachedCode)->qrCodeByte))
         return showFailure();
-    // Scales by whole numbers only, because a blurred code is hard to scan.
-    const int scaleFactor = std::max(1, width() / picture.width());
+    // Enlarges small pictures by a whole number, because a blurred code is hard to scan. Others are fitted into the
+    // pane.
+    const int wholeScaleFactor = width() / picture.width();
     qrCodeImage->setAlignment(Qt::AlignCenter);
-    qrCodeImage->setPixmap(scaleFactor > 1 ? picture.scaled(picture.size() * scaleFactor)
-                                           : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    qrCodeImage->setPixmap(wholeScaleFactor > 1
+                               ? picture.scaled(picture.size() * wholeScaleFactor)
+                               : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
     showOnly(qrCodeImage);
     Q_EMIT codeDisplayStarted(**cachedCode);
     if (fetchStatus)

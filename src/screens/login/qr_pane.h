@@ -34,15 +34,16 @@ public:
     std::function<void(const QRCodeRSDto &code)> fetchStatus;
     void scheduleStatusCheck(std::chrono::milliseconds after = QrCode::pollInterval) { statusCheckTimer.start(after); }
 
-    // Shows the cached code or, if it has expired, a new one.
+    // Despite its name, returns nothing: shows the cached code or, if it has expired, a new one.
     void getQRCodeImage();
     void stopPolling();
     void clearCachedCode() { cachedCode->reset(); }
-    // The next call of getQRCodeImage() fetches a new code. The current one is still polled.
+    // The next call of getQRCodeImage() fetches a new code. Unlike after clearCachedCode(), the current one is still
+    // polled.
     void markCachedCodeExpired()
     {
         if (*cachedCode)
-            (*cachedCode)->createDatetime = {};
+            (*cachedCode)->createDatetime = {}; // a code without this time counts as expired
     }
     enum NewCodeButton { WithoutButton, WithNewCodeButton }; // the button fetches a new code
     void showTextInsteadOfCode(const QString &text, NewCodeButton newCodeButton = WithNewCodeButton);
@@ -65,5 +66,5 @@ private:
     QProgressBar *progressBar;
     QWidget *messagePanel;  // replaces the code, with the next two widgets
     QLabel *resLabel;       // says why there is no code
-    QPushButton *resultImg; // fetches a new code
+    QPushButton *resultImg; // despite its name, a button: fetches a new code
 };

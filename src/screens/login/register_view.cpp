@@ -41,13 +41,15 @@ RegisterView::RegisterView()
     };
     auto *serverAddressInput = new QLineEdit;
     serverAddressInput->setPlaceholderText("https://");
+    // When the user has typed the hotel's code, the vendor may know the rest.
+    const auto registerIfCodeIsKnown = [this] { registerHotelIfKnownToVendor(); };
     registrationCodeFields =
         new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = validateRegistrationCode}}});
     manualFields = new FieldTable(
         this, {{"code",
                 "basic:hotel_code",
                 new QLineEdit,
-                {.check = required("basic:hotel_code_empty"), .onEdited = [this] { registerHotelIfKnownToVendor(); }}},
+                {.check = required("basic:hotel_code_empty"), .onEdited = registerIfCodeIsKnown}},
                {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
                {"url",
                 "basic:connect_url",
@@ -85,6 +87,7 @@ void RegisterView::showRegistrationForm(int method)
     firstField->setFocus();
 }
 
+// Registers the hotel from the form that is shown.
 void RegisterView::regBtnOK()
 {
     if (formStack->currentIndex() == ByCode)
@@ -120,7 +123,7 @@ void RegisterView::registerHotelIfKnownToVendor()
         const auto name = manualFields->text("name");
         registerHotel(code, name.isEmpty() ? code : name, server.urls.join(u','), server.names);
     };
-    const auto &codeOfThisProgram = GlobalPlatformUtil::webAppCode;
+    const auto &codeOfThisProgram = GlobalPlatformUtil::webAppCode; // despite its name, not that of a web app
     GlobalPlatformUtil::getServerUrl(codeOfThisProgram, code, {contextWhileOpen(), registerIfKnown});
 }
 
@@ -128,6 +131,7 @@ void RegisterView::registerHotel(const QString &code, const QString &name, const
                                  const QStringList &urlNames)
 {
     const QString province = "", city = ""; // only known from a registration code
+    // saveHotel() expects the fields in the order of a registration code.
     saveHotel({code, name, province, city, urls}, urlNames);
 }
 

@@ -141,7 +141,7 @@ void MessagingAccountLinkWindow::handleLinkStatus(const std::optional<VyFansPoll
     switch (QrCode::nextMessagingAccountLinkStep(status)) {
     case Wait:
         return qrPane->scheduleStatusCheck();
-    case EmptyReply: // the program stops asking, but the user can still scan the code
+    case EmptyReply: // the server sends no status, so the program can't follow the scan; the code remains valid
         return;
     case Expired:
         return showErrorInsteadOfCode("qr_code_refresh");
@@ -150,7 +150,7 @@ void MessagingAccountLinkWindow::handleLinkStatus(const std::optional<VyFansPoll
     case Linked:
         StaticVar::wxHasLink = true;
         break;
-    case LinkRemoved: // by the user, on the phone
+    case LinkRemoved: // by the user, on the phone; wxHasLink is only updated at the next login
         break;
     }
     qrPane->clearCachedCode();
@@ -173,13 +173,14 @@ void MessagingAccountLinkWindow::closed()
     reportClosedLinkOffer();
 }
 
-// Offers to link an account, unless the user has already linked one.
+// Called after the login. "Pop" is the offer to link an account. It appears unless the user has already linked one.
 void MessagingAccountLinkWindow::checkPopFirst()
 {
     const auto offerLink = [](const std::optional<VyFans> &linkedAccount) {
         StaticVar::wxHasLink = linkedAccount.has_value();
         if (linkedAccount)
             return;
+        // Unlike the menu, doesn't ask for the password, because the user has just logged in.
         NoticeBar::showNotice("staffLink", Language::text("staff_link_offer"),
                               {{"binding_wechart" /* "Link phone" */,
                                 {UserManager::sessionContext(), [] { (new MessagingAccountLinkWindow)->open(); }}},

@@ -51,8 +51,8 @@ void SwitchHotelView::opened()
 
 void SwitchHotelView::selectCurrentHotelRow()
 {
-    const auto current = selectedHotel();
-    hotelList->select(current ? QVariant::fromValue(*current) : QVariant());
+    const auto hotelOfLogin = selectedHotel();
+    hotelList->select(hotelOfLogin ? QVariant::fromValue(*hotelOfLogin) : QVariant());
 }
 
 void SwitchHotelView::showHotels()
@@ -78,7 +78,7 @@ void SwitchHotelView::switchToSelectedHotel()
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }
 
-// Asks first, because the hotel can only be added again with its registration code.
+// Asks first, because the user needs the hotel's registration code or the address of its server to add it again.
 void SwitchHotelView::unregisterSelectedHotel()
 {
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());

@@ -10,6 +10,7 @@
 
 #include <QLabel>
 
+// A "line" is one of several addresses of the hotel's server.
 SwitchLineView::SwitchLineView()
     : serverAddressGrid(new Grid({{"urlName", "basic:connect_name", 220}, {"speed", "basic:speed_valuse", 100}}))
 {

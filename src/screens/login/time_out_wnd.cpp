@@ -59,6 +59,7 @@ private:
 
 } // namespace
 
+// Locks the screen when the session with the server is lost, until the user enters the password.
 TimeOutWnd::TimeOutWnd(QWidget *owner)
     : CalloutPanel("lock_screen_window", owner)
     , user(new QLabel)
@@ -72,13 +73,14 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     message->setWordWrap(true);
     message->setMinimumSize(Theme::size(320), Theme::size(36));
     setDefaultButton(okButton);
+    // Because of this connection, Enter in the field doesn't press the default button as well.
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::checkPasswordAndUnlock);
     // Focuses the password first. If the user decides not to exit, the next Enter must not press this button again.
     auto *exitButton = createPushButton("exit_program", this, [this] {
         password->setFocus();
         staysAboveOtherPopups = false; // the question of exitProgramAfterConfirmation() must be on top
         exitProgramAfterConfirmation();
-        staysAboveOtherPopups = true;
+        staysAboveOtherPopups = true; // only matters while another popup is being opened
     });
     Column{user, message, password, Row{stretch, okButton, exitButton}}.attachTo(content());
 }
@@ -152,16 +154,22 @@ void TimeOutWnd::checkPasswordAndUnlock()
     sessionUnlocker.unlock(password->text(), {contextWhileOpen(), handleResult});
 }
 
+// An unlocked session is treated like a new login.
+static void deleteOldLogsAndCheckForUpdates()
+{
+    LogUtil::clean();
+    constexpr bool alsoChecksResourceFiles = true;
+    const bool canInstallUpdates = bool(VersionUtil::getInstance().installFunctions);
+    if (canInstallUpdates)
+        UpdateChain::getInstance().checkVersion(alsoChecksResourceFiles);
+}
+
 void TimeOutWnd::handleUnlockResult(SessionUnlocker::Result result)
 {
     if (result == SessionUnlocker::Unlocked) {
         password->clear();
         dismiss();
-        LogUtil::clean(); // deletes old logs
-        constexpr bool alsoChecksResourceFiles = true;
-        const bool canInstallUpdates = bool(VersionUtil::getInstance().installFunctions);
-        if (canInstallUpdates)
-            UpdateChain::getInstance().checkVersion(alsoChecksResourceFiles);
+        deleteOldLogsAndCheckForUpdates();
         return;
     }
     const int triesLeft = sessionUnlocker.triesLeft();

@@ -34,7 +34,7 @@ UpdateView::UpdateView()
     progressBar->setTextVisible(false);
     progressBar->setFixedWidth(Theme::size(120));
     for (auto *button : {acceptButton, declineButton})
-        button->setFocusPolicy(Qt::NoFocus);
+        button->setFocusPolicy(Qt::NoFocus); // the focus stays in the login form
     setText(declineButton, "basic:cancel_label");
     Row{{makeFittingScrollArea(text), 1}, progressBar, acceptButton, declineButton}.attachTo(this);
 
@@ -73,7 +73,9 @@ void UpdateView::showUpdateState()
     }
 
     const bool needsAnswer = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
-    const bool isPercentKnown = phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts;
+    // The hotel's texts have already arrived with the check.
+    const bool reportsPercent = updateChain.step() != UpdateChain::HotelTexts;
+    const bool isPercentKnown = phase == UpdateChain::Downloading && reportsPercent;
     constexpr int percentRange = 100, unknownDuration = 0;
     text->setText(messageText(isPercentKnown));
     progressBar->setVisible(!needsAnswer);
@@ -103,7 +105,8 @@ QString UpdateView::messageText(bool isPercentKnown) const
     return message.trimmed();
 }
 
-// Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
+// Resource files are installed automatically after a countdown. A new version of the program needs the user's consent.
+// The hotel's texts are never offered, but installed at once.
 void UpdateView::startOrStopCountdown()
 {
     const bool isInstalledAutomatically =

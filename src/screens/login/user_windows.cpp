@@ -74,6 +74,7 @@ void PwdCheckView::open(const QString &titleKey, const Callback<> &proceed)
     const auto checkPassword = [password](const QVariantMap &input, const CompletionHandler &done) {
         AccountCashierLogFacadeService::checkUserPassword(
             UserManager::getUserCode(), input["password"].toString(), done,
+            // Any fault is shown at the field, also a lost connection.
             {password, [password](const Fault &fault) { rejectField(password, fault.faultString); }});
     };
     auto *dialog = new FormDialog(
@@ -86,12 +87,12 @@ void UserInfoView::open()
 {
     const auto name = LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn());
     const auto user = UserManager::getUser();
+    const auto shiftNumber = QString::number(UserManager::getCashier()); // the server calls a shift "cashier"
     auto *window = new AbstractWnd("user_info");
     window->showCloseButton(true);
     Column{Form{"user", new QLabel(name + QStringLiteral(" (%1)").arg(UserManager::getUserCode())), lineBreak,
                 "part_men_colon" /* "Department" */, new QLabel(user ? user->deptCode : QString()), lineBreak,
-                "cashier" /* "Shift" */,
-                new QLabel(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())))}}
+                "cashier" /* "Shift" */, new QLabel(LocalDBUtil::getCashierByCode(shiftNumber))}}
         .attachTo(window->content());
     window->open();
 }

@@ -84,10 +84,11 @@ struct CouponBuyerFields
         return bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
     }
 
-    // Returns the request for selling `item`. `expectedValues` are those of the sold coupons in the server's list.
+    // Returns the request for selling `item`. If the reply gets lost, a new coupon of this buyer with the
+    // `expectedValues` proves that the server has booked the sale.
     CardBalanceChangeRequest makeCouponSaleRequest(const QString &item, const QDateTime &formOpenedAt,
                                                    const QVariantMap &formValues,
-                                                   const QVariantMap &expectedValues = {}) const
+                                                   const QVariantMap &expectedValues) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + enteredEmailAddress();
         // Like a change of a card's balance, a sale must not be booked twice. Because of the prefix, a pending sale
@@ -108,7 +109,7 @@ void openCouponOrPackageSaleForm(
 {
     auto *itemLabel =
         new QLabel(rowFieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
-    const QVariantMap initialValues{{"kind", CouponBuyerFields::Member}, {"count", 1}};
+    const QVariantMap initialValues{{"kind", CouponBuyerFields::Member}, {"count", 1}}; // packages have no count
     auto *dialog = new FormDialog(
         "coupon_sell", initialValues,
         QList<FormField>{{noFieldName, caption, itemLabel}} + buyer.formFields() + QList<FormField>{lastField}, send);
@@ -132,7 +133,7 @@ void openCouponSaleForm(const Coupon &coupon, const CompletionHandler &done)
         auto request = buyer.makeCouponSaleRequest(coupon.code + QStringLiteral(" × ") + sale.num, formOpenedAt,
                                                    formValues, {{"coupon_code", coupon.code}});
         request.send = [sale](const Callback<> &done, const Callback<Fault> &failed) {
-            constexpr bool alwaysTrue = true;
+            constexpr bool alwaysTrue = true; // the server requires it twice, but its meaning isn't known
             CouponFacadeService::saveCouponSales(sale, alwaysTrue, alwaysTrue, done, failed);
         };
         sendBalanceChange(request, sold);
@@ -162,13 +163,15 @@ void openCouponPackageSaleForm(const CouponPacks &pack, const QVariantList &coup
     const auto sendPackageSale = [=](const QVariantMap &formValues, const CompletionHandler &sold) {
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
         QVariant price;
-        if (isPriceVariable && !priceInput->text().isEmpty())
+        if (isPriceVariable)
             price = *priceInput->formattedAmount();
         const auto phone = buyer.phone(), email = buyer.enteredEmailAddress();
-        auto request = buyer.makeCouponSaleRequest(pack.code, formOpenedAt, formValues);
+        const QVariantMap anyCoupon; // a package can contain several types of coupons
+        auto request = buyer.makeCouponSaleRequest(pack.code, formOpenedAt, formValues, anyCoupon);
         request.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             const bool isMember = card.isValid();
-            constexpr auto alwaysF = "F", scene = "CP_SALE";
+            constexpr auto scene = "CP_SALE";
+            constexpr auto alwaysF = "F"; // the server requires this flag, but its meaning isn't known
             const auto saleName = QStringLiteral("礼包销售"); // "sale of a package"
             CouponFacadeService::saveSalesCouponPacksPromotion(card, pack.code, phone, email, unusedValue, unusedValue,
                                                                price, isMember, alwaysF, scene, saleName, unusedText,
@@ -252,11 +255,10 @@ struct CouponSaleScreen : ListScreen<>
         const auto selectedType = list->selected().value(0);
         if (!selectedType.isValid())
             return answer(QVariantList());
-        const QString typeCondition =
-            allRows + bindSqlValues(u" and a.coupon_code = ? and a.sale_hotel_id = ?",
-                                    {rowFieldText(selectedType, "code"), UserManager::getHotelId().toId()});
-        // With `requiresCondition`, the list never searches without a condition.
-        FCommonFacadeService::listBySyslistMeta("couponDetailList", typeCondition + " and " + query.condition, answer);
+        const QStringList conditions{allRows, bindSqlValues(u"a.coupon_code = ?", {rowFieldText(selectedType, "code")}),
+                                     bindSqlValues(u"a.sale_hotel_id = ?", {UserManager::getHotelId().toId()}),
+                                     query.condition}; // never empty, because the list has `requiresCondition`
+        FCommonFacadeService::listBySyslistMeta("couponDetailList", conditions.join(" and "), answer);
     }
 
     QString couponCategoryText(const QVariant &type) const
@@ -276,6 +278,7 @@ struct CouponSaleScreen : ListScreen<>
                 TheAlert::show(Language::text("coupon_halted"));
                 return;
             }
+            // Not a `permission` of the action, because the message about a halted coupon comes first.
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
                 openCouponSaleForm(found->coupon, done);
         };

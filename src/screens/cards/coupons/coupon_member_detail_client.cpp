@@ -42,7 +42,8 @@ ListView *CouponMemberDetailClient::createCouponList(CouponTab tab)
         const auto ownerId = isForAllCards ? memberId : innerCardNo;
         constexpr int ofMember = 1, ofCard = 2;
         const int ownerKind = isForAllCards ? ofMember : ofCard;
-        CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), ownerId, ownerKind, tab,
+        const int validity = tab; // the server uses the same numbers
+        CouponFacadeService::findCouponDetailByMerMemberId(UserManager::getHotelGroupId(), ownerId, ownerKind, validity,
                                                            StringUtils::nullToEmpty(query.fields["sta"].toString()),
                                                            StringUtils::nullToEmpty(query.fields["code"].toString()),
                                                            QString::number(query.page), QString::number(query.pageSize),
@@ -82,7 +83,7 @@ void CouponMemberDetailClient::opened()
         }
     tabs->open(ValidCoupons);
     if (auto *list = tabs->page<ListView>(ValidCoupons))
-        list->search();
+        list->search(); // if this tab was already open, its list has just been cleared
 }
 
 void CouponMemberDetailClient::refresh()
