@@ -14,8 +14,8 @@ class QSpinBox;
 class GuestDoorCardReader;
 
 // Checks at the entrance of the restaurant which guests may have breakfast. Breakfasts are packages: services that are
-// included in the price of the room. Guests put a door card on the reader or tell their room number, and a large sign
-// shows the result. Guests are served one after the other.
+// included in the price of the room. "Blend" means that a guest uses one of them. Guests put a door card on the reader
+// or tell their room number, and a large sign shows the result. Guests are served one after the other.
 class PackagesBlendClient : public HistroyClient // the base class of all screens
 {
     Q_OBJECT
