@@ -208,7 +208,7 @@ void setMainWindowDependencies()
 
 void resumeInterruptedWork()
 {
-    deleteOldPreviews();
+    deleteAllPreviews();
     resolveInterruptedCardPayments();
     // These tasks begin after each login, when the code tables have been downloaded.
     for (auto *task : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,

@@ -124,7 +124,7 @@ private Q_SLOTS:
         for (const auto &name : keptFiles)
             QVERIFY2(previews.exists(name), qPrintable(name));
         QVERIFY(!previews.exists("i_999999.pdf") && !previews.exists("i_5.doc"));
-        deleteOldPreviews();
+        deleteAllPreviews();
         QVERIFY(!previews.exists("i_9000000.pdf"));
     }
 };

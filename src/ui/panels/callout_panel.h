@@ -45,7 +45,7 @@ public:
     // Closes the dialog. By default, also calls the `closeFunc` of open(), as the OK button at the bottom and the cross
     // in the title do.
     void close(bool callsCloseFunc = true);
-    // Closes the dialog without calling `closeFunc`.
+    // Closes the dialog without calling `closeFunc`. Doesn't delete the object immediately.
     void dismiss() { close(false); }
 
     // Creates a row with the buttons OK and Cancel, for the end of a dialog. OK is the default button. It calls `ok` if

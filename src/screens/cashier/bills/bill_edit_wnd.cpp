@@ -47,6 +47,7 @@ GridColumn createEditableAmountColumn(const char *name, const char *title)
 {
     GridColumn column{name, title, 100};
     column.createEditor = NumericTextinputEditor;
+    // After an edit, the row contains a plain number, such as 12.5. An amount is shown as 12.50.
     column.text = [name](const QVariant &row) { return QVariant::fromValue(Money(value(row, name).toDouble())); };
     return column;
 }
@@ -138,8 +139,10 @@ void BillEditWnd::addBillLine()
     else
         lines->addRow(addedLine); // at the end
     billLineGrid->select(addedLine);
-    // The user starts typing in the description, or in the code if the new line has no date.
-    const int firstTypedColumn = addedLine.contains("date") ? descriptionColumn : codeColumn;
+    // The user starts typing in the description. A company's statement has no dates, and describes its lines in the
+    // column of the code.
+    const bool isCompanyStatement = !addedLine.contains("date");
+    const int firstTypedColumn = isCompanyStatement ? codeColumn : descriptionColumn;
     billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(firstTypedColumn));
     billLineGrid->setFocus();
     markAsEdited();

@@ -64,10 +64,11 @@ void BillViewerClient::closed()
 {
     if (signatureWindow)
         signatureWindow->close();
-    removeBillFromPadButton->click(); // also works while the button is hidden
+    removeBillFromPadButton->click(); // also works while the button is hidden, because a guest is still signing
 }
 
 // Called when the bill is displayed, also when it is reloaded. The requests are cleared, so that they aren't repeated.
+// No caller requests both, because the screen closes after printing.
 void BillViewerClient::signOrPrintIfRequested()
 {
     const bool mustSign = bill.signNow;
@@ -117,6 +118,7 @@ void BillViewerClient::toggleBillEditor()
     if (billEditor)
         return confirmLeave({this, &BillViewerClient::closeBillEditor}); // asks if there are unsaved corrections
     billEditor = new BillEditWnd(bill);
+    // `view` still contains the original bill. So the device gateway always prints the corrected one.
     connect(billEditor, &BillEditWnd::correctedBillSaved, this,
             [](const BillView &correctedBill) { BillUtil::print(createBillRequestForGateway(correctedBill)); });
     view->setReplacementWidget(billEditor);
@@ -153,7 +155,7 @@ void BillViewerClient::confirmLeave(const Callback<> &leave)
 void BillViewerClient::startGuestSignature()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
-    // For the second screen, the option also counts if the hotel has disabled it. For the pad, it doesn't.
+    // getSysOptionByCatalogItem() also returns disabled options, getStringSysOptionByCatalogAndItem() doesn't.
     const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T";
     const bool hasTablet = !tablet.isEmpty() && tablet != u"F";
     const bool hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";

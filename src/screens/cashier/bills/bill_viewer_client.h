@@ -17,7 +17,7 @@ class BillViewerClient : public HistroyClient
 public:
     BillViewerClient();
 
-    void dealWithData(const QVariant &data) override;
+    void dealWithData(const QVariant &data) override; // shows the BillView in `data`
     // Returns the bill, so that it is shown again when the user comes back to this screen.
     QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
     void confirmLeave(const Callback<> &leave) override;

@@ -102,8 +102,8 @@ void ESignatureUtil::wacomSignature(const BillOrReportRequest &newBill,
 {
     if (!isSigning)
         return startSigning(newBill, newPlaceholder);
-    const auto handleAnswer = [=, this](bool signsAgain) {
-        if (signsAgain)
+    const auto handleAnswer = [=, this](bool startsAgainWithNewBill) {
+        if (startsAgainWithNewBill)
             startSigning(newBill, newPlaceholder);
     };
     offerToSignAgain(Language::text("last_sign_finish"), {this, handleAnswer});
@@ -123,11 +123,12 @@ void ESignatureUtil::startSigning(const BillOrReportRequest &newBill,
     const auto handleError = [this](const QString &error) { endSigningWithError(error, Language::infoAlert()); };
     delete padChannel; // so that no reply about the previous bill arrives
     padChannel = new DeviceChannel(IntSocketUtil::WACOM, this, handleReply, handleError);
-    showBillOnPad(unsignedFileName, SignaturePadOperation::CaptureSignature);
+    fetchBillAndSendToPad(unsignedFileName, SignaturePadOperation::CaptureSignature);
 }
 
-// Fetches the current bill, saves it under this name in the shared folder, and displays it on the pad.
-void ESignatureUtil::showBillOnPad(const QString &fileName, const QString &operation)
+// Fetches the current bill, saves it under this name in the shared folder, and displays it on the pad. The `operation`
+// determines whether the guest signs it.
+void ESignatureUtil::fetchBillAndSendToPad(const QString &fileName, const QString &operation)
 {
     const auto title = Language::infoAlert();
     const auto saveAndShowPdf = [=, this](const QByteArray &pdf) {
@@ -196,7 +197,7 @@ void ESignatureUtil::finishSigning()
     isSigning = false;
     Q_EMIT signatureStored();
     if (isBillOnPad)
-        showBillOnPad(signedFileName, SignaturePadOperation::ShowSigned);
+        fetchBillAndSendToPad(signedFileName, SignaturePadOperation::ShowSigned);
 }
 
 void ESignatureUtil::endSigningWithError(const QString &text, const QString &title)
@@ -227,12 +228,12 @@ void ESignatureUtil::closePdfView()
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
 void ESignatureUtil::storeSignedBill(BillOrReportRequest bill, const SignaturePlaceholderParameters &placeholder)
 {
-    // For other bills, the server gets the type of the previous bill.
+    // Other bills don't have a type of their own, and keep the previous one.
     if (placeholder.isOnRegistrationForm())
         billType = "register";
     else if (placeholder.isOnAccountBill())
         billType = "account";
-    if (!bill.parameters.isEmpty())
+    if (!bill.parameters.isEmpty()) // without parameters, the server gets no type
         bill.parameters["RC_BILL_TYPE"] = billType;
     // The bill is stored for each guest of the room.
     const auto storeBillForStays = [bill](const QList<MasterBase> &staysInRoom) {

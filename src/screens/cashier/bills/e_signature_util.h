@@ -31,7 +31,7 @@ Q_SIGNALS:
 private:
     ESignatureUtil();
     void startSigning(const BillOrReportRequest &newBill, const SignaturePlaceholderParameters &newPlaceholder);
-    void showBillOnPad(const QString &fileName, const QString &operation); // one of SignaturePadOperation
+    void fetchBillAndSendToPad(const QString &fileName, const QString &operation); // one of SignaturePadOperation
     void handleSignatureReply(const DeviceReply &reply);
     void storeSignatureImage(const QByteArray &signatureImage);
     void finishSigning();
@@ -44,7 +44,7 @@ private:
     bool isSigning = false;          // from the start until the server has stored the signature
     bool isStoringSignature = false; // the guest has signed, but the server hasn't replied yet
     bool isBillOnPad = false;        // signed or not
-    // "register" for a registration form, or "account". For other signatures, the server gets the previous type.
+    // "register" after a signed registration form, "account" after a signed account bill. Other bills don't change it.
     QString billType;
     std::unique_ptr<QObject> signingCallbackContext; // a new signature cancels the requests of the previous one
 };

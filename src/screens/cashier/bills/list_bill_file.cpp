@@ -30,7 +30,7 @@ constexpr auto signedBillsSql =
 
 void fetchSignedBills(const ListCallback &show)
 {
-    const auto sqlWithHotelIds = fromatSql(signedBillsSql);
+    const auto sqlWithHotelIds = fromatSql(signedBillsSql); // replaces #HOTEL_GROUP_ID# and #HOTEL_ID#
     FCommonFacadeService::listBySql(sqlWithHotelIds, show);
 }
 
@@ -60,12 +60,19 @@ QString fileIdText(const QVariant &file) { return Num(value(file, "fileId").toDo
 void deleteOldPreviews(qint64 now)
 {
     constexpr qint64 tenMinutes = 10 * 60 * 1000;
+    // This program only creates previews as .pdf files. Previews with the ending .doc are deleted, too.
     for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
         const auto createdAt = file.completeBaseName().mid(2).toLongLong(&isNumber); // part of the name: "i_TIME.pdf"
         if (isNumber && now - createdAt > tenMinutes)
             QFile::remove(file.filePath());
     }
+}
+
+void deleteAllPreviews()
+{
+    constexpr auto endOfTime = std::numeric_limits<qint64>::max(); // all previews are old then
+    deleteOldPreviews(endOfTime);
 }
 
 ListBillFile::ListBillFile()
@@ -107,7 +114,7 @@ ListBillFile::ListBillFile()
     setRefreshButtonEnabled(true);
 }
 
-ListBillFile::~ListBillFile() { deleteOldPreviews(); } // all of them, because no time is passed
+ListBillFile::~ListBillFile() { deleteAllPreviews(); }
 
 void ListBillFile::opened()
 {
@@ -130,7 +137,7 @@ void ListBillFile::downloadBill(const QVariant &file)
     const auto handleDone = [=](const QString &) { showDownloadResult("signed_bill_downloaded"); };
     const auto handleFailure = [=](const QString &) { showDownloadResult("signed_bill_download_failed"); };
     const auto fileSize = value(file, "fileSize").toLongLong();
-    const auto showProgress = [this, fileSize](qint64 receivedBytes, qint64) {
+    const auto showProgress = [this, fileSize](qint64 receivedBytes, qint64 /* total, or -1 if it is unknown */) {
         downloadProgressBar->show();
         downloadProgressBar->setRange(0, int(fileSize));
         downloadProgressBar->setValue(int(receivedBytes));
@@ -151,6 +158,7 @@ void ListBillFile::deleteUploadedFile(const QVariant &file, const CompletionHand
 {
     UploadFile request;
     request.id = value(file, "fileId").toDouble();
+    // `isGroup` is always false in this program, which only lists the hotel's own files.
     const auto &deleteRemoteFile =
         isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
     const auto showError = [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); };

@@ -29,6 +29,6 @@ private:
     QProgressBar *downloadProgressBar;
 };
 
-// Deletes the temporary files of displayed bills that are over ten minutes old at `now`. Without `now`, deletes all of
-// them.
-void deleteOldPreviews(qint64 now = std::numeric_limits<qint64>::max());
+// Deletes the temporary files of displayed bills that are over ten minutes old at `now`.
+void deleteOldPreviews(qint64 now);
+void deleteAllPreviews();

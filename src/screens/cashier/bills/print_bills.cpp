@@ -97,7 +97,7 @@ void fetchMissingPagesAndPrint(const BillView &bill, const ReportDocument &fetch
             newPages && !isPageMissing && PrinterUtil::print(allPages, Language::text("print_bills"), bill.printCount);
         if (isPrinted)
             showToast(Language::text("print_success"));
-        else
+        else // mostly because the printer can't be reached
             TheAlert::show(bill.name + ": " + Language::text("print_faild", Language::text("printer_missing")));
     };
     constexpr int chosenByServer = 0;
@@ -150,7 +150,7 @@ void printAutomaticallyOrOpenDialog(const BillPrintRequest &request, const QVari
         NoticeBar::showNotice("print", noBillError);
     else if (bills.isEmpty())
         TheAlert::show(noBillError);
-    else if (isAutomatic)
+    else if (isAutomatic) // the user's last options only count in the dialog
         printInBackground(createBillView(request, bills, defaultPrintOptions(bills)));
     else
         openPrintDialog(request, bills);
@@ -158,6 +158,7 @@ void printAutomaticallyOrOpenDialog(const BillPrintRequest &request, const QVari
 
 } // namespace
 
+// BillPrintWndPM is a namespace for the print dialog.
 void BillPrintWndPM::printBill(const BillPrintRequest &request)
 {
     const auto billsForScene = bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {request.sceneCode});

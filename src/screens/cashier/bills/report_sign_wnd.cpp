@@ -22,7 +22,7 @@ void SignatureField::clear()
 {
     strokes.clear();
     update();
-    Q_EMIT strokesChanged();
+    Q_EMIT strokeCountChanged();
 }
 
 void SignatureField::drawStrokes(QPainter &painter) const
@@ -39,7 +39,7 @@ void SignatureField::drawStrokes(QPainter &painter) const
 
 QByteArray SignatureField::png() const
 {
-    constexpr int margin = 3; // because the lines have a width
+    constexpr int margin = 3; // half of the line's width, with a reserve for large screens
     QRectF strokesArea;
     for (const auto &stroke : strokes)
         strokesArea |= stroke.boundingRect().adjusted(-margin, -margin, margin, margin);
@@ -69,7 +69,7 @@ void SignatureField::mousePressEvent(QMouseEvent *event)
 {
     strokes.append(QPolygonF{event->position()});
     update();
-    Q_EMIT strokesChanged();
+    Q_EMIT strokeCountChanged();
 }
 
 void SignatureField::mouseMoveEvent(QMouseEvent *event)
@@ -102,7 +102,7 @@ ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
            Row{createPushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
         .attachTo(this);
 
-    connect(signatureField, &SignatureField::strokesChanged, this, [this] {
+    connect(signatureField, &SignatureField::strokeCountChanged, this, [this] {
         okBtn->setEnabled(!signatureField->isEmpty());
         clearBtn->setEnabled(!signatureField->isEmpty());
         errorLabel->hide();
@@ -112,8 +112,8 @@ ReportSignWnd::ReportSignWnd(const QString &billName, QWidget *parent)
 
 void ReportSignWnd::open(const SignaturePlaceholderParameters &placeholder)
 {
-    signaturePlaceholderParameters = placeholder;
-    if (isVisible()) { // keeps what the guest has already drawn
+    signaturePlaceholderParameters = placeholder; // always on the same bill, which may have been loaded again
+    if (isVisible()) {                            // keeps what the guest has already drawn
         raise();
         return;
     }
@@ -129,7 +129,7 @@ void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
     const auto handleResult = [signatureBox = QPointer(this), billName = billName](const QString &error,
-                                                                                   const QString &) {
+                                                                                   const QString & /* title */) {
         const bool isSaved = error.isEmpty();
         const QList<NoticeBar::Answer> noAnswers;
         if (isSaved)

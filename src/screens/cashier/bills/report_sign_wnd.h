@@ -19,7 +19,7 @@ public:
     QByteArray png() const;
 
 Q_SIGNALS:
-    void strokesChanged();
+    void strokeCountChanged(); // when the guest begins a stroke, or when all are cleared
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -38,12 +38,13 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     , bill(bill)
     , signwnd(new ReportSignWnd(billNameWithGuest(bill.name, bill.parameters), this))
 {
-    setWindowTitle("signatureWnd"); // not visible, because the window has no frame
+    setWindowTitle("signatureWnd"); // only for other programs, because the window has no frame
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto *closeBtn = createPushButton("close_label", this, [this] {
-        const bool isSigned = false; // for the bill's screen, which may still wait for the tablet
-        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, isSigned);
+        // Ends a wait for the tablet. A signature in this window is reported by signatureStored().
+        const bool isSignedOnTablet = false;
+        EventLocator::dispatchEvent(DeskDevices::SIGNATURE_TABLET_REPLIED, isSignedOnTablet);
         close();
     });
     reportView = new ReportView({closeBtn}, ReportView::PagingOnly);

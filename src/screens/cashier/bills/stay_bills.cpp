@@ -143,7 +143,7 @@ void printRegistrationForm(const FMasterDto &guest, bool isAutomatic)
 void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
 {
     if (guest.isNew())
-        return printRegistrationForm(guest);
+        return printRegistrationForm(guest); // only shows why the form of an unsaved stay can't be printed
     const auto printCurrentGuest = [=](const std::optional<FMasterDto> &current) {
         if (current)
             printRegistrationForm(StayDesk::mergeUserEdits(*current, guest, loaded));
@@ -207,7 +207,7 @@ static QVariantList createAccountChoices(const QString &stayId, const QString &l
     if (!sharerAccounts.isEmpty())
         choices << QVariantMap{{"code", stayId + ',' + sharerAccounts},
                                {"descript", Language::text("print_this_room")}};
-    if (!linkedAccounts.isEmpty())
+    if (!linkedAccounts.isEmpty()) // unlike `sharerAccounts`, they include `stayId`
         choices << QVariantMap{{"code", linkedAccounts}, {"descript", Language::text("print_linked_rooms")}};
     for (auto &choice : choices)
         setValue(choice, "descriptEn", value(choice, "descript"));
@@ -232,9 +232,9 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
     const auto accountChoices = createAccountChoices(stayId, linkedAccounts, sharerAccounts);
     const auto printChoice = [stay](const QString &choice) { printAccountsOrSettlement(stay, choice); };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
-        const bool isSettlementWholeBill = checkOutStatus == CheckOutStatus::CheckedOutAlone && settlements.size() == 1;
+        const bool isSettlementWholeBill = checkOutStatus == CheckOutStatus::LeftAsOnlyGuest && settlements.size() == 1;
         auto choices = accountChoices;
-        if (checkOutStatus == CheckOutStatus::CheckedOutTogether) // a settlement is probably the guests' common bill
+        if (checkOutStatus == CheckOutStatus::LeftAsOneOfSeveral) // a settlement is probably the guests' common bill
             choices = settlements + accountChoices;
         else if (!isSettlementWholeBill) // otherwise, the same bill would be offered twice
             choices += settlements;

@@ -18,8 +18,8 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies 
 // stay, together with the payments for them, and has a bill of its own.
 enum class CheckOutStatus {
     InHouse,           // settlements come last, such as one for half of a couple's bill
-    CheckedOutAlone,   // a single settlement isn't offered, because it is the bill of the whole stay
-    CheckedOutTogether // settlements come first, because one of them is the guests' common bill
+    LeftAsOnlyGuest,   // a single settlement isn't offered, because it is the bill of the whole stay
+    LeftAsOneOfSeveral // settlements come first, because one of them is probably the guests' common bill
 };
 // Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one.
 // `linkedAccounts` contains the accounts of linked rooms, `sharerAccounts` those of other guests in the room, separated

@@ -167,8 +167,7 @@ void openSettlementDialogForKnownPayer(const SettlementDialog::Bill &bill, const
         done();
         updateNoticesAfterCheckOut(ShownFolio{bill.stay}, checkedOutGuests);
     };
-    const Callback<QList<Num>> refreshAfterEachPayment{sessionContext(), refreshOpenFolio};
-    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, refreshAfterEachPayment);
+    auto *dialog = new SettlementDialog(bill, {sessionContext(), handleSettled}, {sessionContext(), refreshOpenFolio});
     dialog->open();
 }
 
@@ -288,11 +287,12 @@ void confirmMarketplaceCheckOut(const ShownFolio &view, const QVariantMap &bill,
 void checkOutWithMarketplacePayment(const ShownFolio &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
+    // Only counts for values that the server doesn't return.
     const QVariantMap billOnScreen{{"balance", view.roomBalance().toDouble()},
                                    {"accounts", FolioOperationParameters::joinIds(view.accountsInRooms({accnt}))}};
     const auto confirmCurrentBill = [=](const QVariantMap &reply) {
         auto bill = billOnScreen;
-        bill.insert(reply); // the server's values replace those on the screen
+        bill.insert(reply); // replaces the values from the screen
         confirmMarketplaceCheckOut(view, bill, done);
     };
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(accnt, {sessionContext(), confirmCurrentBill});
@@ -327,12 +327,13 @@ QString checkOutWithoutSettlementErrorKey(const ShownFolio &view)
 // Checks the guests out and leaves their bill open, so that it can be paid later.
 void checkOutWithoutSettlement(const ShownFolio &view, const CompletionHandler &done)
 {
-    const QList<Num> rooms{view.stay.masterBase.id};
+    const QList<Num> accountOfRoom{view.stay.masterBase.id};
     const auto handleCheckOut = [=] {
         refreshStayScreens();
-        OutdatedCards::dismissNoticesOfGuests(view.accountsInRooms(rooms));
+        // Doesn't remind the user to release amounts that are held on cards. They can still pay the open bill.
+        OutdatedCards::dismissNoticesOfGuests(view.accountsInRooms(accountOfRoom));
     };
-    AccountSubFacadeService::addRoomChargeAndsuspend(FolioOperationParameters{rooms}.toAccountDto(),
+    AccountSubFacadeService::addRoomChargeAndsuspend(FolioOperationParameters{accountOfRoom}.toAccountDto(),
                                                      done.withReplyHandler(handleCheckOut));
 }
 
@@ -506,10 +507,10 @@ void promptAndPrintStayBill(const ShownFolio &view)
     // While a reservation expects more guests, its status isn't CHECKED_OUT. So a settled bill is sufficient, too.
     const bool isSettled = !view.needsSettlementOrCheckOut(withoutLinkedRooms);
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || isSettled;
-    const bool isAlone = !hasLinkedStays(view) && sharers.isEmpty();
+    const bool hasCompanions = hasLinkedStays(view) || !sharers.isEmpty(); // who may still be in house
     auto checkOutStatus = CheckOutStatus::InHouse;
     if (hasLeft)
-        checkOutStatus = isAlone ? CheckOutStatus::CheckedOutAlone : CheckOutStatus::CheckedOutTogether;
+        checkOutStatus = hasCompanions ? CheckOutStatus::LeftAsOneOfSeveral : CheckOutStatus::LeftAsOnlyGuest;
     const auto print = [=](const QString &linkedAccounts) {
         printStayBill(id, linkedAccounts, FolioOperationParameters::joinIds(sharers), checkOutStatus);
     };
@@ -586,6 +587,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .shortcut = 'O',
          .isEnabled = createSettleActionCondition(withoutLinkedRooms),
          .permission = checkOutPermissionKey,
+         // While all linked rooms are shown, the button isn't disabled, so that it can say what to do first.
          .refusalReason = [](const ShownFolio &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
          .prepare =
              [](const ShownFolio &view, const CompletionHandler &proceed) {

@@ -114,7 +114,7 @@ static void ensureGuestCanStillPay(const CardPayment &payment, const Callback<> 
 {
     if (!chargesGuestOfStay(payment))
         return proceed();
-    // Callbacks that begin with `failed` or `proceed` belong to the same owner as these.
+    // A callback that is created from another one, such as `failed`, has the same owner.
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
     const auto checkFolio = [=](const QList<Account> &openLines) {
         const bool hasChargesAfterCheckOut = !openLines.isEmpty();
@@ -276,7 +276,7 @@ static const char *resolvedPaymentTextKey(const CardPayment &payment, bool isPos
     return isSalePosted ? "card_settled" : "card_unsold"; // the second one says that only the payment was posted
 }
 
-static QString cardNoticeId(const CardPayment &payment) { return "card " + payment.st->creditNo; }
+static QString cardNoticeId(const CardPayment &payment) { return "card " + payment.number(); }
 
 static void showCardPaymentNotice(const CardPayment &payment, const char *text, const QString &error = {},
                                   const QList<NoticeBar::Answer> &answers = {})
@@ -313,8 +313,8 @@ static void showRejectedPosting(const CardPayment &payment, const QString &error
 void resolveInterruptedCardPayments()
 {
     auto *cardPayments = CardPayments::instance();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS /* after each login */, cardPayments,
-                         [cardPayments] { cardPayments->retryNextPendingPayment(); });
+    const auto &loginCompleted = EventTypes::SYNC_SUCCESS; // the code tables are up to date
+    EventLocator::listen(loginCompleted, cardPayments, [cardPayments] { cardPayments->retryNextPendingPayment(); });
     QObject::connect(cardPayments, &CardPayments::paymentOutcomeUnknown, cardPayments,
                      [](const CardPayment &payment, const QString &error) {
                          const QList<NoticeBar::Answer> noAnswers;

@@ -39,7 +39,8 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
-// Removes a released amount from the guest's notice, if there is one. `remaining` may include holds of other guests.
+// Removes a released amount from the guest's notice, if there is one. `remaining` may include holds of other guests,
+// but not those of phone payments, so the notice no longer lists them.
 void updateNoticeAfterRelease(const ShownFolio &view, Num accnt, QList<Accredit> remaining)
 {
     remaining.removeIf([accnt](const Accredit &hold) { return hold.accnt != accnt; });
@@ -82,7 +83,8 @@ void confirmRelease(const ShownFolio &view, const QList<Num> &accounts, const QL
 
 bool CardHolds::isPhonePaymentHold(const Accredit &hold) { return ScanPayUtils::isScanPay(hold.taCode); }
 
-void CardHolds::releaseHold(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed)
+void CardHolds::releaseHold(Accredit hold, const QString &payer, const Callback<> &done,
+                            const Callback<Fault> &serverFailed)
 {
     auto *login = UserManager::sessionContext();
     // The terminal doesn't know amounts held for receivable accounts.
@@ -90,9 +92,9 @@ void CardHolds::releaseHold(Accredit hold, const QString &payer, const Callback<
         hold.accntType != Accredit::ReceivableAccount && PosUtil::posCodeTransaction(hold.taCode);
     if (!isKnownToTerminal) {
         hold.tag = Accredit::Released;
-        const QString alwaysEmpty = "";
-        AccreditFacadeService::updateAccredit(alwaysEmpty, hold, UserManager::getUserCode(), int(hold.accnt.toId()),
-                                              done, failed);
+        const QString unusedParameter = "";
+        AccreditFacadeService::updateAccredit(unusedParameter, hold, UserManager::getUserCode(), int(hold.accnt.toId()),
+                                              done, serverFailed);
         return;
     }
     auto payment = CardPayment::makeHoldRelease(hold);

@@ -13,7 +13,7 @@ namespace CardHolds {
 bool isPhonePaymentHold(const Accredit &hold);
 // Releases one held amount. `payer` is shown in notices, such as "703 Yang Jianguo". If the user cancels, or if the
 // card terminal refuses the release and shows an error, neither callback is called.
-void releaseHold(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
+void releaseHold(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &serverFailed);
 // Releases the amounts held for these accounts, after a confirmation by the user. `view` is the guests' folio, which
 // contains their names.
 void confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});

@@ -38,12 +38,11 @@ void refundCardPaymentsOneByOne(QVariantList transactions, Num settlementNumber,
 void confirmAndRefundTransactions(const RequiredCardReversals &cardReversal, Num settlementNumber,
                                   const Callback<> &done)
 {
-    const auto refund = [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, settlementNumber, done); };
     const auto question = cardReversal.confirmationText();
     if (question.isEmpty()) // no payment has to be refunded at the terminal
-        refund();
-    else
-        TheAlert::confirm(question, {UserManager::sessionContext(), refund});
+        return done();
+    const auto refund = [=] { refundCardPaymentsOneByOne(cardReversal.transactionsToReverse, settlementNumber, done); };
+    TheAlert::confirm(question, {UserManager::sessionContext(), refund});
 }
 
 void refundTransactionsIfPossible(const RequiredCardReversals &cardReversal, Num settlementNumber,
@@ -81,7 +80,7 @@ void refundCardPaymentsOfSettlement(const QString &settlementNumber, const Callb
     CardEntry::ensureNoCardPaymentPending({accountOfRefunds}, {login, fetchPayments});
 }
 
-void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &onRefund,
+void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &onPaymentRefunded,
                             const Callback<> &done)
 {
     if (payments.isEmpty())
@@ -89,8 +88,8 @@ void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<C
     const auto payment = payments.first();
     const auto handleRefund = [=](const CardPayment &refund) {
         CardPayments::instance()->deleteStoredPayments({payment, refund}); // neither will be posted
-        onRefund(payment);
-        refundUnpostedPayments(payments.mid(1), onRefund, done);
+        onPaymentRefunded(payment);
+        refundUnpostedPayments(payments.mid(1), onPaymentRefunded, done);
     };
     CardEntry::makePayment(CardPayment::makeRefundOfUnposted(payment), {CardPayments::instance(), handleRefund},
                            createCardErrorAlertHandler());

@@ -115,16 +115,19 @@ void CheckOutAccreditOnlineWnd::createLayout()
     busyLabel->setSizePolicy(busyLabelSizePolicy);
     busyLabel->hide();
     const auto guests = createDisplayedStayGuestRows();
-    dg1->setRows(guests);
-    dg1->setHidden(guests.isEmpty());
-    for (auto *list : {dg, dg1})
+    auto *holdGrid = dg, *guestGrid = dg1;
+    guestGrid->setRows(guests);
+    guestGrid->setHidden(guests.isEmpty());
+    for (auto *list : {holdGrid, guestGrid})
         list->setMinimumSize(Theme::size(520), Theme::size(90));
-    Column{Form{"settle_owed", unDealAmount, lineBreak, "card_held", authAmountLB},
-           dg,
+    auto *remainingDueLabel = unDealAmount, *sumOfHoldsLabel = authAmountLB;
+    auto *payButton = oneKeyBtn;
+    Column{Form{"settle_owed", remainingDueLabel, lineBreak, "card_held", sumOfHoldsLabel},
+           holdGrid,
            useCreditFinishFirst,
-           dg1,
+           guestGrid,
            busyLabel,
-           Row{offBtn, stretch, oneKeyBtn, cancelBtn}}
+           Row{offBtn, stretch, payButton, cancelBtn}}
         .attachTo(content());
 }
 
@@ -160,8 +163,8 @@ void CheckOutAccreditOnlineWnd::confirmAndCaptureHold(const QVariant &row)
             if (holds[i].id == id)
                 return captureHold(i);
     };
-    const auto question =
-        TheAlert::formatQuestionWithNames(Language::text("ok_want_a_res_note"), dg->rowNamesForMessages({row}));
+    const auto captureQuestion = Language::text("ok_want_a_res_note"); // "Complete this pre-authorization?"
+    const auto question = TheAlert::formatQuestionWithNames(captureQuestion, dg->rowNamesForMessages({row}));
     TheAlert::confirm(question, {this, capture});
 }
 
@@ -307,5 +310,5 @@ void CheckOutAccreditOnlineWnd::closeAndReportResult(const QString &error)
         onPaid(collectedPayments);
     // After a part of the amount was paid, an error is reported in addition to the payments.
     if (!hasPayments || !error.isEmpty())
-        onPaymentFailed(error);
+        onPaymentFailed(error); // an empty text if the user has closed the window
 }

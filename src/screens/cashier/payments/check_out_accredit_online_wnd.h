@@ -7,8 +7,8 @@ class Grid;
 class QCheckBox;
 class QLabel;
 
-// Collects an amount by card. Uses amounts held on the guest's cards first, then takes a new payment for the rest.
-// Payments that were made remain valid if the window is closed.
+// Collects an amount by card, at the check-out and for all other payments. Uses amounts held on the guest's cards
+// first, then takes a new payment for the rest. Payments that were made remain valid if the window is closed.
 class CheckOutAccreditOnlineWnd : public AbstractWnd
 {
     Q_OBJECT
@@ -16,7 +16,7 @@ class CheckOutAccreditOnlineWnd : public AbstractWnd
 public:
     struct CardPaymentRequest
     {
-        static constexpr QLatin1String MemberCard{"M"}; // value of `accntType`
+        static constexpr QLatin1String MemberCard{"M"}; // no amounts can be held for the account of a member card
 
         Account line;                              // the whole amount as one payment
         QString roomAndGuest{};                    // for notices, such as "703 Yang Jianguo"

@@ -75,7 +75,8 @@ QString describeFolioLines(const FolioLines &lines)
 void postCharge(const FMasterDto &stay, const FolioLines &, const EnteredFolioOperation &entry,
                 const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    Deposits::EnteredPayment entered; // becomes a charge below
+    // toFolioLine() creates the line of a payment, which then becomes a charge.
+    Deposits::EnteredPayment entered;
     entered.code = entry.code;
     entered.remark = entry.remark;
     entered.entryStartedAt = entry.startedAt;
@@ -116,12 +117,12 @@ void sendFolioLineChange(const FolioLines &lines, const EnteredFolioOperation &e
 void reverseLines(const FMasterDto &stay, const FolioLines &lines, const EnteredFolioOperation &entry,
                   const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendReversal = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountFacadeService::balanceAccountReason(folioLineIds(lines), stay.masterBase.id.toString(), entry.reason,
                                                    requestDone, requestFailed);
     };
     const auto apply = [](Account &line) { line.actFlag = Account::Reversal; };
-    sendFolioLineChange(lines, entry, {.send = send, .applyToCopy = apply}, done, failed);
+    sendFolioLineChange(lines, entry, {.send = sendReversal, .applyToCopy = apply}, done, failed);
 }
 
 void splitFolioLine(const FMasterDto &, const FolioLines &lines, const EnteredFolioOperation &entry,
@@ -343,7 +344,8 @@ void FolioOperationDialog::handleFault(const Fault &fault)
     const bool isSessionLost = fault.kind == Fault::NoSession; // the lock window already tells the user
     if (!isSessionLost)
         refreshLinesOnScreen();
-    if (PendingRequest::isDuplicateOfProcessedRequest(fault)) { // the server already has this entry, so it is done
+    // The server already has this entry, so it is done. The message below says so.
+    if (PendingRequest::isDuplicateOfProcessedRequest(fault)) {
         dismiss();
         const QList<Num> unknownLines;
         onDone(unknownLines);
@@ -362,7 +364,7 @@ void FolioOperationDialog::restoreFocusAfterFault(bool opensMessageBox)
     auto *focused = window()->focusWidget();
     const bool hasButtonLostFocus = focused == this;
     if (hasButtonLostFocus && opensMessageBox)
-        defaultButton()->setFocus(Qt::PopupFocusReason);
+        defaultButton()->setFocus(Qt::PopupFocusReason); // like in a newly opened dialog
     else if (hasButtonLostFocus)
         setInitialFocus();
     else if (auto *focusedAmount = qobject_cast<SelectAllInput *>(focused))

@@ -276,8 +276,10 @@ QWidget *PayClient::createSaleForm()
                {"remark", noCaption, remark, {.possibleLockReasons = {noSaleBeingEnteredLock}}}});
     setText(okBtn, "sale_pay");
     setText(cancelBtn, "cancelLabel");
-    setStyleClass(sumEditDg, "title");
-    sumEditDg->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    auto *articleGrid = dg;
+    auto *totalLabel = sumEditDg;
+    setStyleClass(totalLabel, "title");
+    totalLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setStyleClass(paidLabel, "muted");
     paidLabel->setWordWrap(true);
     auto *saleForm = new OCContainer;
@@ -289,11 +291,11 @@ QWidget *PayClient::createSaleForm()
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::refundAndDiscardEnteredSale);
     // During a sale, Alt+N discards the input and starts again. The button with this shortcut is hidden then.
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { tryStartNewSale(); });
-    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::updateVoucherNumberForPayWay);
+    connect(payment, &PaymentForm::payWayChanged, this, &PayClient::handlePayWayChanged);
     // The article field is below the lines and their total, so that its drop-down list doesn't cover them.
     Column{noMargin,
-           Row{noMargin, {outletInputRow, 1}, {sumEditDg, 1}},
-           {dg, 1},
+           Row{noMargin, {outletInputRow, 1}, {totalLabel, 1}},
+           {articleGrid, 1},
            articleInputRow,
            createAlignedForm({"taNo", taNo, "sale_prints", copies}),
            createAlignedForm({"remark", remark}),
@@ -306,24 +308,25 @@ QWidget *PayClient::createSaleForm()
 
 void PayClient::createOutletInputRow()
 {
-    businessPro->holdsFocusUntilLoaded = true; // the articles depend on the outlet
-    connect(businessPro, &DropField::changedByUser, this, [this] {
+    auto *outletInput = businessPro;
+    outletInput->holdsFocusUntilLoaded = true; // the articles depend on the outlet
+    connect(outletInput, &DropField::changedByUser, this, [this] {
         article->invalidateSuggestedRecords();
         if (enteredOrSelectedSale.payments.isEmpty()) {
             enteredOrSelectedSale.articles.clear(); // they belong to the previous outlet
             showEnteredOrSelectedSale();
         }
     });
-    const auto requireOutletAndSkipGrid = [this] {
-        if (businessPro->text().isEmpty() && article->textInput->hasFocus())
-            rejectField(businessPro, "select_operating_item");
+    const auto requireOutletAndSkipGrid = [this, outletInput] {
+        if (outletInput->text().isEmpty() && article->textInput->hasFocus())
+            rejectField(outletInput, "select_operating_item");
         else if (dg->hasFocus()) // the grid is between the outlet and the article
             article->setFocus(Qt::TabFocusReason);
     };
-    connect(businessPro, &DropField::editingFinished, this,
+    connect(outletInput, &DropField::editingFinished, this,
             [=, this] { moveFocusAfterFocusChange(article, requireOutletAndSkipGrid); });
     outletInputRow = new QWidget;
-    createAlignedForm({"sale_project", businessPro}).attachTo(outletInputRow);
+    createAlignedForm({"sale_project", outletInput}).attachTo(outletInputRow);
     auto policy = outletInputRow->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // so that the total beside it doesn't move
     outletInputRow->setSizePolicy(policy);
@@ -451,8 +454,8 @@ void PayClient::startNewSale()
 {
     enteredOrSelectedSale = {};
     postingStartedAt = {};
-    CardPayments::instance()->prepareForNewArticleSale(
-        {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
+    const Callback<CardPayment> onLatePayment{this, &PayClient::handleLatePayment};
+    CardPayments::instance()->prepareForNewArticleSale(onLatePayment);
     shownPaymentMethodCode.clear(); // so that the voucher number is fetched again
     setEnteringSale(true);
     fields->set("taNo", QString());
@@ -639,7 +642,7 @@ void PayClient::showSelectedSale()
     actions->refresh();
 }
 
-void PayClient::updateVoucherNumberForPayWay()
+void PayClient::handlePayWayChanged()
 {
     const auto paymentCode = payment->paymentCode();
     if (!isEnteringSale || shownPaymentMethodCode == paymentCode.code)
@@ -649,10 +652,15 @@ void PayClient::updateVoucherNumberForPayWay()
         paymentKindOf(paymentCode) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty();
     if (isPointValueMissing)
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
+    resetVoucherNumber(paymentCode);
+}
+
+void PayClient::resetVoucherNumber(const CodeTransaction &paymentCode)
+{
     enteredOrSelectedSale.hasGeneratedVoucherNumber = hasAutoVoucherNumber(paymentCode);
     latestVoucherNumberRequest.discardPending();
     fields->lock(generatedVoucherNumberLock, enteredOrSelectedSale.hasGeneratedVoucherNumber);
-    fields->set("taNo", QString());
+    fields->set("taNo", QString()); // a new payment method needs a new number, even if the user has typed one
     if (enteredOrSelectedSale.hasGeneratedVoucherNumber)
         showNextVoucherNumber();
 }
@@ -671,7 +679,8 @@ void PayClient::showNextVoucherNumber()
 // Returns whether the sale can be paid. Otherwise shows the first error, or adds an article that is still in its field.
 bool PayClient::completeAndValidateSale()
 {
-    // Only a missing payment method is shown before the errors of the articles.
+    // Only a missing payment method is shown before the errors of the articles. The other payment fields are validated
+    // when the payment is collected.
     const bool hasPaymentMethod = !payment->paymentCode().code.isEmpty();
     if (!hasPaymentMethod && !payment->validate())
         return false;
@@ -706,9 +715,11 @@ void PayClient::collectPaymentOrPostFullyPaidSale()
     const bool isRefund = due < Money(0);
     if (isRefund && paymentKindOf(payment->paymentCode()) == PaymentKind::Points) {
         QWidget *const noParent = nullptr;
+        const auto focusPayWay = [this](TheAlert::Button /* OK or Cancel, both do the same */) {
+            payment->setFocus(Qt::TabFocusReason);
+        };
         TheAlert::show(Language::text("point_unavailable"), Language::text("vuz_operation_tips"),
-                       TheAlert::OK | TheAlert::CANCEL, noParent,
-                       {this, [this](TheAlert::Button) { payment->setFocus(Qt::TabFocusReason); }});
+                       TheAlert::OK | TheAlert::CANCEL, noParent, {this, focusPayWay});
         return;
     }
     const auto maxAmount = Money::ofCents(std::abs(due.cents()));
@@ -751,6 +762,7 @@ void PayClient::collectPayment()
         if (!error.isEmpty())
             TheAlert::showThen(error, {this, [this](TheAlert::Button) { payment->focusUnreadAmount(); }});
     };
+    // False if a field is invalid, or if one of the two handlers was already called.
     const bool isTerminalWorking = payment->collectSalePayment(
         ArticleSale::salesAccount(), enteredOrSelectedSale.remark, {this, handlePayments}, {this, handleError});
     if (isTerminalWorking)
@@ -799,9 +811,9 @@ void PayClient::handleSalePosted(const QString &settlement)
     setEnteringSale(false);
     showEnteredOrSelectedSale();
     reloadClosedSales();
-    if (fields->value("copies").toInt() > 0) {
-        // The print dialog, which asks for the number of copies, opens by itself here. So the keys that are meant for
-        // the next sale don't go to it.
+    const bool printsReceipt = fields->value("copies").toInt() > 0; // the print dialog asks for the number again
+    if (printsReceipt) {
+        // The print dialog opens by itself here. So the keys that are meant for the next sale don't go to it.
         const UserActionScope noUserAction{UserActionId()};
         printSaleReceipt(settlement);
     }

@@ -13,8 +13,8 @@ class PaymentForm;
 class QLabel;
 class SuggestDataInput;
 
-// Sells articles for which the guest pays immediately. The earlier sales are listed beside the form, where they can be
-// printed again or reversed.
+// The screen for selling articles that are paid immediately. The earlier sales are listed beside the form, where they
+// can be printed again or reversed. HistroyClient is the base class of all screens.
 class PayClient : public HistroyClient
 {
     Q_OBJECT
@@ -46,7 +46,8 @@ private:
     void showEnteredOrSelectedSale();
     void reloadClosedSales();
     void showSelectedSale();
-    void updateVoucherNumberForPayWay();
+    void handlePayWayChanged();
+    void resetVoucherNumber(const CodeTransaction &paymentCode);
     void showNextVoucherNumber();
     bool completeAndValidateSale();
     void collectPaymentOrPostFullyPaidSale();
@@ -54,7 +55,9 @@ private:
     void collectPayment();
     enum PostingPurpose {
         CompleteSale,
-        CancelSale // repeats a request that got no reply; if the sale can't be posted, its payments are then refunded
+        // Repeats a request that got no reply. If the sale is posted now, it stays posted. Otherwise, its payments are
+        // refunded.
+        CancelSale
     };
     void postSale(PostingPurpose purpose = CompleteSale);
     void assignVoucherNumbersAndPost(PostingPurpose purpose);

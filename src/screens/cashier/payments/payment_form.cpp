@@ -41,6 +41,7 @@
 static constexpr int depositButtonIndex = 0, holdButtonIndex = 1; // in PaymentForm::payGroup
 static constexpr auto noFieldName = "", noFieldCaption = "";
 static constexpr auto numberedByServerLock = "numbered"; // the reason for which the voucher number is locked
+static constexpr QLatin1String booksAreClosedError{"books_are_closed"};
 
 PaymentForm::PaymentForm(const FormLayout::Measures &measures, FieldLayout layout)
     : hasVoucherFields(layout == WithVoucher)
@@ -90,7 +91,12 @@ QList<FormField> PaymentForm::createFieldDefinitions()
     for (auto *field : {cardNo, phoneCode})
         field->setInputMethodHints(Qt::ImhLatinOnly);
     const auto validatePayWay = [this](const QVariant &) { return payWayError(); };
-    const auto validateAmount = [this](const QVariant &) { return amountError(); };
+    const auto validateAmount = [this](const QVariant &) {
+        const auto error = amountError();
+        if (error == booksAreClosedError)
+            fetchCashierBooksStatus(); // they may be open at the next attempt
+        return error;
+    };
     const auto validateMemberCard = [this](const QVariant &) { return memberCardError(); };
     const auto isPayerShown = [this] {
         return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount;
@@ -179,17 +185,14 @@ QString PaymentForm::memberCardError() const
     return {};
 }
 
-QString PaymentForm::amountError()
+QString PaymentForm::amountError() const
 {
     const bool isPositive = amount() > Money(0);
     if (!isPositive && !areAllArticlesFree)
         return "above_zero";
     // The server posts no payments while the books are closed. So the guest must not pay yet.
     const bool isPostingRefused = areCashierBooksClosed && purpose != Hold;
-    if (!isPostingRefused)
-        return {};
-    fetchCashierBooksStatus(); // they may be open at the next attempt
-    return "books_are_closed";
+    return isPostingRefused ? QString(booksAreClosedError) : QString();
 }
 
 SingleChoiceButtonBar *PaymentForm::createHoldOrDepositModeButtons()
@@ -381,8 +384,9 @@ void PaymentForm::focusUnreadAmount()
 bool PaymentForm::validate() const
 {
     const bool isValid = fields->isValid();
+    const Callback<> neverCalled;
     if (!isValid)
-        FieldTable::submit({fields}, Callback<>()); // shows the errors
+        FieldTable::submit({fields}, neverCalled); // only shows the errors
     return isValid;
 }
 
@@ -393,8 +397,11 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
 {
     constexpr auto beforeArrival = "preTa", duringStay = "inTa", atDeparture = "outTa";
     const auto codeAt = [&](const char *stage) { return toRecord<CodeTransaction>(value(way, stage)); };
-    if (purpose == Hold || isPaidBeforeArrival())
+    if (purpose == Hold) // the code for `duringStay` later charges the held amount
         return codeAt(beforeArrival);
+    if (isPaidBeforeArrival())
+        return codeAt(beforeArrival);
+    // The code for the departure can also pay money back to the guest.
     if (isRefund)
         return codeAt(purpose == Sale ? duringStay : atDeparture);
     if (!isCheckOut)
@@ -566,7 +573,7 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     };
     const auto handleFailure = [=, this](const QString &error) {
         mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum); // the card may still be charged
-        done(hasFailed, {});
+        done(hasFailed, {}); // the check-in goes on, so the error below is only a notice
         if (!error.isEmpty())
             showFailedDepositNotice(id, guestName, sum, error);
     };
@@ -610,13 +617,13 @@ static bool isPostedByCurrentUser(const Account &line, Num accnt, Money amount)
     return line.accnt == accnt && line.pay == amount && line.createUser == UserManager::getUserCode();
 }
 
-bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName)
+bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestInNotices)
 {
-    const auto payment = enteredPayment();
     mayStillSucceed = false;
     lateCardPaymentFolioLine = {};
     if (!validate()) // the fields may have changed while the user answered a question
         return false;
+    const auto payment = enteredPayment();
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
@@ -630,24 +637,26 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &a
             return answers.onFailed(error);
         const bool isSubmittedPayment = isByCard && isPostedByCurrentUser(latePayment, accnt, submittedAmount);
         const auto fault = createLatePaymentFault(error, latePayment.id, isSubmittedPayment);
-        handleUnresolvedEarlierPayment(fault, answers, guestName);
+        reportPendingOrProcessedPayment(fault, answers, guestInNotices);
     };
-    const auto handleFailure = [=, this](const QString &error) {
+    // Only for an amount that the terminal can't hold, and for an earlier card payment that is still pending. All other
+    // failures are reported to `answers` directly.
+    const auto handleHoldOrEarlierPaymentFailure = [=, this](const QString &error) {
         paymentStartedAt = {};
         // Delayed, because the caller must first receive the result of this function.
         QTimer::singleShot(0, this, [=] { reportFailure(error); });
     };
     if (purpose == Hold)
-        submitHold(stay, payment, answers, {this, handleFailure}, guestName);
+        submitHold(stay, payment, answers, {this, handleHoldOrEarlierPaymentFailure}, guestInNotices);
     else
-        submitFolioPayment(stay, payment, answers, {this, handleFailure}, guestName);
+        submitFolioPayment(stay, payment, answers, {this, handleHoldOrEarlierPaymentFailure}, guestInNotices);
     return true;
 }
 
 // Holds an amount on a card. No folio line is created for it.
 void PaymentForm::submitHold(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
                              const ResultCallbacks &answers, const Callback<QString> &terminalFailed,
-                             const QString &guestName)
+                             const QString &guestInNotices)
 {
     const auto hold = Deposits::toHoldRecord(stay, payment);
     const auto reportHeld = [answers](const auto &...) { // ignores the reply
@@ -664,7 +673,7 @@ void PaymentForm::submitHold(const FMasterDto &stay, const Deposits::EnteredPaym
         Deposits::saveHoldOnServer(hold, {this, reportHeld}, failed);
     };
     // If the server already has the hold, reportHeld() ignores its id, which isn't that of a folio line.
-    sendPayment(saveHold, {{this, reportHeld}, answers.onFailed}, guestName);
+    sendPayment(saveHold, {{this, reportHeld}, answers.onFailed}, guestInNotices);
 }
 
 Account PaymentForm::createFolioLine(const FMasterDto &stay, const Deposits::EnteredPayment &payment) const
@@ -681,7 +690,7 @@ Account PaymentForm::createFolioLine(const FMasterDto &stay, const Deposits::Ent
 
 void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
                                      const ResultCallbacks &answers, const Callback<QString> &earlierPaymentPending,
-                                     const QString &guestName)
+                                     const QString &guestInNotices)
 {
     const auto line = createFolioLine(stay, payment);
     const auto scannedCode = fields->text("phoneCode");
@@ -702,17 +711,17 @@ void PaymentForm::submitFolioPayment(const FMasterDto &stay, const Deposits::Ent
         if (isByCard)
             payOrRefundByCard(line, stay.roomAndGuestName(), {this, reportCardPayments}, answers.onFailed);
         else
-            sendPayment(postPayment, answers, guestName);
+            sendPayment(postPayment, answers, guestInNotices);
     };
     const auto accountsOfBill = holdAccounts + QList{line.accnt};
     CardEntry::ensureNoCardPaymentPending(accountsOfBill, {this, pay}, earlierPaymentPending);
 }
 
-// Shows the error in a message. With `guestName`, shows it in the notice bar instead, because the user may already be
-// entering the next guest.
-static void showPaymentFault(const Fault &fault, const QString &guestName)
+// Shows the error in a message. With `guestInNotices`, shows it in the notice bar instead, because the user may already
+// be entering the next guest.
+static void showPaymentFault(const Fault &fault, const QString &guestInNotices)
 {
-    if (guestName.isEmpty()) {
+    if (guestInNotices.isEmpty()) {
         MivoUtil::showFaultMessage(fault);
         return;
     }
@@ -725,8 +734,8 @@ static void showPaymentFault(const Fault &fault, const QString &guestName)
     for (const auto &[name, action] : actions)
         answers << NoticeBar::Answer{name, action};
     answers << NoticeBar::Answer{"close_label"};
-    const auto noticeId = "lost " + PendingRequest::subjectsOfFault(fault).value(0, guestName);
-    NoticeBar::showNotice(noticeId, guestName + ": " + fault.faultString, answers, NoticeBar::MoneyOrBusinessDay);
+    const auto noticeId = "lost " + PendingRequest::subjectsOfFault(fault).value(0, guestInNotices);
+    NoticeBar::showNotice(noticeId, guestInNotices + ": " + fault.faultString, answers, NoticeBar::MoneyOrBusinessDay);
 }
 
 QString PaymentForm::insufficientCardBalanceText() const
@@ -741,10 +750,10 @@ QString PaymentForm::insufficientCardBalanceText() const
 // Posts a payment without a terminal. If it is sent again after a failure, `postPayment` sends the same payment, even
 // if the form has changed.
 void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
-                              const ResultCallbacks &answers, const QString &guestName)
+                              const ResultCallbacks &answers, const QString &guestInNotices)
 {
     const auto handleFault = [=, this, balanceText = insufficientCardBalanceText()](const Fault &fault) {
-        handlePostingFault(fault, balanceText, answers, guestName);
+        handlePostingFault(fault, balanceText, answers, guestInNotices);
     };
     Callback<Fault> failed{this, handleFault};
     if (reducesDueAmount()) // a lost earlier payment may have paid the amount already
@@ -753,7 +762,7 @@ void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &fa
 }
 
 void PaymentForm::handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
-                                     const QString &guestName)
+                                     const QString &guestInNotices)
 {
     const bool hasSameAmountAsLostPayment = PendingRequest::isDuplicateOfEarlierRequest(fault);
     const bool wouldTwoPaymentsExceedDueAmount = lastSubmittedAmount + lastSubmittedAmount > dueAmount;
@@ -766,24 +775,25 @@ void PaymentForm::handlePostingFault(Fault fault, const QString &balanceText, co
     if (fault.kind == Fault::Business)
         paymentStartedAt = {}; // the next submit is a new payment
     if (mayStillSucceed || PendingRequest::isAlreadyProcessedFault(fault))
-        handleUnresolvedEarlierPayment(fault, answers, guestName);
+        reportPendingOrProcessedPayment(fault, answers, guestInNotices);
     else if (fault.kind == Fault::NoSession)
         answers.onFailed({}); // the lock window already tells the user
     else
         answers.onFailed(faultText(fault) + balanceText);
 }
 
-// Called if an earlier payment is still unresolved. Shows the error. If the user has entered the same payment again and
-// the server already has it, it counts as paid.
-void PaymentForm::handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers,
-                                                 const QString &guestName)
+// Called if this payment or an earlier one is pending, or was processed meanwhile. Shows the error. If the user has
+// entered a payment again that the server already has, it counts as paid.
+void PaymentForm::reportPendingOrProcessedPayment(const Fault &fault, const ResultCallbacks &answers,
+                                                  const QString &guestInNotices)
 {
-    showPaymentFault(earlier, guestName);
+    showPaymentFault(fault, guestInNotices);
+    const bool isMessageBoxOmitted = fault.isUserInformed; // see MivoUtil::showFaultMessage()
     const QString errorAlreadyShown;
-    if (PendingRequest::isDuplicateOfProcessedRequest(earlier))
-        answers.onPaid({earlier.requestState.createdRecordId});
-    else // with `isUserInformed`, no message box has appeared, so the caller shows the text
-        answers.onFailed(earlier.isUserInformed ? earlier.faultString : errorAlreadyShown);
+    if (PendingRequest::isDuplicateOfProcessedRequest(fault))
+        answers.onPaid({fault.requestState.createdRecordId});
+    else
+        answers.onFailed(isMessageBoxOmitted ? fault.faultString : errorAlreadyShown);
 }
 
 Account PaymentForm::createSalePaymentLine(Num account, Deposits::EnteredPayment payment) const
@@ -804,11 +814,11 @@ Account PaymentForm::createSalePaymentLine(Num account, Deposits::EnteredPayment
 }
 
 bool PaymentForm::collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                                     const Callback<QString> &failed)
+                                     const Callback<QString> &stopWaiting)
 {
-    auto payment = enteredPayment();
     if (!validate())
         return false;
+    auto payment = enteredPayment();
     paymentStartedAt = payment.entryStartedAt;
     lastSubmittedAmount = payment.amount;
     payment.remark = remark;
@@ -820,17 +830,16 @@ bool PaymentForm::collectSalePayment(Num account, const QString &remark, const C
     const auto hasCalledBack = std::make_shared<bool>(false);
     const auto pay = [=, this] {
         if (isPaidAtTerminal)
-            return payOrRefundByCard(line, {}, paid, failed);
-        // Without an error, `failed` only makes the caller stop waiting. A member may have to enter the card's password
-        // before `paid` is called, and may not know it.
+            return payOrRefundByCard(line, {}, paid, stopWaiting);
+        // A member may have to enter the card's password before `paid` is called, and may not know it.
         *hasCalledBack = true;
         const QString noError;
-        failed(noError);
+        stopWaiting(noError);
         verifyMemberCardHolder(line.pay, {this, [=] { paid({unpostedPayment}); }});
     };
     const auto handlePendingPayment = [=](const QString &error) {
         *hasCalledBack = true;
-        failed(error);
+        stopWaiting(error);
     };
     CardEntry::ensureNoCardPaymentPending({account}, {this, pay}, {this, handlePendingPayment});
     return !*hasCalledBack;

@@ -48,7 +48,8 @@ public:
     // Selects one of these buttons, and keeps the entered amount. Users without the permission to hold amounts get a
     // message, and the form takes a deposit instead.
     void setHoldOrDepositMode(Purpose holdOrDeposit);
-    bool inAuth() const { return purpose == Hold; } // whether an amount is held on a card instead of paid
+    // Whether the payment is only authorised: the amount is held on a card instead of paid.
+    bool inAuth() const { return purpose == Hold; }
 
     // Clears the fields for another payment. A negative amount is a refund. Without `payWay`, selects the default
     // payment method, mostly cash.
@@ -81,9 +82,9 @@ public:
     void focusUnreadAmount();
     void rejectAmount(const QString &reason);
     // Submits the payment, and returns whether the fields are valid. If they are, one of `answers` is called later. For
-    // a receivable account, `stay` contains its number. With `guestName`, errors are shown in the notice bar instead of
-    // a message box, because the user may already be entering the next guest.
-    bool submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestName = {});
+    // a receivable account, `stay` contains its number. With `guestInNotices`, errors are shown under this name in the
+    // notice bar instead of a message box, because the user may already be entering the next guest.
+    bool submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestInNotices = {});
     // Returns whether the fields are valid, and otherwise shows the errors.
     bool validate() const;
     // Call this before submitPayment(). Validates the fields, and asks the user about an amount that is unusual for the
@@ -98,9 +99,10 @@ public:
     void restoreFailedPaymentFields(const QVariantMap &values);
     // Submits the payment for a sale. Cards are charged immediately; other payments are posted later, together with the
     // sale. The holder of a member card is verified first. Returns true if neither callback was called yet, because the
-    // terminal is still working.
+    // terminal is still working. `stopWaiting` receives the error, or an empty text. After an empty text, `paid` can
+    // still follow, for example when a member has entered the card's password.
     bool collectSalePayment(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
-                            const Callback<QString> &failed);
+                            const Callback<QString> &stopWaiting);
     // Returns the balance of the member card as text for an error message, if the card holds less than the amount that
     // was sent last. The guest can then pay a part with it. Otherwise returns an empty text.
     QString insufficientCardBalanceText() const;
@@ -118,7 +120,7 @@ public:
 
 Q_SIGNALS:
     void payWayChanged();
-    void holdOrDepositModeChanged(bool inAuth);
+    void holdOrDepositModeChanged(bool isHold);
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -131,7 +133,7 @@ private:
     // Each returns the language key or the text of the error, or an empty text.
     QString payWayError() const;
     QString memberCardError() const;
-    QString amountError();
+    QString amountError() const;
     void storeDueAmount(Money amount);
     void fetchCashierBooksStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
@@ -153,15 +155,16 @@ private:
     Account createFolioLine(const FMasterDto &stay, const Deposits::EnteredPayment &payment) const;
     Account createSalePaymentLine(Num account, Deposits::EnteredPayment payment) const;
     void submitHold(const FMasterDto &stay, const Deposits::EnteredPayment &payment, const ResultCallbacks &answers,
-                    const Callback<QString> &terminalFailed, const QString &guestName);
+                    const Callback<QString> &terminalFailed, const QString &guestInNotices);
     void submitFolioPayment(const FMasterDto &stay, const Deposits::EnteredPayment &payment,
                             const ResultCallbacks &answers, const Callback<QString> &earlierPaymentPending,
-                            const QString &guestName);
+                            const QString &guestInNotices);
     void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
-                     const ResultCallbacks &answers, const QString &guestName);
+                     const ResultCallbacks &answers, const QString &guestInNotices);
     void handlePostingFault(Fault fault, const QString &balanceText, const ResultCallbacks &answers,
-                            const QString &guestName);
-    void handleUnresolvedEarlierPayment(const Fault &earlier, const ResultCallbacks &answers, const QString &guestName);
+                            const QString &guestInNotices);
+    void reportPendingOrProcessedPayment(const Fault &fault, const ResultCallbacks &answers,
+                                         const QString &guestInNotices);
     void payOrRefundByCard(const Account &line, const QString &roomAndGuest, const Callback<QList<CardPayment>> &paid,
                            const Callback<QString> &failed);
     void refundByCard(const Account &line, const QString &roomAndGuest, const Callback<QList<CardPayment>> &paid,

@@ -30,7 +30,7 @@ PreviewRoomCharge::PreviewRoomCharge(const AccountDto &request, const QVariantLi
     list->setRows(rooms);
     list->setMinimumSize(Theme::size(480), Theme::size(160));
     const auto createChargeButton = [&](const char *caption, const char *amountField, Days days) {
-        Money total; // unset if the server doesn't return the amounts
+        Money total; // remains unset, and isn't displayed, if the server doesn't return the amounts
         for (const auto &room : rooms) {
             const auto amount = value(room, amountField);
             if (!amount.isNull())

@@ -67,12 +67,12 @@ bool SettlementDialog::Bill::isCheckOut() const
            stay.masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settled,
-                                   const Callback<QList<Num>> &paid)
+SettlementDialog::SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settledOrUnknown,
+                                   const Callback<QList<Num>> &refreshFolio)
     : AbstractWnd(bill.title)
     , bill(bill)
-    , onSettled(settled)
-    , onEachPayment(paid)
+    , onSettledOrUnknown(settledOrUnknown)
+    , refreshFolio(refreshFolio)
     , guestOwningAllLines(findSingleOwnerOfLines(bill))
     , roomSelectionWidget(new QWidget)
     , charge(new TextLabel("charge_label")) // the total of the charges
@@ -154,7 +154,7 @@ void SettlementDialog::addRooms(QVBoxLayout *column)
 
 void SettlementDialog::handleLatePayment(const CardPayment &late)
 {
-    if (isPaymentInProgress()) // the balance is fetched after that payment
+    if (isPayingOrSettling()) // the balance is fetched afterwards
         return;
     if (selectedGuestAccounts().contains(late.accnt()))
         showNote({}); // removes the note about the unknown outcome
@@ -191,7 +191,9 @@ FMasterDto SettlementDialog::payer() const
     return bill.stay; // no room is selected
 }
 
-// Also called before a payment, because a colleague may have posted charges or payments meanwhile.
+// Fetches and shows the balance. If the last payment has covered the rest, then settles the bill. Also called before a
+// payment, because a colleague may have posted charges or payments meanwhile: if nothing has changed, only calls
+// `payIfUnchanged`.
 void SettlementDialog::fetchBalance(const std::function<void()> &payIfUnchanged)
 {
     okBtn->setEnabled(false);
@@ -217,7 +219,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
     const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, openLines);
     if (!lostPayments.isEmpty()) {
         lineIdsToSettle += lostPayments;
-        onEachPayment(lineIdsToSettle); // selects them in the folio, too
+        refreshFolio(lineIdsToSettle);
     }
     const auto isOpen = [&](Num id) { return std::ranges::find(openLines, id, &Account::id) != openLines.end(); };
     if (std::ranges::all_of(lineIdsToSettle, isOpen))
@@ -242,7 +244,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
 
 void SettlementDialog::fetchTotals(const std::function<void()> &payIfUnchanged)
 {
-    const auto handleSums = [=, this](const QString &sums) { continueWithTotals(sums, payIfUnchanged); };
+    const auto handleSums = [=, this](const QString &sums) { showBalanceAndContinue(sums, payIfUnchanged); };
     AccountSubFacadeService::getChargeAndPay(createSettlementParameters().toAccountDto(),
                                              {this, latestBalanceRequest(handleSums)},
                                              createBalanceFaultHandler(payIfUnchanged));
@@ -289,7 +291,7 @@ void SettlementDialog::showTotals(Money charged, Money received)
 }
 
 // `sums` contains the charges and the payments, such as "480.00,200.00".
-void SettlementDialog::continueWithTotals(const QString &sums, const std::function<void()> &payIfUnchanged)
+void SettlementDialog::showBalanceAndContinue(const QString &sums, const std::function<void()> &payIfUnchanged)
 {
     const Money charged = sums.section(u',', 0, 0).toDouble();
     const Money received = sums.section(u',', 1, 1).toDouble();
@@ -299,20 +301,26 @@ void SettlementDialog::continueWithTotals(const QString &sums, const std::functi
     if (isBeforePayment && !hasChangedBeforePayment)
         return payIfUnchanged();
     showTotals(charged, received);
-    const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
-    if (hasChangedBeforePayment || isFirstBalanceSincePayment)
-        showNote(amountDueNote(due, hasChangedBeforePayment));
-    updatePaymentFields(due, hasChangedBeforePayment);
-    setText(okBtn, settlementButtonCaption(due, settlesWholeBill()));
-    okBtn->setEnabled(true);
+    showAmountDue(due, hasChangedBeforePayment);
     const bool isAmountDue = due != Money(0);
-    if (!isAmountDue && lastPaidAmount.hasValue()) // the last payment has covered the rest
+    const bool hasLastPaymentCoveredRest = !isAmountDue && lastPaidAmount.hasValue();
+    if (hasLastPaymentCoveredRest)
         return settleOrCheckOut();
     TypeAhead::requireReading(this); // ignores keys that were pressed before the user could see the amount
     if (isAmountDue)
         payment->focusAmountOrPhoneCode();
     else
         okBtn->setFocus(Qt::TabFocusReason);
+}
+
+void SettlementDialog::showAmountDue(Money due, bool hasChangedBeforePayment)
+{
+    const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
+    if (hasChangedBeforePayment || isFirstBalanceSincePayment)
+        showNote(amountDueNote(due, hasChangedBeforePayment));
+    updatePaymentFields(due, hasChangedBeforePayment);
+    setText(okBtn, settlementButtonCaption(due, settlesWholeBill()));
+    okBtn->setEnabled(true);
 }
 
 // Returns a note that explains why another amount is due than before.
@@ -378,7 +386,8 @@ void SettlementDialog::confirmCheckOut(const ShownFolio &view, const QList<Num> 
     const auto showQuestions = [=](QStringList questions) {
         if (!notice.isEmpty())
             questions.prepend(notice);
-        if (questions.isEmpty()) // so nobody leaves early, because the server asks about that, too
+        // The server also asks about guests who leave early. So without a question, no nights are left.
+        if (questions.isEmpty())
             return proceed();
         // Enter confirms only the routine case. With several guests, the user may not know that all of them leave.
         const bool isRoutine = isOneGuest && !hasNightsLeft && questions.size() == 1 && notice.isEmpty();
@@ -441,7 +450,7 @@ void SettlementDialog::submitPayment()
     if (!payment->submitPayment(payer(), answers)) // a field is invalid and shows the error
         return;
     showNote(Language::text("settle_taking"));
-    setPaymentInProgress(true);
+    setPayingOrSettling(true);
     okBtn->setEnabled(false);
 }
 
@@ -450,14 +459,14 @@ void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
     lastPaidAmount = payment->lastSubmittedAmountWithSign();
     paidAmountsByAccount[payer().masterBase.id] += lastPaidAmount;
     balance = {}; // so that the fields are cleared for the next payment
-    setPaymentInProgress(false);
+    setPayingOrSettling(false);
     for (const auto id : postedLineIds) {
         const bool isAlreadyAdded = lineIdsToSettle.contains(id); // when a lost payment was found
         if (!settlesWholeBill() && !isAlreadyAdded)
             lineIdsToSettle += id;
     }
     showNote({});
-    onEachPayment(settlesWholeBill() ? postedLineIds : lineIdsToSettle);
+    refreshFolio(settlesWholeBill() ? postedLineIds : lineIdsToSettle);
     fetchBalance();
 }
 
@@ -465,7 +474,7 @@ void SettlementDialog::handlePaymentFailure(const QString &error)
 {
     hasPaymentFailed = true;
     showNote(error);
-    setPaymentInProgress(false);
+    setPayingOrSettling(false);
     fetchBalance();
 }
 
@@ -481,28 +490,28 @@ QList<Num> SettlementDialog::departingAccounts() const
 
 // Disables the selection of rooms during a payment. If the user selected other rooms, the balance would change and a
 // second payment would be requested.
-void SettlementDialog::setPaymentInProgress(bool isInProgress)
+void SettlementDialog::setPayingOrSettling(bool isInProgress)
 {
     for (auto *widget : std::initializer_list<QWidget *>{roomSelectionWidget, payment, cancelBtn})
         widget->setEnabled(!isInProgress);
 }
 
-// Only setPaymentInProgress() disables this button.
-bool SettlementDialog::isPaymentInProgress() const { return !cancelBtn->isEnabled(); }
+// Only setPayingOrSettling() disables this button.
+bool SettlementDialog::isPayingOrSettling() const { return !cancelBtn->isEnabled(); }
 
 void SettlementDialog::handleCloseRequest()
 {
-    if (isPaymentInProgress())
+    if (isPayingOrSettling())
         return;
-    AbstractWnd::handleCloseRequest();
+    AbstractWnd::handleCloseRequest(); // this object is deleted later
     // When the server adds up a whole bill, it also posts the charges that are due on departure.
     const bool mayNewChargesBePosted = settlesWholeBill();
     const bool mayFailedPaymentBePosted = hasPaymentFailed;
-    const QList<Num> unknownLines;
+    const QList<Num> noLinesToSelect;
     if (mayAlreadyBeSettled) // the guests may have been checked out
-        onSettled(departingAccounts());
+        onSettledOrUnknown(departingAccounts());
     else if (mayNewChargesBePosted || mayFailedPaymentBePosted)
-        onEachPayment(unknownLines); // refreshes the folio
+        refreshFolio(noLinesToSelect);
 }
 
 // Returns a message with the rooms that were checked out. Reservations and no-shows are only settled.
@@ -515,6 +524,7 @@ static QString checkedOutOrSettledRoomsText(const SettlementDialog::Bill &bill, 
     for (const auto &room : bill.rooms) {
         if (!accounts.contains(room.accnt))
             continue;
+        // Linked rooms are only in `bill.rooms` if their guests have arrived.
         const bool isOnlySettled = room.accnt == stay.id && !hasArrived(stay);
         if (isOnlySettled)
             settled << room.name;
@@ -532,7 +542,7 @@ static QString checkedOutOrSettledRoomsText(const SettlementDialog::Bill &bill, 
 void SettlementDialog::settleOrCheckOut()
 {
     okBtn->setEnabled(false);
-    setPaymentInProgress(true); // prevents another payment and a second settlement
+    setPayingOrSettling(true); // prevents another payment and a second settlement
     if (!settlesWholeBill())
         return FolioChanges::settleLines(createSettlementParameters(), {this, &SettlementDialog::closeAfterSettlement},
                                          {this, &SettlementDialog::handleSettlementFault});
@@ -558,7 +568,7 @@ void SettlementDialog::handleSettlementFault(const Fault &fault)
 void SettlementDialog::allowPaymentAfterFailure(const QString &error)
 {
     lastPaidAmount = {}; // otherwise, the bill would be settled again automatically
-    setPaymentInProgress(false);
+    setPayingOrSettling(false);
     showNote(error);
     fetchBalance();
 }
@@ -571,7 +581,7 @@ void SettlementDialog::closeAfterSettlement(Num settlement)
     const auto outcome = checkedOutOrSettledRoomsText(bill, departed);
     const bool printsBill = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
     dismiss();
-    onSettled(departed);
+    onSettledOrUnknown(departed);
     if (!outcome.isEmpty())
         showToast(outcome);
     const bool isAutomatic = true; // prints without a dialog

@@ -29,9 +29,11 @@ public:
         QString defaultPayWay{}; // code of the preselected payment method; if empty, the usual one
         bool isCheckOut() const;
     };
-    // `paid` is called after each payment, with the lines to select in the folio. `settled` receives the accounts that
-    // check out. It is also called if the server's reply was lost, so that the outcome is unknown.
-    SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settled, const Callback<QList<Num>> &paid);
+    // `settledOrUnknown` receives the accounts that check out. It is also called if the server's reply was lost, so
+    // that the outcome is unknown. `refreshFolio` is called after each payment, and when the bill may have changed in
+    // another way. It receives the lines to select in the folio.
+    SettlementDialog(const Bill &bill, const Callback<QList<Num>> &settledOrUnknown,
+                     const Callback<QList<Num>> &refreshFolio);
 
     // Asks the user the questions that the server returns for a check-out of these rooms. `rooms` contains one account
     // for each room. If `notice` is set, it is displayed too, and Enter doesn't confirm the dialog.
@@ -56,7 +58,8 @@ private:
     Callback<Fault> createBalanceFaultHandler(const std::function<void()> &payIfUnchanged);
     void showBalanceError(const QString &error);
     void showTotals(Money charged, Money received);
-    void continueWithTotals(const QString &sums, const std::function<void()> &payIfUnchanged);
+    void showBalanceAndContinue(const QString &sums, const std::function<void()> &payIfUnchanged);
+    void showAmountDue(Money due, bool hasChangedBeforePayment);
     QString amountDueNote(Money due, bool hasChangedBeforePayment) const;
     void updatePaymentFields(Money due, bool hasChangedBeforePayment);
 
@@ -65,8 +68,8 @@ private:
     void submitPayment();
     void handlePaid(const QList<Num> &postedLineIds);
     void handlePaymentFailure(const QString &error);
-    void setPaymentInProgress(bool isInProgress);
-    bool isPaymentInProgress() const;
+    void setPayingOrSettling(bool isInProgress);
+    bool isPayingOrSettling() const;
     void settleOrCheckOut();
     void handleSettlementFault(const Fault &fault);
     void allowPaymentAfterFailure(const QString &error);
@@ -76,8 +79,8 @@ private:
     void showNote(const QString &text);
 
     const Bill bill;
-    const Callback<QList<Num>> onSettled;
-    const Callback<QList<Num>> onEachPayment;
+    const Callback<QList<Num>> onSettledOrUnknown;
+    const Callback<QList<Num>> refreshFolio;
     // Set if all selected lines belong to one guest. Payments are then posted to this guest.
     const std::optional<FMasterDto> guestOwningAllLines;
     QList<Num> lineIdsToSettle; // empty if the whole bill is settled
