@@ -108,7 +108,7 @@ void storeOpenRecordInTray()
     const auto *area = Views::middleContent();
     auto *screen = area ? area->currentClient() : nullptr;
     if (screen)
-        runCatchingErrors([&] { screen->saveUnfinishedRecordToTray(); }); // an error doesn't prevent the logout
+        runCatchingErrors([&] { screen->updateTrayItem(); }); // an error doesn't prevent the logout
 }
 
 bool hasUnsavedWorkInTray() { return mainWindowDependencies.hasUnsavedWork && mainWindowDependencies.hasUnsavedWork(); }

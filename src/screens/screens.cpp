@@ -81,7 +81,7 @@
 #include "screens/stay/lists/stay_lists_client.h"
 #include "screens/stay/record/master_detail_client.h"
 #include "screens/stay/saving/nameless_rooms.h"
-#include "screens/stay/saving/stay_change_follow_up.h"
+#include "screens/stay/saving/stored_follow_up.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/theme/message_link.h"
 
@@ -211,7 +211,7 @@ void resumeInterruptedWork()
     deleteAllPreviews();
     resolveInterruptedCardPayments();
     // These tasks begin after each login, when the code tables have been downloaded.
-    for (auto *task : {&StayChangeFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
+    for (auto *task : {&StoredFollowUp::resumeAll, &NamelessRooms::resumeMissingGuestNameNotices,
                        &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, task);
 }

@@ -44,7 +44,7 @@ struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
-    void saveUnfinishedRecordToTray() override { wasSavedToTray = true; }
+    void updateTrayItem() override { wasSavedToTray = true; }
     QString memberSearchPurpose() const override { return "account"; }
     void confirmLeave(const Callback<> &go) override
     {

@@ -18,8 +18,8 @@
 #include "screens/stay/guests/identity_check.h"
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
-#include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/stay_merge.h"
+#include "screens/stay/saving/stored_follow_up.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "screens/stay/saving/unregistered_guests.h"
 #include "ui/panels/the_alert.h"
@@ -340,8 +340,7 @@ private Q_SLOTS:
         const Num id =
             hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, id);
-        const auto pendingFollowUp =
-            StayChangeFollowUp::storeFollowUp({.stayIds = {id.toString()}, .stayBeforeChange = before});
+        const auto pendingFollowUp = StoredFollowUp::store({.stayIds = {id.toString()}, .stayBeforeChange = before});
         hotel->database.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, id);
         auto editedStay = loaded;

@@ -40,7 +40,7 @@ public:
     // because that already asks about them.
     virtual bool checksInvalidInputOnLeave() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
-    virtual void saveUnfinishedRecordToTray() {}
+    virtual void updateTrayItem() {}
     // Returns the tray id of the unsaved record in this screen, if any. The screen is then kept for this record, and
     // other records open in a new screen.
     virtual Num unsavedRecordTrayId() const { return {}; }

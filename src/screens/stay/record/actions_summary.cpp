@@ -42,7 +42,8 @@ QList<SummaryLineDefinition> secrecyVipAndRemarkLineDefinitions()
             {"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
-// A summary that also lists the linked rooms. A click on a room opens its stay.
+// The summary of the step whose buttons start an action, such as "Check in" or "Linked rooms". It shows notes about the
+// stay, its reservation and the linked rooms. A click on a room opens its stay.
 class ActionsStepSummary : public StayFieldSummary
 {
 public:
@@ -74,9 +75,8 @@ public:
 private:
     void openReservation()
     {
-        const auto reservationId = stay->masterBase.rsvId;
-        if (reservationId.orZero() > 0)
-            openStayOrReservation(reservationId);
+        if (hasReservation())
+            openStayOrReservation(stay->masterBase.rsvId);
         else
             TheAlert::show(Language::text("no_have_res")); // "This stay has no reservation."
     }
@@ -89,14 +89,15 @@ private:
         showLinkedRooms();
     }
 
+    bool hasReservation() const { return stay->masterBase.rsvId.orZero() > 0; }
+
     // Returns the number that the booking centre has given to the reservation, or else the hotel's own number.
     QString reservationNumber() const
     {
         const auto &base = stay->masterBase;
         if (!base.crsNo.isEmpty())
             return base.crsNo;
-        const bool hasReservation = base.rsvId.orZero() != 0;
-        return hasReservation ? base.rsvNo : QString();
+        return hasReservation() ? base.rsvNo : QString();
     }
 
     void showLinkedRooms()
@@ -108,7 +109,7 @@ private:
         const auto linked = StayDesk::ownAndLinkedRooms(*stay);
         updateLinkRoomsButton(linked);
         for (const auto &room : linked) {
-            auto *button = new QPushButton(room.rmno + ' ' + room.sta);
+            auto *button = new QPushButton(room.rmno + ' ' + room.sta); // such as "1202 I" for a guest in house
             setStyleClass(button, "link");
             // Also true for a co-guest's stay, because its masterId is the id of the main guest's stay.
             const bool isShownRoom = room.id == stay->masterBase.masterId;
@@ -127,10 +128,10 @@ private:
         const auto inHouseCount = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
-        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied. The star means that the stay
-        // belongs to a reservation.
-        const auto title = Language::text("join_house") + (base.rsvNo.isEmpty() ? u' ' : u'*');
+        const QChar reservationMark = base.rsvNo.isEmpty() ? u' ' : u'*';
+        const auto title = Language::text("join_house") + reservationMark;
         auto text = title;
+        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied.
         if (!linked.isEmpty())
             text = QStringLiteral("%1 %2/%3%4")
                        .arg(Language::text("on_live"))

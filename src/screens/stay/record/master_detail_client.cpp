@@ -97,6 +97,7 @@ QList<SummaryLineDefinition> notesAndLinkedRoomsLineDefinitions()
 
 } // namespace
 
+// The panel also has a parent widget, but is deleted before it: the screen destroys its members first.
 struct MasterDetailClient::GuestPanelAndStay
 {
     ShownStay shownStay;
@@ -189,13 +190,13 @@ void MasterDetailClient::dealWithData(const QVariant &data)
     const auto detail =
         containsTotals ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{.stay = toRecord<FMasterDto>(data)};
     stay.replaceRecord(detail.stay);
-    stay.notifyRecordChanged(); // updates the summaries
+    stay.notifyRecordChanged(); // updates the summaries, which replaceRecord() doesn't do on this screen
     showTitle();
     showGuests();
     for (auto &request : latestFolioTotalsRequests)
         request.discardPending(); // for the previous stay
     const bool hasFolio = !stay->isNew();
-    // The other rooms of a reservation count as linked, too.
+    // The calling screen may also have loaded totals for the other rooms of a reservation.
     const bool mayHaveLinkedRooms = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
     const bool mayHaveLinkedTotals = hasFolio && mayHaveLinkedRooms;
     const std::optional<FolioSummary> noTotals;
@@ -254,7 +255,7 @@ void MasterDetailClient::fetchAndShowFolioSummaries()
         showFolioTotalsInColumn(FolioTotals::LinkedRooms, FolioSummary::parse(totals));
     };
     AccountFacadeService::findPreAccountInfo(id, {this, latestFolioTotalsRequests[FolioTotals::Stay](showOwnTotals)});
-    const bool hasLinkedRooms = !stay->masterLinkList.isEmpty();
+    const bool hasLinkedRooms = !stay->masterLinkList.isEmpty(); // here, without the other rooms of a reservation
     if (hasLinkedRooms)
         AccountFacadeService::findPreAccountInfoLink(
             id, {this, latestFolioTotalsRequests[FolioTotals::LinkedRooms](showLinkedRoomsTotals)});

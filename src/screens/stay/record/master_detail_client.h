@@ -14,8 +14,9 @@ struct StayWithFolioTotals
     std::optional<FolioSummary> ownTotals{}, linkedRoomsTotals{};
 };
 
-// Shows everything about a stay on a read-only page: rooms, guests, rate, folio totals and notes. The page is opened
-// with a StayWithFolioTotals, or with only a stay. In that case, it fetches the totals itself.
+// The screen with a read-only overview of a stay: rooms, guests, rate, folio totals and notes. It is opened with a
+// StayWithFolioTotals, or with only a stay. In that case, it fetches the totals itself. HistroyClient is the base class
+// of all screens; the user can go back to them.
 class MasterDetailClient : public HistroyClient
 {
     Q_OBJECT

@@ -54,7 +54,7 @@ void RmnoChangeUpgradeView::showNewRate(Money newRate)
         setTitleText(Language::text("change_house_title"));
         setText(freeButton, "master_upgrade_keep");
     }
-    auto *defaultAnswer = costsNoMore ? paidButton : freeButton;
+    auto *defaultAnswer = costsNoMore ? paidButton : freeButton; // free if one of the prices is unknown
     setDefaultButton(defaultAnswer);
     defaultAnswer->setFocus(Qt::OtherFocusReason);
 }

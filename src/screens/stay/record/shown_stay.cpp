@@ -34,7 +34,7 @@ std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) 
     return [self = QPointer(this), screen, serialNumber = editedStay->localId()] {
         if (!self)
             return false;
-        const bool isScreenOpen = screen->openFlag();
+        const bool isScreenOpen = screen->openFlag(); // `self` belongs to the screen, so this exists, too
         const bool isSameStayShown = self->editedStay->localId() == serialNumber;
         return isScreenOpen && isSameStayShown;
     };
@@ -79,7 +79,8 @@ void ShownStay::fetchAndMergeIfChanged(const Callback<FMasterDto> &proceed)
             TheAlert::show(Language::text("stay_gone"));
             return;
         }
-        // Compares in both directions, because isStayEdited() ignores the changes of a cancelled stay.
+        // Compares in both directions, because isStayEdited() always returns false if its first argument is a stay that
+        // was cancelled or has ended.
         const bool isChangedOnServer =
             StayDesk::isStayEdited(loadedStay, *current) || StayDesk::isStayEdited(*current, loadedStay);
         if (isChangedOnServer)

@@ -9,8 +9,8 @@
 class OCContainer;
 struct VipGuestInfoDto;
 
-// The stay or reservation that a screen shows. All steps of the form edit this record, and all summaries read it. The
-// steps communicate through its signals.
+// The stay or reservation that a screen shows. The server calls such a record FMasterDto. All steps of the form edit
+// it, and all summaries read it. The steps communicate through its signals.
 class ShownStay : public QObject
 {
     Q_OBJECT
@@ -44,8 +44,8 @@ public:
     void applyServerChange(Num guest, const std::function<void(FMasterDto &guest)> &change);
 
     // Merges the server's reply into the record, and keeps the user's unsaved edits. Call after an action that was
-    // saved at once, such as a room change. After a failed save, pass its fault: it tells whether the user has decided
-    // to keep a colleague's values.
+    // saved at once, such as a room change. After a failed save, pass its fault. If the user has cancelled the save to
+    // keep a colleague's values, the save has marked its fault accordingly.
     void merge(const FMasterDto &current, const Fault &failedSave = {})
     {
         Q_EMIT mergeWithServerVersionRequested(current, failedSave);
@@ -91,8 +91,8 @@ Q_SIGNALS:
     // The user wants to link rooms with this one, or to unlink them.
     void roomLinkingRequested();
 
-    // The main guest's member card was found or removed, which may change the rate. The guest may also use the card of
-    // another person.
+    // The main guest's member card was found or removed, which may change the rate. `member` is the holder of the card,
+    // and may be another person. The server also calls members VIP guests.
     void memberCardAssigned(const VipGuestInfoDto &member, bool isGuestCardHolder);
     void memberCardRemoved();
 

@@ -184,6 +184,7 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
     // Keeps the serial number of an edited record, because the reply to a running save finds the record by this number.
     if (stay.hasUnsavedEdits())
         current.serialVersionUID = stay->localId();
+    // The user has turned `loaded` into `edited`, and colleagues have turned it into `current`.
     const auto edited = *stay, loaded = stay.loadedRecord();
     const auto preferred = mergePreferenceAfterFailedSave(failedSave);
     const auto merged = StayDesk::mergeUserEdits(current, edited, loaded, preferred);
@@ -216,7 +217,7 @@ void StayScreen::updateTrayItemIfScreenClosed()
         return;
     const bool isTrayItemOutdated = *stay != lastTrayRecord;
     if (isTrayItemOutdated && findOwnTrayItemIfUnchanged())
-        saveUnfinishedRecordToTray();
+        updateTrayItem();
 }
 
 void StayScreen::showStatusMessage(const QString &text) { statusMessageLabel->setText(text); }
@@ -234,6 +235,7 @@ void StayScreen::showSaveResult(const QString &text)
 void StayScreen::saveRecordAndForms()
 {
     showStatusMessage({}); // an old success message must not stay beside a new error
+    // A step can contain small forms that are saved separately, such as one for a wake-up call.
     const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::BeforeSaving);
     const auto saveUnlessOnlyFormEdited = [this, hasOpenForm] {
         if (hasOpenForm) {
@@ -250,7 +252,7 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
 {
     if (PendingRequest::isAlreadyProcessedFault(fault))
         return fetchAndShowSavedVersion();
-    const bool isCancelledByUser = fault.isUserInformed;
+    const bool isCancelledByUser = fault.isUserInformed; // a cancelled save has already told the user the reason
     const bool mayServerHaveOtherValues = isCancelledByUser || PendingRequest::isOutcomeUnknown(fault);
     if (stay->isNew() || !mayServerHaveOtherValues)
         return;
@@ -318,13 +320,13 @@ void StayScreen::fetchMainGuestName()
 void StayScreen::goToStepIfEarlierStepsValid(const QString &requestedStep)
 {
     stepContainer->runAfterStepRepliesReceived([this, requestedStep] {
-        const bool canOpenStep = !stay->isNew() || validateRequiredStepsBefore(requestedStep);
+        const bool canOpenStep = !stay->isNew() || enableStepIfEarlierStepsValid(requestedStep);
         if (canOpenStep)
             stepContainer->showAndFocusStep(requestedStep);
     });
 }
 
-bool StayScreen::validateRequiredStepsBefore(const QString &requestedStep)
+bool StayScreen::enableStepIfEarlierStepsValid(const QString &requestedStep)
 {
     const auto &allSteps = stepContainer->stepContent();
     const auto requiredStepCount = std::min<qsizetype>(screenConfiguration.requiredStepCount, allSteps.size());
@@ -337,7 +339,7 @@ bool StayScreen::validateRequiredStepsBefore(const QString &requestedStep)
         if (!stepContainer->validate(step))
             return false;
     }
-    return true; // the requested step comes after the required ones
+    return true; // the requested step comes after the required ones, and isn't enabled here
 }
 
 QString StayScreen::memberSearchPurpose() const
@@ -458,7 +460,7 @@ void StayScreen::opened()
     if (areEditsOnlyInTray)
         askToRestoreUnsavedEdits(*trayItem);
     else
-        saveUnfinishedRecordToTray(); // the tray also lists the open record if it has no edits
+        updateTrayItem(); // the tray also lists the open record if it has no edits
 }
 
 void StayScreen::restoreFocus(const FocusPosition &position)
@@ -482,7 +484,7 @@ void StayScreen::askToRestoreUnsavedEdits(const TrayData &trayItem)
             container()->replaceCurrentScreen(screenOfEdits, QVariant::fromValue(trayItem));
         } else if (pressed == discardEdits) {
             TrayManager::getInstance().removeTray(trayItem.id);
-            saveUnfinishedRecordToTray();
+            updateTrayItem();
         } else { // Esc must not discard anything
             container()->pop();
         }
@@ -505,6 +507,7 @@ qsizetype StayScreen::findRequestedStepIndex() const
 void StayScreen::enableSteps()
 {
     const auto &allSteps = stepContainer->stepContent();
+    // A new stay from the tray opens on the step that the user had reached. The steps before it are enabled, too.
     const auto lastEnabledStep = std::max<qsizetype>(0, findRequestedStepIndex());
     for (qsizetype i = 0; i < allSteps.size(); ++i)
         stepContainer->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
@@ -516,12 +519,12 @@ void StayScreen::enableSteps()
 void StayScreen::closed()
 {
     latestStayRequest.discardPending();
-    saveUnfinishedRecordToTray();
+    updateTrayItem();
     Q_EMIT stay.screenClosed();
     screenConfiguration.globalOpenStayRecord = nullptr;
 }
 
-void StayScreen::saveUnfinishedRecordToTray()
+void StayScreen::updateTrayItem()
 {
     getStepValues();
     const bool hasChanges = stay.hasUnsavedEdits();
@@ -534,7 +537,7 @@ void StayScreen::saveUnfinishedRecordToTray()
     const bool areEditsOnlyInTray = isSaved && trayItem && !trayItem->isSaved;
     if (areEditsOnlyInTray) // the shown record must not replace them
         return;
-    if (isSaved && wasFormClosedWithoutEdits) {
+    if (isSaved && wasFormClosedWithoutEdits) { // the user has pressed "Close", and doesn't need the stay any more
         TrayManager::getInstance().removeTray(trayItemId(*stay));
         return;
     }
@@ -582,7 +585,7 @@ Num StayScreen::unsavedRecordTrayId() const
 
 QVariant StayScreen::returnHistroyData()
 {
-    saveUnfinishedRecordToTray();
+    updateTrayItem();
     // Returns a read-only stay as a tray item, because such an item is reloaded when the user comes back. A cancelled
     // stay may have been restored by then.
     if (StayDesk::isReadOnly(*stay))
@@ -604,7 +607,7 @@ QVariant StayScreen::dataForOtherScreen(const QString &step)
 void StayScreen::refresh()
 {
     setSaveButtonDisabled(false);
-    saveUnfinishedRecordToTray();
+    updateTrayItem();
     if (stay->isNew())
         return;
     const bool hasInput = stay.hasUnsavedEdits() || !findInputError(this).isEmpty();

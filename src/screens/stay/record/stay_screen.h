@@ -28,7 +28,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh() override;
-    void saveUnfinishedRecordToTray() override;
+    void updateTrayItem() override;
     Num unsavedRecordTrayId() const override;
     void confirmLeave(const Callback<> &proceed) override;
     bool checksInvalidInputOnLeave() const override { return true; }
@@ -52,7 +52,7 @@ protected:
     {
         QLatin1String key; // name of the screen
         bool isResrv;      // whether the screen edits reservations
-        // The variable through which the rest of the program reads the open stay.
+        // The global variable through which the rest of the program reads the open stay. The screen sets it.
         std::shared_ptr<const FMasterDto> &globalOpenStayRecord;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };
@@ -61,7 +61,8 @@ protected:
     // Call once, in the constructor of the screen.
     void setPages(const QList<StepPageDefinition> &pages, const QList<QPushButton *> &buttons);
 
-    // Why a record is saved. The program itself saves a new one when the user has completed the last required step.
+    // Why a record is saved; for the save functions of the derived screens. These can also save a new record
+    // automatically when the user has completed the last required step.
     enum SaveTrigger { SaveRequestedByUser, RequiredStepsCompleted };
 
     virtual FMasterDto createDefaultRecord() = 0;
@@ -141,8 +142,9 @@ private:
     // Opens a step after a keyboard shortcut. For a new stay, first checks the required steps before it, and
     // stops at the first invalid one.
     void goToStepIfEarlierStepsValid(const QString &requestedStep);
-    // Returns false if one of them is invalid. Otherwise, also enables the requested step.
-    bool validateRequiredStepsBefore(const QString &requestedStep);
+    // Validates the required steps before the requested one. Returns false if one of them is invalid. Otherwise,
+    // enables the requested step if it is a required one itself.
+    bool enableStepIfEarlierStepsValid(const QString &requestedStep);
 
     // Saving and reloading
 

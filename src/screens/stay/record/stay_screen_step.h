@@ -39,7 +39,8 @@ public:
     // Called before a save, for checks that need the server. Runs `allowed` if they pass.
     virtual void runSaveChecks(const Callback<> &allowed) { allowed(); }
 
-    // Returns whether the step is valid. In the form for a new stay, a valid step also enables the next one.
+    // Writes the fields into the record, and returns whether they are valid. If so, also enables the next step, which
+    // is still disabled in a new stay.
     bool validateBeforeLeaving() override;
 
     void closed() override

@@ -210,6 +210,7 @@ private:
 
 QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions()
 {
+    // The partners are those that the captions name. The text keys of two captions are misleading.
     return {{"cmp_colon", createPartnerNameGetter(ProfileType::COMPANY)},
             {"form_group_colon", createPartnerNameGetter(ProfileType::TRAVEL_AGENT)}, // "Group organizer:"
             {"agent_colon", createPartnerNameGetter(ProfileType::BOOKING_CENTRE)},    // "Res. center:"
@@ -314,9 +315,10 @@ QPushButton *StepReciveMoney::createPreAuthButton()
     connect(button, &QPushButton::clicked, this, [this] {
         const bool isAllowed = UserManager::checkAuthAndAlert("act!accredit");
         const auto allowedKind = isAllowed ? ShownStay::HoldOnCard : ShownStay::TakeDeposit;
-        Q_EMIT stay.depositRequested(allowedKind); // also switches a form that is already open
-        if (isAllowed)                             // otherwise, a message says why the form doesn't open
-            Q_EMIT clicked();
+        // Selects the kind of payment in the form, even if it is open. Without the right, this is a deposit.
+        Q_EMIT stay.depositRequested(allowedKind);
+        if (isAllowed)
+            Q_EMIT clicked(); // opens the form
     });
     return button;
 }
@@ -325,7 +327,7 @@ void StepReciveMoney::connectToStay()
 {
     const auto fetchBalancesOfSameStay = [this] {
         const bool isSameStay = shownStayId.hasValue() && shownStayId == stay->masterBase.id;
-        if (isSameStay) // for another stay, setPageValues() fetches the balances
+        if (isSameStay) // otherwise, setPageValues() fetches the balances when it is called for the other stay
             fetchAndShowBalances();
     };
     connect(&stay, &ShownStay::folioChanged, this, fetchBalancesOfSameStay);
@@ -354,6 +356,7 @@ void StepReciveMoney::mouseReleaseEvent(QMouseEvent *event)
     StepSummaryPanel::mouseReleaseEvent(event);
 }
 
+// Also called after each edit. Only resets and fetches the totals if another stay is shown.
 void StepReciveMoney::setPageValues()
 {
     // A co-guest's account doesn't include the charges of the room, so its balance would be misleading.
@@ -369,8 +372,8 @@ void StepReciveMoney::setPageValues()
     latestStayTotalsRequest.discardPending();
     latestLinkedTotalsRequest.discardPending();
     showFolioTotalsInColumn(FolioTotals::Stay, noTotals);
-    singleAccount.reset();  // the totals of the stay
-    linkPreAccount.reset(); // those of its linked rooms
+    singleAccount.reset();
+    linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedTotalsWidgets))
         widget->hide();
     if (id.hasValue())

@@ -48,8 +48,9 @@ QList<SummaryLineDefinition> noticeSummaryLineDefinitions();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
 QList<SummaryLineDefinition> ratePartnerSummaryLineDefinitions();
 
-// Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form with which the
-// user reserves an amount on the guest's bank card. A click elsewhere opens the form for a deposit.
+// The summary of the deposit step. It shows the deposits of the stay and its linked rooms. A click on
+// "pre-authorization" opens the form with which the user reserves an amount on the guest's bank card. A click elsewhere
+// opens the form for a deposit.
 class StepReciveMoney : public StepSummaryPanel
 {
     Q_OBJECT
@@ -61,8 +62,9 @@ public:
     void opened() override;
     void setPageValues() override;
 
-    // The totals of the stay and of the linked rooms, for MasterDetailClient. Unset before the first reply.
-    std::optional<FolioSummary> singleAccount, linkPreAccount;
+    // For MasterDetailClient. Unset before the first reply.
+    std::optional<FolioSummary> singleAccount;  // the totals of the stay
+    std::optional<FolioSummary> linkPreAccount; // those of its linked rooms
 
 protected:
     void mouseReleaseEvent(QMouseEvent *event) override;
@@ -86,6 +88,7 @@ private:
     ElidedLabel *amountLabels[FolioTotals::ColumnCount][RowCount];
     QList<QWidget *> stayBalanceWidgets;  // hidden for a co-guest
     QList<QWidget *> linkedTotalsWidgets; // hidden for a single room
-    Num shownStayId = -1;                 // unset for a new stay, -1 before the first stay is shown
+    // Unset for a new stay. Before the first stay is shown, it is -1, so that a new one also counts as another stay.
+    Num shownStayId = -1;
     StaleReplyFilter latestStayTotalsRequest, latestLinkedTotalsRequest;
 };

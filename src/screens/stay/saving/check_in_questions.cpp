@@ -20,7 +20,7 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
 {
     if (rooms.isEmpty())
         return proceed();
-    auto *login = UserManager::sessionContext();
+    auto *login = UserManager::sessionContext(); // after a logout, the callbacks aren't called any more
     const bool isForbidden = optionValue("reserve", "allow_dirty_checkin") == u"F";
     if (isForbidden) {
         const auto declineAfterMessage = [declined](TheAlert::Button) { declined(); };
@@ -99,8 +99,8 @@ static QString describeReservation(const QVariant &stay)
     return parts.join(u' ');
 }
 
-// The ids of walk-in forms in the tray, by the id of the guest's reservation. If a walk-in has a reservation after all,
-// the user can open it instead. The form then stays in the tray until the guest is checked in.
+// If a walk-in has a reservation after all, the user can open it instead. The walk-in form then stays in the tray until
+// the guest is checked in. Contains the ids of these forms, by the id of the reservation. Entries are never removed.
 static QHash<qint64, Num> walkInTrayIdsByReservation;
 
 void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
@@ -111,7 +111,7 @@ void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)
         const auto trayId = walkInTrayIdsByReservation.value(id.toId());
         if (!trayId.hasValue()) // the guest has no such form
             continue;
-        const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(trayId));
+        const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(trayId)); // empty if the form was closed meanwhile
         // The same comparison has found the reservation.
         const QVariantList arrivedGuest{QVariant::fromValue(arrived.masterGuest)};
         const bool isSameGuest = !FrontDesk::findReservationsForWalkIn(walkIn, arrivedGuest).isEmpty();
@@ -152,6 +152,7 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
     for (const auto &stay : std::as_const(stays))
         lines << describeReservation(stay);
     constexpr auto openReservation = TheAlert::OK, checkInWalkIn = TheAlert::YES; // their texts are set below
+    // If there are several, this button only opens the first one.
     const auto handleAnswer = [=, firstReservation = stays[0]](TheAlert::Button pressed) {
         if (pressed == checkInWalkIn)
             proceed();
@@ -168,6 +169,7 @@ static void askToOpenReservation(const FMasterDto &walkIn, QVariantList stays, c
 void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> &proceed,
                                      const Callback<> &beforeOpening)
 {
+    // This option was made for the search by ID number. It also applies to the search by name.
     const bool checksForOtherStays = isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO);
     if (!checksForOtherStays)
         return proceed();

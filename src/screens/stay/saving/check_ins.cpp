@@ -11,7 +11,7 @@
 #include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_service.h"
 #include "screens/stay/saving/check_in_questions.h"
-#include "screens/stay/saving/stay_change_follow_up.h"
+#include "screens/stay/saving/stored_follow_up.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
@@ -61,7 +61,7 @@ struct ReservedStaysCheckIn
 {
     void loadCurrentStays() const;
     void askAboutCurrentStays(const QList<std::optional<FMasterDto>> &currentStays);
-    QString collectReservedStays(const QList<std::optional<FMasterDto>> &currentStays);
+    void collectReservedStays(const QList<std::optional<FMasterDto>> &currentStays);
     void confirmChangedStays() const;
     void confirmArrivalDay() const;
     void confirmDirtyRooms() const;
@@ -103,14 +103,27 @@ void ReservedStaysCheckIn::loadCurrentStays() const
     loadStays(seenStays, {UserManager::sessionContext(), handleStays});
 }
 
+// Returns an error message if it is too early to check in one of the reserved stays.
+static QString findEarlyCheckInRefusal(const QList<std::optional<FMasterDto>> &currentStays)
+{
+    for (const auto &current : currentStays) {
+        const bool isReserved = current && current->masterBase.sta == StaySta::RESERVED;
+        const auto refusalReason = isReserved ? earlyCheckInRefusalReason(*current) : QString();
+        if (!refusalReason.isEmpty())
+            return current->roomAndGuestName() + ": " + Language::text(refusalReason);
+    }
+    return {};
+}
+
 void ReservedStaysCheckIn::askAboutCurrentStays(const QList<std::optional<FMasterDto>> &currentStays)
 {
     actionBeforeQuestions = UserActionId::current();
-    const auto refusal = collectReservedStays(currentStays);
-    if (!refusal.isEmpty()) { // too early; ends without calling `done` or `failed`
+    const auto refusal = findEarlyCheckInRefusal(currentStays);
+    if (!refusal.isEmpty()) { // ends without calling `done` or `failed`
         TheAlert::show(refusal);
         return;
     }
+    collectReservedStays(currentStays);
     if (ids.isEmpty()) {
         const auto finishAfterMessage = [done = done](TheAlert::Button) { done(std::nullopt); };
         TheAlert::showThen(notReservedMessages.join(u'\n'), {UserManager::sessionContext(), finishAfterMessage});
@@ -124,9 +137,8 @@ void ReservedStaysCheckIn::askAboutCurrentStays(const QList<std::optional<FMaste
         sendCheckIn();
 }
 
-// Collects the stays that are still reserved, and messages about changed ones. Returns an error message if it is too
-// early to check in one of them.
-QString ReservedStaysCheckIn::collectReservedStays(const QList<std::optional<FMasterDto>> &currentStays)
+// Collects the stays that are still reserved, and messages about the changed ones and the others.
+void ReservedStaysCheckIn::collectReservedStays(const QList<std::optional<FMasterDto>> &currentStays)
 {
     for (qsizetype i = 0; i < currentStays.size(); ++i) {
         const auto &current = currentStays[i];
@@ -139,9 +151,6 @@ QString ReservedStaysCheckIn::collectReservedStays(const QList<std::optional<FMa
             notReservedMessages << FrontDesk::noLongerExpectedMessage(base.rmno, base.sta);
             continue;
         }
-        const auto refusalReason = earlyCheckInRefusalReason(*current);
-        if (!refusalReason.isEmpty())
-            return current->roomAndGuestName() + ": " + Language::text(refusalReason);
         auto &seen = seenStays[i];
         const auto &name = current->masterGuest.name;
         if (hasOtherGuestOrRoom(*current, seen))
@@ -152,7 +161,6 @@ QString ReservedStaysCheckIn::collectReservedStays(const QList<std::optional<FMa
         rooms << base.rmno;
         latestArrival = std::max(latestArrival, base.arr);
     }
-    return {};
 }
 
 void ReservedStaysCheckIn::confirmChangedStays() const
@@ -206,8 +214,7 @@ void ReservedStaysCheckIn::sendCheckIn() const
     for (const auto &id : ids)
         staysWithIgnoredNotifications.insert(id.toLongLong());
     // The tasks that follow the check-in, such as police reports. They are stored in case the reply is lost.
-    const auto followUp =
-        StayChangeFollowUp::storeFollowUp({.stayIds = ids, .omitsGreetingAndDoorCard = ids.size() > 1});
+    const auto followUp = StoredFollowUp::store({.stayIds = ids, .isSingleCheckIn = ids.size() == 1});
     // The server returns the reservation if its deposit may have to be transferred to a guest.
     const auto handleReply = [done = done, followUp](const std::optional<FMasterDto> &reservationWithDeposit) {
         done(reservationWithDeposit);
@@ -218,7 +225,7 @@ void ReservedStaysCheckIn::sendCheckIn() const
         // If the reply was lost, the server may have checked the guests in. Asks for the outcome in the background,
         // because the user may not try again.
         if (PendingRequest::isCertainlyNotProcessed(fault))
-            followUp->discardStoredFollowUp();
+            followUp->discard();
         else
             followUp->runFollowUpForSucceededChanges();
     };
@@ -230,7 +237,7 @@ namespace {
 
 struct WalkInResults
 {
-    QHash<QString, std::shared_ptr<StayChangeFollowUp>> followUpsByRoom; // by room number, for the checked-in rooms
+    QHash<QString, std::shared_ptr<StoredFollowUp>> followUpsByRoom; // by room number, for the checked-in rooms
     QList<Fault> faults;
     QStringList roomTakenMessages; // messages about rooms in which other guests were checked in
 };
@@ -247,10 +254,9 @@ static void handleCheckedInWalkIn(const QList<FMasterDto> &stays, WalkInResults 
         stays, [&](const FMasterDto &stay) { return stay.masterBase.rmno == rmno && stay.masterGuest.name == name; });
     if (!isRequestedGuest)
         results.roomTakenMessages << Language::text("stay_given_meanwhile", rmno, name);
-    results.followUpsByRoom[rmno] =
-        StayChangeFollowUp::storeFollowUp({.stayIds = {checkedInStay.masterBase.id.toString()},
-                                           .omitsGreetingAndDoorCard = stays.size() > 1,
-                                           .isConfirmedByServer = true});
+    results.followUpsByRoom[rmno] = StoredFollowUp::store({.stayIds = {checkedInStay.masterBase.id.toString()},
+                                                           .isSingleCheckIn = stays.size() == 1,
+                                                           .isConfirmedByServer = true});
 }
 
 // Tries to check in the `missing` stays again. Then calls `done` a second time, now with all stays.
@@ -289,7 +295,7 @@ static void finishWalkIns(const QList<FMasterDto> &stays, const WalkInResults &r
         room.name = stay.masterGuest.name;
         checkedIn << room;
     }
-    done(checkedIn);
+    done(checkedIn); // is called again if a later attempt checks in the missing stays
     for (const auto &message : results.roomTakenMessages)
         TheAlert::show(message);
     for (const auto &room : std::as_const(checkedIn))
@@ -302,6 +308,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
 {
     const auto results = std::make_shared<WalkInResults>();
     const auto finishAfterLastReply = [=] {
+        // Each stay is in a room of its own, so this counts the replies.
         const auto replyCount = results->followUpsByRoom.size() + results->faults.size();
         if (replyCount >= stays.size())
             finishWalkIns(stays, *results, done);
@@ -318,15 +325,16 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
     StayDesk::checkInSeveralRooms(stays, {login, handleStay}, {login, handleFault});
 }
 
+// The opposite of a check-in.
 void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
     // Reports the guest's departure to the police if the reply is lost.
-    const auto followUp = StayChangeFollowUp::storeFollowUp(
-        {.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
+    const auto followUp =
+        StoredFollowUp::store({.stayIds = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     const auto handleReply = [=](const FMasterDto &remainingStay) {
-        StayChangeFollowUp::reportCheckOutToPolice(guest);
-        followUp->discardStoredFollowUp(); // its only task is done
+        StoredFollowUp::reportCheckOutToPolice(guest);
+        followUp->discard(); // its only task is done
         done(remainingStay);
     };
     const auto handleFault = [=](const Fault &fault) {

@@ -74,6 +74,7 @@ QString addIdNoCondition(const QString &condition, const QString &idNo)
 
 } // namespace
 
+// Functions about other stays that contain the same ID number.
 namespace MasterIdNoLiving {
 
 void fetchStaysAndReservationsByIdNo(const MasterBase &ownStay, const QString &idNo,
@@ -98,7 +99,7 @@ void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const 
         else
             (new DuplicateIdNoPanel(otherStaysTitle, stays, answer))->openModal();
     };
-    fetchStaysAndReservationsByIdNo(ownStay, idNo, {answer, askIfDuplicate});
+    fetchStaysAndReservationsByIdNo(ownStay, idNo, {answer, askIfDuplicate}); // with the same owner as `answer`
 }
 
 void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVariantList &stays,
@@ -130,6 +131,7 @@ void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer)
                                             {answer, [answer](const Fault &) { answer(false); }});
 }
 
+// Warns if the guest has left earlier stays without paying.
 void checkStaByIdNo(const QString &idNo)
 {
     const bool warnsAboutUnpaidStays = isOptionOn("walkin", "isShowStaInS");

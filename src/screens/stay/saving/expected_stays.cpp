@@ -20,6 +20,7 @@ bool isDueOrJustArrived(const MasterBase &base)
     if (base.sta == StaySta::RESERVED)
         return base.arr.date() <= days.today;
     const bool hadReservation = base.rsvId.orZero() > 0;
+    // Until the night audit, yesterday is still the business date, and its arrivals count, too.
     return base.sta == StaySta::IN_HOUSE && hadReservation && base.arr.date() >= days.businessDate;
 }
 
@@ -85,14 +86,16 @@ void findInStayList(StayLists::List list, const MasterQueryDto &query, const FMa
         for (const auto &row : stays.results) {
             const QVariantMap guest{{"name", value(row, "username")}};
             const bool hasMatchingName = !FrontDesk::findReservationsForWalkIn(walkIn, {guest}).isEmpty();
+            const auto stayId = value(row, "accnt").toDouble();
             if (hasMatchingName)
-                ids << value(row, "accnt").toDouble(); // the id of the stay
+                ids << stayId;
         }
         found(ids);
     };
     const auto returnNothing = [found](const Fault &) { found(StayIds()); };
     constexpr int firstPage = 1, allRows = 0;
     const QString defaultOrder;
+    // In spite of its name, this request returns any list of stays, and not only reservations.
     FMasterFacadeService::listReserve1WithBusyCursor(query, firstPage, allRows, StayLists::serverListNumber(list),
                                                      defaultOrder, {owner, returnMatches}, {owner, returnNothing});
 }
@@ -104,7 +107,8 @@ void findWithServerSearch(const QString &text, const QObject *owner, const StayI
     const auto returnOnce = callbackWithDefaultOnTimeout(maxSearchTime, Callback<StayIds>(owner, found));
     const auto returnMatches = [returnOnce](const std::optional<SmartDto> &answer) {
         StayIds ids;
-        for (const auto &row : answer ? answer->lm : QVariantList())
+        const auto foundStays = answer ? answer->lm : QVariantList();
+        for (const auto &row : foundStays)
             ids << value(row, "masterId").toDouble();
         returnOnce(ids);
     };

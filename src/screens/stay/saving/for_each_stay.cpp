@@ -16,7 +16,7 @@ struct PendingStayCalls
 
 void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &calls, CallOrder order)
 {
-    auto *login = UserManager::sessionContext();
+    auto *login = UserManager::sessionContext(); // after a logout, the callbacks aren't called any more
     const auto continueAfterReply = [=] {
         --calls->missingReplies;
         if (calls->missingReplies > 0) {
@@ -35,8 +35,8 @@ void sendNextStayCall(const std::shared_ptr<PendingStayCalls> &calls, CallOrder 
             calls->errors.append(error);
         continueAfterReply();
     };
-    const Num id = calls->unsentStayIds.takeFirst().toDouble();
-    calls->sendCallForStay(id, CompletionHandler(login, continueAfterReply), {login, handleFault});
+    const Num stayId = calls->unsentStayIds.takeFirst().toDouble(); // a Num contains a double
+    calls->sendCallForStay(stayId, CompletionHandler(login, continueAfterReply), {login, handleFault});
 }
 
 } // namespace

@@ -19,7 +19,7 @@ void NamelessRooms::trackMissingGuestName(const FMasterDto &stay)
     task.save(stay.masterBase.id.toDouble());
     // Until the program ends, no other running copy of it shows the notice.
     task.claim();
-    // A normal logout needs no notice after the next login.
+    // The stored task only serves to show the notice if the program ends unexpectedly, and not after a logout.
     QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [task] { task.markDone(); });
 }
 
@@ -27,7 +27,7 @@ void NamelessRooms::showMissingGuestNameNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const QList<NoticeBar::Answer> onlyOkButton;
-    constexpr auto mediumPriority = NoticeBar::MoneyOrBusinessDay;
+    constexpr auto mediumPriority = NoticeBar::MoneyOrBusinessDay; // this notice counts as equally important
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
         NoticeBar::showNotice("nameless " + base.rmno, Language::text("stay_nameless", base.rmno), onlyOkButton,
                               mediumPriority);

@@ -98,8 +98,8 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
     for (const auto &block : stay.rsvSrcList) {
         const auto captionPrefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
         addFieldsOfRecord(block, block.id, editableRoomFields, captionPrefix);
-        // `rmnum` only counts the rooms that have neither a guest nor a number yet.
-        const int roomCount = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
+        const int roomsWithoutGuestOrNumber = block.rmnum;
+        const int roomCount = roomsWithoutGuestOrNumber + countBlockRoomsWithGuestOrNumber(stay, block);
         addValue(block.id, "rooms", captionPrefix + captionWithoutColon("resrv_rooms_colon"), roomCount);
     }
     return fieldValues;
@@ -177,7 +177,10 @@ MergePreference mergePreferenceAfterFailedSave(const Fault &fault)
     const auto preferred = fault.extendedData.value(preferenceKey);
     if (preferred.isValid())
         return MergePreference(preferred.toInt());
-    return fault.isUserInformed ? MergePreference::Theirs : MergePreference::Mine;
+    // Besides a cancelled save, there is only one fault of which the user is informed: they have just sent an earlier
+    // save again, and the server has processed it. The form then shows the saved values.
+    const bool isEarlierSaveProcessed = fault.isUserInformed;
+    return isEarlierSaveProcessed ? MergePreference::Theirs : MergePreference::Mine;
 }
 
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
@@ -205,7 +208,7 @@ QString lostEditsError(const FormEdits &edits, const FMasterDto &merged)
     QStringList lostCaptions;
     for (const auto &edit : edits.edits) {
         const bool isRecordGone = !mergedValues.contains(edit.name);
-        // The merge ignores edits of a block whose rooms were assigned meanwhile.
+        // Only a reservation has blocks. The merge ignores edits of a block whose rooms were assigned meanwhile.
         const bool isIgnoredByMerge = merged.isWholeReservation() && mergedValues[edit.name] != edit.editedValue;
         if (isRecordGone || isIgnoredByMerge)
             lostCaptions << edit.caption;
@@ -252,7 +255,8 @@ struct StayEditsMerge
     void mergeWithServer();
     void checkMergedStay();
     void askOnConflict(FormEdits edits);
-    void confirmPastDeparture();
+    void startConfirmations();
+    void confirmPastDeparture() const;
     void checkRooms() const;
     void confirmOverbooking(const QString &unavailableRoomsMessage, bool isRoomOccupied) const;
     void proceedOrMergeAgain();
@@ -279,7 +283,7 @@ void StayEditsMerge::mergeWithServer()
     if (edited.isNew()) { // the server has no version yet
         merged = edited;
         current = loaded;
-        return confirmPastDeparture();
+        return startConfirmations();
     }
     const auto handleMerged = [merge = *this](const FMasterDto &merged, const FMasterDto &current) mutable {
         merge.merged = merged;
@@ -319,7 +323,7 @@ void StayEditsMerge::askOnConflict(FormEdits edits)
         edit.originalValue = confirmedQuestions->overwrittenValues.value(edit.name, edit.originalValue);
     const auto currentValues = editableValuesByRecordAndField(current);
     // Ignores the merged field values, because `merged` already contains them.
-    const auto continueWithoutConflict = [merge = *this](const QVariant &) mutable { merge.confirmPastDeparture(); };
+    const auto continueWithoutConflict = [merge = *this](const QVariant &) mutable { merge.startConfirmations(); };
     const auto keepServerValues = [failed = failed] { failed(makeCancelledFault(MergePreference::Theirs)); };
     const auto overwriteAndMergeAgain = [merge = *this, currentValues](const FormEdits &) mutable {
         merge.confirmedQuestions->overwrittenValues = currentValues;
@@ -330,10 +334,15 @@ void StayEditsMerge::askOnConflict(FormEdits edits)
                                {login, overwriteAndMergeAgain});
 }
 
-void StayEditsMerge::confirmPastDeparture()
+void StayEditsMerge::startConfirmations()
 {
     previouslyConfirmedCount = confirmedQuestions->texts.size();
     additionalRooms = additionalRoomDemand(merged, current);
+    confirmPastDeparture();
+}
+
+void StayEditsMerge::confirmPastDeparture() const
+{
     const auto proceedToRooms = [merge = *this] { merge.checkRooms(); };
     const auto declineAtDeparture = [declined = declined](Fault fault) {
         fault.extendedData["field"] = "dep"; // the form then moves the focus to the departure
@@ -354,8 +363,8 @@ void StayEditsMerge::checkRooms() const
 
 void StayEditsMerge::confirmOverbooking(const QString &unavailableRoomsMessage, bool isRoomOccupied) const
 {
-    // `additionalRooms` contained no past nights. But checkRoomAvailability() has refreshed the business date, and the
-    // first of these nights may now be over.
+    // checkRoomAvailability() has fetched the business date again. After a night audit, it is a day later, and the
+    // first night of `additionalRooms` may be over.
     const auto today = DateUtils::bizDate.value().date();
     const bool needsPastNights =
         std::ranges::any_of(additionalRooms, [&](const RoomDemand &rooms) { return rooms.from < today; });

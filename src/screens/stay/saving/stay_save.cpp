@@ -7,8 +7,8 @@
 #include "hotel/shared/shared_state.h"
 #include "hotel/staff/session.h"
 #include "screens/stay/saving/check_in_questions.h"
-#include "screens/stay/saving/stay_change_follow_up.h"
 #include "screens/stay/saving/stay_merge.h"
+#include "screens/stay/saving/stored_follow_up.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/forms/field_table.h"
 #include "ui/panels/fault_message.h"
@@ -76,7 +76,7 @@ void StaySave::saveInExistingOrNewStay(const std::optional<FMasterDto> &serverSt
     storeFollowUpAndSendRequest();
 }
 
-FMasterDto StaySave::markGuestsReportedToPolice(FMasterDto answer) const
+FMasterDto StaySave::addAndSavePoliceReportMarks(FMasterDto answer) const
 {
     for (const auto &report : sentCheckInReports) {
         auto *guest = StayDesk::findGuestInStay(answer, Num(report.masterId.toDouble()));
@@ -98,7 +98,7 @@ void StaySave::storeFollowUpAndSendRequest()
                 {this, [=, this](const Fault &fault) { handleSaveFault(fault, storedFollowUp); }});
 }
 
-std::shared_ptr<StayChangeFollowUp> StaySave::storeFollowUpIfNeeded() const
+std::shared_ptr<StoredFollowUp> StaySave::storeFollowUpIfNeeded() const
 {
     // A follow-up is stored under the id of the stay, and new guests don't have one yet. For them, UnansweredCheckIns
     // runs the follow-up if the reply is lost.
@@ -108,15 +108,16 @@ std::shared_ptr<StayChangeFollowUp> StaySave::storeFollowUpIfNeeded() const
     if (followUp.isGuestDataFromPolice) // the police already know these guests
         return nullptr;
     auto expectedStay = stay;
-    const bool checksInReservedGuests = loaded.isNew(); // the caller has passed an empty record as `loaded`
+    // `stay` isn't new, as checked above. If `loaded` is, the caller wants to check in a stay that was reserved.
+    const bool checksInReservedGuests = loaded.isNew();
     if (checksInReservedGuests)
         expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     if (!StaySaveFollowUp::needsPoliceReport(loaded, expectedStay))
         return nullptr;
-    return StayChangeFollowUp::storeFollowUp({.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded});
+    return StoredFollowUp::store({.stayIds = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded});
 }
 
-void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp)
+void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<StoredFollowUp> &storedFollowUp)
 {
     // Removes the copy in the tray, from which the guests could be checked in again.
     if (!keepsTrayItem)
@@ -127,18 +128,18 @@ void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<Sta
     {
         // Further requests run in the background, because the user may already be entering the next guest.
         const LookupScope backgroundCallScope(UserManager::sessionContext());
-        answer = markGuestsReportedToPolice(received);
+        answer = addAndSavePoliceReportMarks(received);
         Q_EMIT saved(answer);
         FaceMatch::linkFaceScanToStay(stay, answer.masterBase.id);
         followUp.run(loaded, answer);
     }
     if (storedFollowUp)
-        storedFollowUp->discardStoredFollowUp(); // followUp.run() has taken over its tasks
+        storedFollowUp->discard(); // followUp.run() has taken over its tasks
     Q_EMIT finished(answer);
     deleteLater();
 }
 
-void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp)
+void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StoredFollowUp> &storedFollowUp)
 {
     if (storedFollowUp)
         storedFollowUp->checkOutcomeAfterFault(fault);
@@ -161,9 +162,9 @@ void StaySave::handleSaveFault(const Fault &fault, const std::shared_ptr<StayCha
     }
     UnansweredCheckIns::showFaultAndCheckOutcome(fault); // if this isn't a check-in, only shows the fault
     Q_EMIT failed(fault);
-    // The message of a pending request offers to try again. This object then handles the reply.
-    const bool canUserRetry = PendingRequest::isPendingFault(fault);
-    if (!canUserRetry)
+    // While the outcome is unknown, the message offers to try again, and this object then handles the reply.
+    const bool isOutcomePending = PendingRequest::isPendingFault(fault);
+    if (!isOutcomePending)
         deleteLater();
 }
 
@@ -174,7 +175,8 @@ void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault
     const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {
         stay = mergedStay;
         loaded = current;
-        // The server may have set marks since the form was loaded.
+        // The server may have set marks since the form was loaded, such as the one for attached files. The next save of
+        // the form must not remove them.
         const auto copyMarks = [marks = current.masterBase.extraFlag](FMasterDto &guest) {
             guest.masterBase.extraFlag = marks;
         };

@@ -5,7 +5,7 @@
 
 #include <QObject>
 
-class StayChangeFollowUp;
+class StoredFollowUp;
 
 // Saves a stay, then runs the tasks that follow, such as police reports. The save doesn't depend on the form, which may
 // show another stay before the reply arrives. The object deletes itself when done, at the latest on logout.
@@ -17,7 +17,8 @@ class StaySave : public QObject
     Q_OBJECT
 
 public:
-    // `loaded` is the version that the edits are based on. For a new stay, it is a new record.
+    // `loaded` is the version that the edits are based on. For a new stay, and for the check-in of reserved guests, it
+    // is a new record.
     StaySave(const FMasterDto &stay, const FMasterDto &loaded);
 
     StaySaveFollowUp followUp; // the tasks that run after a successful save
@@ -39,7 +40,7 @@ Q_SIGNALS:
     // The server has saved the stay. Requests that the handlers send run in the background: the user can continue at
     // once.
     void saved(const FMasterDto &answer);
-    // Emitted after saved(), for actions that the user's next keys have to wait for.
+    // Emitted after saved(). While the requests of these handlers are pending, the user's next keys wait.
     void finished(const FMasterDto &answer);
 
 private:
@@ -52,13 +53,13 @@ private:
     void storeFollowUpAndSendRequest();
     // Stores the reports to the police that follow the save, in case the reply is lost or the program ends.
     // Returns null if none are needed.
-    std::shared_ptr<StayChangeFollowUp> storeFollowUpIfNeeded() const;
-    void handleSaved(const FMasterDto &received, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp);
-    void handleSaveFault(const Fault &fault, const std::shared_ptr<StayChangeFollowUp> &storedFollowUp);
+    std::shared_ptr<StoredFollowUp> storeFollowUpIfNeeded() const;
+    void handleSaved(const FMasterDto &received, const std::shared_ptr<StoredFollowUp> &storedFollowUp);
+    void handleSaveFault(const Fault &fault, const std::shared_ptr<StoredFollowUp> &storedFollowUp);
     void showFaultAndFinish(const Fault &fault);
-    // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
-    // yet.
-    FMasterDto markGuestsReportedToPolice(FMasterDto answer) const;
+    // Marks the guests who were reported to the police during the save, because the server's reply may not contain
+    // these marks yet. Also saves the missing marks on the server.
+    FMasterDto addAndSavePoliceReportMarks(FMasterDto answer) const;
     // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 

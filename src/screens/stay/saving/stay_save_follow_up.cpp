@@ -33,8 +33,10 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
 {
     const auto &base = after.masterBase;
     const auto &rateKind = RateKind::forCategoryCode(base.ratecodeCategory);
-    const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag)); // nights of groups may have no price
+    // Tells whether a night may have no price, as for groups.
+    const QString rateCategoryFlag(QLatin1Char(rateKind.categoryFlag));
     const auto todo = StayDesk::findFollowUpTasks(before, after, rateCategoryFlag, DateUtils::serverTime().date());
+    // While this object exists, requests are sent in the background, and the user can type on.
     const LookupScope backgroundCallScope(UserManager::sessionContext());
     // Guests are reported in two independent ways: by the hotel's server, and by the local police system.
     if (!isGuestDataFromPolice)
@@ -42,7 +44,7 @@ void StaySaveFollowUp::run(const FMasterDto &before, const FMasterDto &after) co
             sendReportToServerPoliceQueue(report);
     if (isOptionOn("interface", "send_to_police"))
         reportGuestsToLocalPoliceSystem(todo.guestsForLocalPoliceReport);
-    saveDocumentImage(after);
+    saveDocumentImageOfMainGuest(after);
     if (todo.needsDeposit) {
         // The server gets such a stay once more, just as it has sent it. What it does with the "F" isn't known.
         const QString alwaysF("F");
@@ -122,7 +124,7 @@ void StaySaveFollowUp::sendReportToServerPoliceQueue(const StayDesk::FollowUpTas
                                                {.done = {login, handleUploaded}, .failed = {login, handleFailed}});
 }
 
-void StaySaveFollowUp::saveDocumentImage(const FMasterDto &after) const
+void StaySaveFollowUp::saveDocumentImageOfMainGuest(const FMasterDto &after) const
 {
     const auto document = scannedGuestsByIdNo.value(after.masterGuest.idNo);
     if (document.pic.isEmpty())
@@ -158,8 +160,9 @@ static void warnAboutNightWithoutPrice(const FMasterDto &stay)
         const auto hasNoPrice = Language::text("day_price_0"); // " has a rate of 0. Check it."
         showNoticeAboutGuest(stay, "freeNight", DateUtils::format(night, DateUtils::MM_DD) + hasNoPrice);
     };
-    FCommonFacadeService::listBySyslistMeta("list_rsvrate_f",
-                                            bindSqlValues(u"a.rsv_src_id = ?", {stay.masterBase.rsvSrcId.toDouble()}),
+    constexpr auto pricesOfNights = "list_rsvrate_f";
+    const auto ofThisStay = bindSqlValues(u"a.rsv_src_id = ?", {stay.masterBase.rsvSrcId.toDouble()});
+    FCommonFacadeService::listBySyslistMeta(pricesOfNights, ofThisStay,
                                             {UserManager::sessionContext(), showNoticeIfFound});
 }
 
@@ -236,7 +239,7 @@ static void askToMakeDoorCard(const FMasterDto &stay)
     const auto askInNotice = [=] {
         NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, makeDoorCard}}, {"noLabel"}});
     };
-    const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
+    const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); }; // null if no form is open
     const auto &shownStay = StaticVar::masterClientData, &shownReservation = StaticVar::resrvDto;
     const bool isEnteringNextGuest = isNewRecord(shownStay) || isNewRecord(shownReservation);
     const bool wouldDialogInterruptUser = TypeAhead::queuesNewInput() || isEnteringDeposit() || isEnteringNextGuest;

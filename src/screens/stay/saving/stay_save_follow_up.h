@@ -10,11 +10,13 @@ struct StaySaveFollowUp
 {
     QHash<QString, ScannedGuest> scannedGuestsByIdNo{}; // the guests' documents by ID number
     bool omitsNightPriceWarning = false;
-    bool isPartOfBatch = false;         // several stays were saved at once: omits greetings and door cards
-    bool isGuestDataFromPolice = false; // omits the reports to the server's police queue
-    // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
-    // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
-    // their names.
+    bool isPartOfBatch = false; // several stays were saved at once: omits greetings and door cards
+    // The user has selected the guests in the list of the police. Omits the reports to the server's police queue. The
+    // reports to the local police system are omitted anyway, because the stay is marked as reported.
+    bool isGuestDataFromPolice = false;
+    // ID numbers that aren't reported again. If one person has booked several rooms, all of them have this person's
+    // name, but only the first room is reported. The actual guests of the other rooms are reported as soon as the user
+    // enters their names.
     QSet<QString> idNosAlreadyReportedToPolice{};
     // Called with the id of a guest whom the follow-up has changed on the server. The form must apply the given
     // function to its copy of this guest. Otherwise, the next save of the form would undo the change.
@@ -35,7 +37,7 @@ private:
     void finishCheckIn(const FMasterDto &after) const;
     void sendReportToServerPoliceQueue(const StayDesk::FollowUpTasks::GuestReport &report) const;
     void reportGuestsToLocalPoliceSystem(const QList<FMasterDto> &guests) const;
-    void saveDocumentImage(const FMasterDto &after) const;
+    void saveDocumentImageOfMainGuest(const FMasterDto &after) const;
     void showFollowUpNotices(const FMasterDto &before, const FMasterDto &after,
                              const StayDesk::FollowUpTasks &todo) const;
     static void offerDoorCard(const FMasterDto &after);

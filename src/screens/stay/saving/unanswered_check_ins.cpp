@@ -28,6 +28,7 @@ static bool isCheckInRequest(const PendingRequest &sent)
 }
 static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
+    // Other statuses count, too, because the guest may already have left again.
     return serverStay && serverStay->masterBase.sta != StaySta::RESERVED;
 }
 static bool isOlderThanYesterday(const PendingRequest &sent)
@@ -48,7 +49,8 @@ static void checkCheckInOutcome(const PendingRequest &sent);
 
 namespace {
 
-// Remembers for which request a check is scheduled, so that there is only one.
+// A scheduled check. While this object exists, `latestAttempts` has an entry for the request, and no second check is
+// scheduled.
 struct ScheduledOutcomeCheck
 {
     explicit ScheduledOutcomeCheck(const QString &subject)
@@ -82,15 +84,21 @@ static void scheduleOutcomeCheck(const Fault &fault)
     }
 }
 
+static void scheduleNextOutcomeCheck(const PendingRequest &sent)
+{
+    // Finds the request by its fault, because the user may have sent it again since.
+    scheduleOutcomeCheck(sent.createPendingFault());
+}
+
 // Puts the form of the check-in back into the tray if the program was closed after it was sent, so that the user can
 // try again.
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
-    // The user may have started the check-in in the list of guests who are registered with the police. It has no form
-    // that could be restored. Only such a check-in stores the name of the person who has booked the room.
-    const bool wasStartedInPoliceList = StayDesk::readStoredBookerName(stay).has_value();
-    if (wasStartedInPoliceList)
+    // Such a check-in was started in the list of guests who are registered with the police. It has no form that could
+    // be restored.
+    const bool isRoomBookedByOtherPerson = StayDesk::readStoredBookerName(stay).has_value();
+    if (isRoomBookedByOtherPerson)
         return;
     const bool wasProgramRestarted = sent.program != QCoreApplication::applicationPid();
     if (!isWholeRoomCheckIn(sent) || !wasProgramRestarted)
@@ -155,7 +163,7 @@ static void handleCheckInOutcome(const PendingRequest &sent, const std::optional
 {
     if (!isAwaitingOutcome(sent))
         return;
-    const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.createPendingFault()); };
+    const auto checkAgain = [sent] { scheduleNextOutcomeCheck(sent); };
     const bool isBeingSentAgain = sent.isClaimed();
     const bool mayStillArrive = !isCheckedIn(serverStay) && sent.mayBeInTransit();
     if (isBeingSentAgain || mayStillArrive)
@@ -175,9 +183,8 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         return;
     auto *login = UserManager::sessionContext();
     const IgnoreFailuresScope backgroundCallScope;
-    StayDesk::fetchStayAfterLostReply(
-        sent, {login, std::bind_front(handleCheckInOutcome, sent)},
-        {login, [sent](const Fault &) { scheduleOutcomeCheck(sent.createPendingFault()); }});
+    StayDesk::fetchStayAfterLostReply(sent, {login, std::bind_front(handleCheckInOutcome, sent)},
+                                      {login, [sent](const Fault &) { scheduleNextOutcomeCheck(sent); }});
 }
 
 void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
@@ -187,13 +194,11 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
     auto *message = MivoUtil::showFaultMessage(fault, wholeWindow, {UserManager::sessionContext(), checkAfterMessage});
     if (!fault.retry) // the message doesn't offer to try again
         return;
-    // If the guest is checked in, `retry` sends nothing. It finds the check-in on the server, and continues as after a
-    // reply.
     const auto continueIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isCheckedIn(serverStay) || !message->isOpen())
             return;
         message->closeWithoutAnswer();
-        fault.retry();
+        fault.retry(); // sends nothing, but finds the check-in on the server and continues as after a reply
     };
     const auto waitForNextCheck = [](const Fault &) {};
     const auto checkServer = [=] {

@@ -4,7 +4,7 @@
 
 // Handles check-ins of new guests for which no reply has arrived. Asks the server whether they have succeeded. If so,
 // runs the tasks that follow, such as police reports. For changes of stays that already exist on the server, see
-// StayChangeFollowUp.
+// StoredFollowUp.
 namespace UnansweredCheckIns {
 
 // Shows the fault of a check-in. While the message is open, asks the server whether the check-in has succeeded after

@@ -8,13 +8,13 @@
 
 namespace {
 
-struct CompanionWithoutStay
+struct UnreservedCompanion
 {
     MasterGuest person;
-    Num relatedStayId; // id of the other guests' reservation; after their check-in, id of their stay
+    Num reservationOrStayId; // id of the other guests' reservation; after their check-in, id of their stay
 };
 // People who have come with the guests of a reservation, but aren't part of it. The key is the name of their notice.
-QHash<QString, CompanionWithoutStay> companionsWithoutStayByNotice;
+QHash<QString, UnreservedCompanion> unreservedCompanionsByNotice;
 
 // The name identifies the notice, so that a newer one about the same person replaces it.
 QString noticeNameForGuest(const QString &idNoOrName) { return "withoutStay" + idNoOrName; }
@@ -29,7 +29,7 @@ bool isGuestInList(const QList<FMasterDto> &guests, const MasterGuest &person)
     return std::ranges::any_of(guests, isSamePerson, &FMasterDto::masterGuest);
 }
 
-void showCompanionWithoutStayNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
+void showUnreservedCompanionNotice(const QString &notice, const MasterGuest &person, const QString &rmno)
 {
     // Without a room, the person can't be added to the stay yet. The text then tells the user to assign a room first.
     const bool hasReservationRoom = !rmno.isEmpty();
@@ -64,8 +64,8 @@ void UnregisteredGuests::showNoticesOfUnreservedCompanions(const FMasterDto &wal
         if (isGuestInList(reservedGuests, person))
             continue;
         const auto notice = noticeNameForGuest(person.idNo.isEmpty() ? person.name : person.idNo);
-        companionsWithoutStayByNotice[notice] = {person, reservation.masterBase.id};
-        showCompanionWithoutStayNotice(notice, person, reservation.masterBase.rmno);
+        unreservedCompanionsByNotice[notice] = {person, reservation.masterBase.id};
+        showUnreservedCompanionNotice(notice, person, reservation.masterBase.rmno);
     }
 }
 
@@ -82,20 +82,21 @@ void UnregisteredGuests::updateNoticesAfterCheckIn(const FMasterDto &stay)
     const auto guests = QList<FMasterDto>{stay} + stay.masterLiveList;
     for (const auto &guest : guests)
         removeNoticeOfGuestWithoutStay(guest.masterGuest.idNo);
-    const auto notices = companionsWithoutStayByNotice.keys(); // a copy, because entries are removed
+    const auto notices = unreservedCompanionsByNotice.keys(); // a copy, because entries are removed
     for (const auto &notice : notices) {
-        auto &companion = companionsWithoutStayByNotice[notice];
+        auto &companion = unreservedCompanionsByNotice[notice];
         if (isGuestInList(guests, companion.person))
             NoticeBar::removeNotice(notice);
         if (!NoticeBar::hasNotice(notice)) { // removed now, or earlier by the user
-            companionsWithoutStayByNotice.remove(notice);
+            unreservedCompanionsByNotice.remove(notice);
             continue;
         }
-        const bool hasComeWithGuests = companion.relatedStayId == base.id || companion.relatedStayId == base.rsvId;
+        const bool hasComeWithGuests =
+            companion.reservationOrStayId == base.id || companion.reservationOrStayId == base.rsvId;
         if (hasComeWithGuests) {
-            companion.relatedStayId = base.id;
+            companion.reservationOrStayId = base.id;
             // Replaces the notice by one that names the room.
-            showCompanionWithoutStayNotice(notice, companion.person, base.rmno);
+            showUnreservedCompanionNotice(notice, companion.person, base.rmno);
         }
     }
 }

@@ -8,10 +8,15 @@
 // for the reports to the police. This object is stored before the change is sent. So the reports are sent even if the
 // server's reply is lost or the program ends.
 //
-//     const auto followUp = StayChangeFollowUp::storeFollowUp({.stayIds = {id}, .stayBeforeChange = stay});
+// After the change, call one of these functions:
+// - after the reply: loadStaysAndRun(), or discard() if the caller runs the follow-up itself
+// - after a fault: checkOutcomeAfterFault(), which begins to ask the server after a minute, or
+//   runFollowUpForSucceededChanges(), which asks it at once
+//
+//     const auto followUp = StoredFollowUp::store({.stayIds = {id}, .stayBeforeChange = stay});
 //     changeStay(id, {login, [=] { followUp->loadStaysAndRun(); }},
 //                {login, [=](const Fault &fault) { followUp->checkOutcomeAfterFault(fault); }});
-class StayChangeFollowUp : public std::enable_shared_from_this<StayChangeFollowUp>
+class StoredFollowUp : public std::enable_shared_from_this<StoredFollowUp>
 {
 public:
     struct Change
@@ -20,25 +25,23 @@ public:
         // A new record if the guests weren't in the house yet.
         FMasterDto stayBeforeChange{};
         bool removesGuest = false; // the change removes the guest in `stayBeforeChange` from the room
-        // Also omits the warning about nights without a price. Only false for the check-in of a single stay.
-        bool omitsGreetingAndDoorCard = true;
+        // Also greets the guest, offers a door card, and warns about nights without a price.
+        bool isSingleCheckIn = false;
         bool isConfirmedByServer = false; // the server has replied that it has processed the change
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     // Stores the follow-up. Call before the change is sent.
-    static std::shared_ptr<StayChangeFollowUp> storeFollowUp(const Change &change);
-    StayChangeFollowUp(const Change &change, const PendingTask &storedTask); // use storeFollowUp() instead
+    static std::shared_ptr<StoredFollowUp> store(const Change &change);
+    StoredFollowUp(const Change &change, const PendingTask &storedTask); // use store() instead
 
     // Returns the changed stays whose follow-up isn't finished yet.
     const QStringList &changedStayIds() const { return change.stayIds; }
-    // Call if the server has replied and the caller does the follow-up itself.
-    void discardStoredFollowUp() const { storedTask.markDone(); }
-    // Loads the changed stays and runs the follow-up for them. Call if the server has replied.
+    void discard() const { storedTask.markDone(); }
     void loadStaysAndRun();
     // Checks later whether the server has processed the failed request. Discards the follow-up if that is impossible.
     void checkOutcomeAfterFault(const Fault &fault);
-    // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up. Call
-    // if the reply was lost, or if `isConfirmedByServer` was set from the beginning.
+    // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up. Can
+    // also be called after a reply if `isConfirmedByServer` was set from the beginning.
     void runFollowUpForSucceededChanges();
 
     // Reports to the police that the guest has left. Does nothing if the guest was only reserved, because the arrival
@@ -62,5 +65,5 @@ private:
     Change change;
     const PendingTask storedTask;
     QSet<QString> idNosAlreadyReportedToPolice; // ID numbers of guests in rooms that were already handled
-    QStringList guestNamesPerSharedRoom;        // guest names of each room with co-guests
+    QStringList guestNamesPerSharedRoom;        // for a message about co-guests who were checked in, too
 };

@@ -1,4 +1,4 @@
-#include "screens/stay/saving/stay_change_follow_up.h"
+#include "screens/stay/saving/stored_follow_up.h"
 
 #include "hotel/guest/guest_registration.h"
 #include "hotel/staff/session.h"
@@ -12,14 +12,14 @@
 
 static const char *const followUpTaskCategory = "owed";
 
-StayChangeFollowUp::StayChangeFollowUp(const Change &change, const PendingTask &storedTask)
+StoredFollowUp::StoredFollowUp(const Change &change, const PendingTask &storedTask)
     : change(change)
     , storedTask(storedTask)
 {}
 
 // Returns the key of the stored task. A check-in, a removal and another change of the same stay have different keys, so
 // that they don't replace each other.
-static QString followUpTaskKey(const StayChangeFollowUp::Change &change)
+static QString followUpTaskKey(const StoredFollowUp::Change &change)
 {
     const auto firstId = change.stayIds.value(0);
     if (change.removesGuest)
@@ -27,7 +27,7 @@ static QString followUpTaskKey(const StayChangeFollowUp::Change &change)
     return change.stayBeforeChange.isNew() ? "in " + firstId : firstId;
 }
 
-std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Change &change)
+std::shared_ptr<StoredFollowUp> StoredFollowUp::store(const Change &change)
 {
     const PendingTask task(followUpTaskCategory, followUpTaskKey(change));
     task.save(QVariantMap{{"stays", change.stayIds},
@@ -35,26 +35,27 @@ std::shared_ptr<StayChangeFollowUp> StayChangeFollowUp::storeFollowUp(const Chan
                           {"isLeaving", change.removesGuest},
                           {"sentAt", change.sentAt}});
     task.claim();
-    return std::make_shared<StayChangeFollowUp>(change, task);
+    return std::make_shared<StoredFollowUp>(change, task);
 }
 
-void StayChangeFollowUp::loadStaysAndRun()
+void StoredFollowUp::loadStaysAndRun()
 {
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    storedTask.releaseClaim(); // the next line stores and claims the task again, with the new time
-    storeFollowUp(change)->runFollowUpForSucceededChanges();
+    // Replaces the stored task by one with the new time. A new object for that task continues.
+    storedTask.releaseClaim();
+    store(change)->runFollowUpForSucceededChanges();
 }
 
-void StayChangeFollowUp::checkOutcomeAfterFault(const Fault &fault)
+void StoredFollowUp::checkOutcomeAfterFault(const Fault &fault)
 {
     if (PendingRequest::isCertainlyNotProcessed(fault))
-        return discardStoredFollowUp();
+        return discard();
     for (const auto &id : std::as_const(change.stayIds))
         checkChangeOutcomeLater(id);
 }
 
-void StayChangeFollowUp::runFollowUpForSucceededChanges()
+void StoredFollowUp::runFollowUpForSucceededChanges()
 {
     const auto ids = change.stayIds; // a copy, because finishStay() removes ids
     for (const auto &id : ids)
@@ -62,17 +63,17 @@ void StayChangeFollowUp::runFollowUpForSucceededChanges()
 }
 
 // If another process is working on the same task, waits until that is finished.
-void StayChangeFollowUp::runFollowUpIfChangeSucceeded(const QString &id)
+void StoredFollowUp::runFollowUpIfChangeSucceeded(const QString &id)
 {
     storedTask.runAfterClaiming([id, self = shared_from_this()] { self->fetchStayAndFollowUp(id); });
 }
 
-void StayChangeFollowUp::checkChangeOutcomeLater(const QString &id)
+void StoredFollowUp::checkChangeOutcomeLater(const QString &id)
 {
     PendingTask::retryLater([id, self = shared_from_this()] { self->runFollowUpIfChangeSucceeded(id); });
 }
 
-void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
+void StoredFollowUp::fetchStayAndFollowUp(const QString &id)
 {
     auto *login = UserManager::sessionContext();
     const auto self = shared_from_this(); // keeps this object until the reply arrives
@@ -89,8 +90,8 @@ void StayChangeFollowUp::fetchStayAndFollowUp(const QString &id)
 static void removeUnrelatedDifferences(FMasterDto &before, FMasterDto &current)
 {
     if (before.isNew()) {
-        // Otherwise, a new mark "deposit required" would trigger the request for a deposit. The user gets this request
-        // anyway when the stay is opened.
+        // The follow-up asks for a deposit if the mark for it is new, so both versions get the same marks. The user is
+        // asked anyway when the stay is opened.
         before.masterBase.extraFlag = current.masterBase.extraFlag;
         return;
     }
@@ -109,36 +110,43 @@ static void remindOfMissingGuestName(const FMasterDto &stay, const QDateTime &ch
         NamelessRooms::trackMissingGuestName(stay);
 }
 
-void StayChangeFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
+// Whether the server's stay shows that the change has succeeded. `current` is empty if the stay doesn't exist any more.
+static bool hasChangeSucceeded(const StoredFollowUp::Change &change, const FMasterDto &before,
+                               const std::optional<FMasterDto> &current)
+{
+    if (change.removesGuest)
+        return !current || current->masterBase.sta == StaySta::DELETED;
+    const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
+    if (!isInHouse)
+        return false;
+    // After a lost reply, only a check-in or a changed guest can be recognised: the guest still has to be reported.
+    return change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current);
+}
+
+void StoredFollowUp::followUpOrCheckLater(const QString &id, std::optional<FMasterDto> current)
 {
     auto before = change.stayBeforeChange;
     if (current) // empty if the stay doesn't exist any more
         removeUnrelatedDifferences(before, *current);
     const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
-    const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
     if (isInHouse) {
         collectGuestNamesOfSharedRoom(*current);
         remindOfMissingGuestName(*current, change.sentAt);
     }
-    const bool hasRemovedGuest = change.removesGuest && isRemoved;
-    bool hasChangedStay = false;
-    if (!change.removesGuest && isInHouse)
-        // If the reply was lost, a guest who still has to be reported shows that the change has succeeded.
-        hasChangedStay = change.isConfirmedByServer || StaySaveFollowUp::needsPoliceReport(before, *current);
-    if (!hasRemovedGuest && !hasChangedStay && mayChangeBeInTransit())
+    const bool hasSucceeded = hasChangeSucceeded(change, before, current);
+    if (!hasSucceeded && mayChangeBeInTransit())
         return checkChangeOutcomeLater(id);
-    if (hasRemovedGuest)
+    if (hasSucceeded && change.removesGuest)
         reportCheckOutToPolice(before);
-    else if (hasChangedStay)
+    else if (hasSucceeded)
         runFollowUp(before, *current);
     finishStay(id); // a change that has failed needs no follow-up
 }
 
-void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)
+void StoredFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto &current)
 {
-    const bool isSingleCheckIn = !change.omitsGreetingAndDoorCard;
-    StaySaveFollowUp{.omitsNightPriceWarning = !isSingleCheckIn,
-                     .isPartOfBatch = !isSingleCheckIn,
+    StaySaveFollowUp{.omitsNightPriceWarning = !change.isSingleCheckIn,
+                     .isPartOfBatch = !change.isSingleCheckIn,
                      .idNosAlreadyReportedToPolice = idNosAlreadyReportedToPolice}
         .run(before, current);
     for (const auto &guest : current.masterLiveList + QList{current})
@@ -146,7 +154,7 @@ void StayChangeFollowUp::runFollowUp(const FMasterDto &before, const FMasterDto 
 }
 
 // Whether the request may still arrive on the server.
-bool StayChangeFollowUp::mayChangeBeInTransit() const
+bool StoredFollowUp::mayChangeBeInTransit() const
 {
     const auto latestArrival = change.sentAt.addSecs(PendingRequest::maxTransitTimeAfterDisconnect.count());
     return !change.isConfirmedByServer && latestArrival > QDateTime::currentDateTime();
@@ -154,7 +162,7 @@ bool StayChangeFollowUp::mayChangeBeInTransit() const
 
 // Collects the names for the message of finishStay(). If the user has selected main guests in a list, the server has
 // also checked in their co-guests, so the message names all of them.
-void StayChangeFollowUp::collectGuestNamesOfSharedRoom(const FMasterDto &room)
+void StoredFollowUp::collectGuestNamesOfSharedRoom(const FMasterDto &room)
 {
     const bool isConfirmedCheckIn = change.isConfirmedByServer && change.stayBeforeChange.isNew();
     if (!isConfirmedCheckIn || !room.isMainGuest())
@@ -167,23 +175,27 @@ void StayChangeFollowUp::collectGuestNamesOfSharedRoom(const FMasterDto &room)
         guestNamesPerSharedRoom << names.join(", ");
 }
 
-void StayChangeFollowUp::finishStay(const QString &id)
+void StoredFollowUp::finishStay(const QString &id)
 {
     change.stayIds.removeOne(id);
     if (!change.stayIds.isEmpty())
         return;
     storedTask.markDone();
-    if (!guestNamesPerSharedRoom.isEmpty())
-        showToast(TheAlert::formatQuestionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom));
+    if (guestNamesPerSharedRoom.isEmpty())
+        return;
+    const auto messageWithNames =
+        TheAlert::formatQuestionWithNames(Language::text("checked_in_together"), guestNamesPerSharedRoom);
+    showToast(messageWithNames);
 }
 
-void StayChangeFollowUp::reportCheckOutToPolice(const FMasterDto &guest)
+// Only to the local police system: the server's police queue has no reports of departures.
+void StoredFollowUp::reportCheckOutToPolice(const FMasterDto &guest)
 {
     if (guest.masterBase.sta != StaySta::RESERVED && isOptionOn("interface", "send_to_police"))
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, MasterUtil::ReportedFlag::Unchanged);
 }
 
-void StayChangeFollowUp::resumeAll()
+void StoredFollowUp::resumeAll()
 {
     for (const auto &task : PendingTask::all(followUpTaskCategory)) {
         const auto data = task.data();
@@ -194,6 +206,6 @@ void StayChangeFollowUp::resumeAll()
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())
-            std::make_shared<StayChangeFollowUp>(change, task)->runFollowUpForSucceededChanges();
+            std::make_shared<StoredFollowUp>(change, task)->runFollowUpForSucceededChanges();
     }
 }
