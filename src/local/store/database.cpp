@@ -45,7 +45,7 @@ Database::Database(const QString &path)
 {
     open();
     // If the file is damaged, continues with a new one, because this data can be fetched or entered again.
-    if (file && isDatabaseDamaged(file)) {
+    if (connection && isDatabaseDamaged(connection)) {
         close();
         renameDamagedFile(path);
         open();
@@ -56,22 +56,22 @@ Database::~Database() { close(); }
 
 void Database::open()
 {
-    if (const int code = sqlite3_open(path.toUtf8().constData(), &file); code != SQLITE_OK) {
+    if (const int code = sqlite3_open(path.toUtf8().constData(), &connection); code != SQLITE_OK) {
         close();
         openError = path + QLatin1String(": ") + QString::fromUtf8(sqlite3_errstr(code));
         return;
     }
-    sqlite3_busy_timeout(file, 5000);              // milliseconds
-    sqlite3_limit(file, SQLITE_LIMIT_ATTACHED, 0); // statements can't open other files
+    sqlite3_busy_timeout(connection, 5000);              // milliseconds
+    sqlite3_limit(connection, SQLITE_LIMIT_ATTACHED, 0); // statements can't open other files
     // With write-ahead logging, others can still read the old rows while a transaction writes new ones.
-    sqlite3_exec(file, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
+    sqlite3_exec(connection, "PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr);
 }
 
 void Database::close()
 {
     statements.clear();
-    sqlite3_close(file);
-    file = nullptr;
+    sqlite3_close(connection);
+    connection = nullptr;
 }
 
 static QString mainDatabaseFileName = QStringLiteral("Ostrel.db");
@@ -80,12 +80,12 @@ Database &Database::getInstance() { return of(mainDatabaseFileName); }
 
 void Database::setMainFile(const QString &file) { mainDatabaseFileName = file; }
 
-Database &Database::of(const QString &name)
+Database &Database::of(const QString &nameOrPath)
 {
     static std::map<QString, Database> databasesByPath;
-    const bool isPath = name.contains(QDir::separator());
-    const QString suffix = name.contains(QLatin1String(".db")) ? QString() : QStringLiteral(".db");
-    const QString path = isPath ? name : FilePathUtil::getDBUrl(name + suffix);
+    const bool isPath = nameOrPath.contains(QDir::separator());
+    const QString missingSuffix = nameOrPath.contains(QLatin1String(".db")) ? QString() : QStringLiteral(".db");
+    const QString path = isPath ? nameOrPath : FilePathUtil::getDBUrl(nameOrPath + missingSuffix);
     return databasesByPath.try_emplace(path, path).first->second;
 }
 
@@ -109,12 +109,12 @@ QString Database::runStatementsUntilError(const std::function<void()> &work)
 
 QString Database::runInTransaction(const std::function<void()> &work)
 {
-    const bool isNested = file && !sqlite3_get_autocommit(file); // autocommit is off during a transaction
+    const bool isNested = connection && !sqlite3_get_autocommit(connection); // autocommit is off during a transaction
     bool mustRollBack = false;
     const auto rollBackAtEnd = qScopeGuard([&] {
         if (mustRollBack)
-            sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
-                         nullptr);
+            sqlite3_exec(connection, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr,
+                         nullptr, nullptr);
     });
     return runStatementsUntilError([&] {
         execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
@@ -136,21 +136,20 @@ sqlite3_stmt *Database::prepare(const QString &sql)
         return nullptr;
     if (const auto *known = statements.object(sql))
         return known->handle;
-    if (!file) {
-        if (isCollectingErrors) {
-            handleStatementError(openError);
-        } else if (!isOpenErrorReported) { // one message to the user is enough
+    if (!connection) {
+        const bool wasUserInformed = !isCollectingErrors && isOpenErrorReported; // one message is enough
+        if (!isCollectingErrors)
             isOpenErrorReported = true;
+        if (!wasUserInformed)
             handleStatementError(openError);
-        }
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();
     sqlite3_stmt *handle = nullptr;
     const int code =
-        sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr);
+        sqlite3_prepare_v3(connection, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr);
     if (code != SQLITE_OK)
-        handleStatementError(QString::fromUtf8(sqlite3_errmsg(file)));
+        handleStatementError(QString::fromUtf8(sqlite3_errmsg(connection)));
     else if (handle)
         statements.insert(sql, new PreparedStatement(handle));
     return handle;
@@ -184,7 +183,7 @@ bool Database::step(sqlite3_stmt *statement)
     if (code == SQLITE_ROW)
         return true;
     if (code != SQLITE_DONE)
-        handleStatementError(QString::fromUtf8(sqlite3_errmsg(file)));
+        handleStatementError(QString::fromUtf8(sqlite3_errmsg(connection)));
     sqlite3_reset(statement);
     return false;
 }
@@ -192,10 +191,10 @@ bool Database::step(sqlite3_stmt *statement)
 // Runs the whole statement. Returns the number of changed rows.
 int Database::run(sqlite3_stmt *statement)
 {
-    const int changesBefore = sqlite3_total_changes(file);
+    const int changesBefore = sqlite3_total_changes(connection);
     while (step(statement))
         ; // skips the rows that the statement returns
-    return sqlite3_total_changes(file) - changesBefore;
+    return sqlite3_total_changes(connection) - changesBefore;
 }
 
 QList<QVariantMap> Database::queryRows(const QString &sql, const QVariantList &values)
@@ -284,7 +283,8 @@ const Database::Table *Database::findOrCreateTable(const RecordType &type)
     return &tables.emplace(&type, table).first->second;
 }
 
-// Returns the statements that create the table, or its missing columns, and its missing indexes.
+// Returns the statements that create the table, or its missing columns, and its missing indexes. `columnDefinitions`
+// contains the definition for each field of the type, in the same order.
 QStringList Database::findMissingSchemaStatements(const RecordType &type, const QStringList &columnDefinitions)
 {
     QSet<QString> existingColumnsAndIndexes;
@@ -293,48 +293,48 @@ QStringList Database::findMissingSchemaStatements(const RecordType &type, const 
                                      {QString::fromLatin1(type.name)}))
         existingColumnsAndIndexes.insert(row.first().toString());
     const QString table = quotedIdentifier(type.name);
-    QStringList statements;
+    QStringList missingStatements;
     const bool hasTable = !existingColumnsAndIndexes.isEmpty();
     if (!hasTable) {
-        statements.append(QLatin1String("CREATE TABLE ") + table + u'(' + columnDefinitions.join(u',') + u')');
+        missingStatements.append(QLatin1String("CREATE TABLE ") + table + u'(' + columnDefinitions.join(u',') + u')');
     } else {
         for (qsizetype i = 0; i < type.fields.size(); ++i)
             if (!existingColumnsAndIndexes.contains(QString::fromLatin1(type.fields[i].name)))
-                statements.append(QLatin1String("ALTER TABLE ") + table + QLatin1String(" ADD COLUMN ") +
-                                  columnDefinitions[i]);
+                missingStatements.append(QLatin1String("ALTER TABLE ") + table + QLatin1String(" ADD COLUMN ") +
+                                         columnDefinitions[i]);
     }
     for (int i = 0; i < type.metaObject->classInfoCount(); ++i) {
         const auto info = type.metaObject->classInfo(i);
         const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
         if (QByteArrayView(info.name()).startsWith("index") && !existingColumnsAndIndexes.contains(index))
-            statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + table + u'(' +
-                              QLatin1String(info.value()) + u')');
+            missingStatements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + table + u'(' +
+                                     QLatin1String(info.value()) + u')');
     }
-    return statements;
+    return missingStatements;
 }
 
 bool Database::createMissingSchema(const RecordType &type, const QStringList &columnDefinitions)
 {
-    auto statements = findMissingSchemaStatements(type, columnDefinitions);
-    if (!file)
+    auto missingStatements = findMissingSchemaStatements(type, columnDefinitions);
+    if (!connection)
         return false; // the query in findMissingSchemaStatements() has already reported the error
     // Another instance of the program may create the same tables and indexes at the same time. Then this one only
     // creates those that are still missing.
     constexpr int maxAttempts = 4;
-    for (int attempt = 1; !statements.isEmpty(); ++attempt) {
+    for (int attempt = 1; !missingStatements.isEmpty(); ++attempt) {
         const QString error = runInTransaction([&] {
-            for (const auto &statement : std::as_const(statements))
+            for (const auto &statement : std::as_const(missingStatements))
                 execute(statement);
         });
         if (error.isEmpty())
             return true;
         const auto remainingStatements = findMissingSchemaStatements(type, columnDefinitions);
-        const bool hasOtherInstanceCreatedSome = remainingStatements != statements;
+        const bool hasOtherInstanceCreatedSome = remainingStatements != missingStatements;
         if (!hasOtherInstanceCreatedSome || attempt == maxAttempts) {
             handleStatementError(error);
             return false;
         }
-        statements = remainingStatements;
+        missingStatements = remainingStatements;
     }
     return true;
 }
@@ -362,7 +362,7 @@ int Database::insert(const RecordType &type, void *record, OnConflict onConflict
     }
     const int changed = run(statement);
     if (changed && table->hasAutoId)
-        table->id->setValue(record, qint64(sqlite3_last_insert_rowid(file)));
+        table->id->setValue(record, qint64(sqlite3_last_insert_rowid(connection)));
     return changed;
 }
 

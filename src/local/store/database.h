@@ -28,7 +28,7 @@ public:
     static Database &getInstance();
     static void setMainFile(const QString &file);
     // Accepts a path, or a name in the database folder.
-    static Database &of(const QString &file);
+    static Database &of(const QString &nameOrPath);
     template <IsRecord T>
     static Database &of()
     {
@@ -121,7 +121,7 @@ private:
         QString insertSql, updateSql, removeSql; // insert() adds the first word of insertSql: INSERT or REPLACE
     };
 
-    sqlite3 *file = nullptr;
+    sqlite3 *connection = nullptr; // nullptr if the file can't be opened
     QString openError;
     bool isOpenErrorReported = false;
     QCache<QString, PreparedStatement> statements{300};

@@ -29,10 +29,10 @@ QByteArray readOrCreateKey()
         file.rename(path + ".damaged");
         file.setFileName(path); // rename() has changed it
     }
-    const auto key = randomBytes(keySize);
+    const auto key = randomBytes(keySize); // if it is empty, encryptOrDecrypt() fails
     QDir().mkpath(storageFolder());
     if (!file.open(QFile::WriteOnly | QFile::NewOnly, QFile::ReadOwner | QFile::WriteOwner))
-        return {}; // the folder can't be written, or another instance has just created the key
+        return {}; // the folder can't be written, or another instance has just created the key: the next call reads it
     if (file.write(key) == key.size() && file.flush())
         return key;
     QFile::remove(path); // the disk is full; deletes the incomplete key, so that a new one can be created later

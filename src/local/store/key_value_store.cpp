@@ -43,6 +43,7 @@ void requestAllCodeTables() { setItem(DB_BUILD_FLAG, QStringLiteral("true")); }
 
 QList<LocalStore> getItemList(const QString &prefix)
 {
+    // A "_" in the prefix matches any character.
     return Database::of<LocalStore>().select<LocalStore>("WHERE key LIKE ? ORDER BY id", {prefix + u'%'});
 }
 

@@ -45,7 +45,7 @@ struct PendingValueWrite
 {
     QVariant value;
     QDateTime valueExpiryTime;
-    int version;       // negative, because the version of a written value is the id of its row
+    int version;       // -1, -2, ... in the order of the changes; a written value has the id of its row instead
     int replacedRowId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingValueWrite>> pendingWrites; // by owner and key
@@ -168,7 +168,7 @@ void SealedStore::save(const QString &owner, const QString &key, const QVariant 
         isUserInformed = false;
         return;
     }
-    const auto valueAsReadFromFile = amf::decode(content).value; // load() returns it until it is written
+    const auto valueAsReadFromFile = amf::decode(content).value; // load() returns it meanwhile, with the same types
     queueWrite(owner, key, valueAsReadFromFile, expiryTime);
     if (isUserInformed)
         return;
@@ -214,6 +214,7 @@ QVariant SealedStore::load(const QString &owner, const QString &key)
 {
     if (const auto pending = pendingWrites[owner].constFind(key); pending != pendingWrites[owner].constEnd())
         return pending->value;
+    // This can also be an expired value, because it is only deleted when another one is written.
     return decryptRows(encryptedValuesDatabase().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key}))
         .value(0);
 }

@@ -14,8 +14,8 @@ namespace SealedStore {
 // Stores a value, and replaces an older one with the same owner and key. If the file can't be written, the user is
 // informed, and the program tries again until it succeeds.
 //
-// A value with an `expiryTime`, such as a finished request, is deleted after that time. loadValuesOfOwner() doesn't
-// return it.
+// A value with an `expiryTime`, such as a finished request, is deleted after that time. Only load() returns it, because
+// loadValuesOfOwner() is for unfinished work.
 void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
 inline std::chrono::milliseconds writeRetryInterval{60000}; // tests use a shorter one
 void remove(const QString &owner, const QString &key);
@@ -34,6 +34,7 @@ QHash<QString, int> versionNumbersByKey(const QString &owner);
 class ValueLock
 {
 public:
+    // Doesn't check whether the value is already locked. Use tryAcquireValueLock() instead.
     ValueLock(const QString &owner, const QString &key);
     ~ValueLock() { release(); }
     Q_DISABLE_COPY_MOVE(ValueLock)

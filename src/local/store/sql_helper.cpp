@@ -14,14 +14,14 @@ SQLHelper &SQLHelper::insertValue(const QVariant &value)
     return *this;
 }
 
-SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &list)
+SQLHelper &SQLHelper::appendInSql(const QString &andColumn, const QVariantList &list)
 {
     if (list.isEmpty()) {
-        wasConditionOmitted = true;
+        wasConditionOmitted = true; // queries then return all rows, and bulkUpdateSh() does nothing
         return *this;
     }
     const QString placeholders = QStringList(list.size(), QStringLiteral("?")).join(u',');
-    text += column + QLatin1String(" IN(") + placeholders + QLatin1String(") ");
+    text += andColumn + QLatin1String(" IN(") + placeholders + QLatin1String(") ");
     boundValues += list;
     return *this;
 }
@@ -69,6 +69,7 @@ QList<QVariantMap> findSh(const SQLHelper &query)
     return Database::getInstance().queryRows(query.getSQL(), query.values());
 }
 
+// The query itself must select the count.
 int countSh(const SQLHelper &query) { return Database::getInstance().value(query.getSQL(), query.values()).toInt(); }
 
 int bulkUpdateSh(const SQLHelper &query)
@@ -78,8 +79,9 @@ int bulkUpdateSh(const SQLHelper &query)
 
 QList<QVariantMap> findByNativeSQL(const QString &sql)
 {
-    // The server's column hotel_id is named hotelId in the local tables, so the underscores are removed. SQLite ignores
-    // the case. Quoted texts must stay unchanged, so they are replaced by "?" and bound as values.
+    // `sql` was written for the server. Its column hotel_id is named hotelId in the local tables, so the underscores
+    // are removed. SQLite ignores the case. Quoted texts must stay unchanged, so they are replaced by "?" and bound as
+    // values.
     //
     // A quoted text contains its own quote twice: 'Guest''s name'.
     static const QRegularExpression literal("'((?:[^']|'')*)'|\"((?:[^\"]|\"\")*)\"");

@@ -18,13 +18,13 @@ public:
     // condition, an update would change all rows, so bulkUpdateSh() then does nothing.
     //
     // With two values, appendInSql(" AND code", list) appends " AND code IN(?,?) ".
-    SQLHelper &appendInSql(const QString &column, const QVariantList &list);
+    SQLHelper &appendInSql(const QString &andColumn, const QVariantList &list);
     // With two values, appendOrSql(" OR code = ?", list) appends " and ( 1=2 OR code = ? OR code = ?) ".
     SQLHelper &appendOrSql(const QString &condition, const QVariantList &list);
     SQLHelper &clear() { return *this = SQLHelper(); }
 
     const QString &sql() const { return text; }
-    void setSql(const QString &sql);
+    void setSql(const QString &sql); // also removes the values, but keeps the limit and the offset
     const QVariantList &values() const { return boundValues; }
     bool hasOmittedCondition() const { return wasConditionOmitted; }
 
@@ -41,7 +41,7 @@ public:
         if (row >= -1)
             offset = row;
     }
-    QString getSQL() const;
+    QString getSQL() const; // returns sql() with the limit and the offset
 
     // If true, getCountSQL() returns a statement that counts the rows. Otherwise, it returns the statement itself.
     bool nesting = false;

@@ -78,7 +78,7 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const QVariant
     default: // Num and Money have no constant for a `case`
         if (value.typeId() == QMetaType::Double || value.typeId() == qMetaTypeId<Num>() ||
             value.typeId() == qMetaTypeId<Money>())
-            sqlite3_bind_double(statement, parameterIndex, value.toDouble()); // an unset number becomes null
+            sqlite3_bind_double(statement, parameterIndex, value.toDouble()); // an unset number is NaN, stored as null
         else
             bindText(statement, parameterIndex, value.toString());
     }

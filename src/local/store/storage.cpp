@@ -65,9 +65,10 @@ bool useMemoryIfDiskUnwritable()
     // The first two folders are usually in memory, and the last one is on some systems.
     for (const auto &parentFolder :
          {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
+        if (parentFolder.isEmpty()) // XDG_RUNTIME_DIR isn't set
+            continue;
         memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
-        const bool isUsable =
-            !parentFolder.isEmpty() && memoryFolder->isValid() && canWriteDatabases(memoryFolder->path());
+        const bool isUsable = memoryFolder->isValid() && canWriteDatabases(memoryFolder->path());
         if (!isUsable)
             continue;
         copyFolderExceptLogFiles(folder, memoryFolder->path());
@@ -101,6 +102,7 @@ void reportDamagedFile(const QString &path, const QString &renamedPath)
         dataLossHandler(path, renamedPath);
 }
 
+// Returns a path, not a URL. Creates the folder if necessary.
 QString FilePathUtil::getDBUrl(const QString &file)
 {
     const QString folder = storageFolder() + u'/' + QLatin1String(DB_DIRECTORY);
