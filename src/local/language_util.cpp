@@ -45,9 +45,9 @@ void LanguageUtil::changeLocale(const QString &code)
 
 QString LanguageUtil::localizedName(const QString &chinese, const QString &english)
 {
-    const bool isChinese = Language::locale().startsWith("zh");
-    const auto &preferred = isChinese ? chinese : english;
-    const auto &other = isChinese ? english : chinese;
+    const bool isAnyChinese = Language::locale().startsWith("zh"); // isChinese() is only true for Simplified Chinese
+    const auto &preferred = isAnyChinese ? chinese : english;
+    const auto &other = isAnyChinese ? english : chinese;
     return preferred.isEmpty() ? other : preferred;
 }
 
@@ -61,13 +61,14 @@ std::optional<Locale> LanguageUtil::getLocale(const QString &code)
     return std::nullopt;
 }
 
+// Saves several texts of one language.
 bool LanguageUtil::saveLocales(const QString &code, const QList<std::pair<QString, QString>> &texts)
 {
     const auto locale = getLocale(code);
     if (!locale || !LocaleFiles::save(locale->path, texts))
         return false;
     if (code == Language::locale())
-        Language::setLocale(code);
+        Language::setLocale(code); // displays the new texts
     return true;
 }
 
@@ -106,6 +107,7 @@ QString LocaleUtil::getString(const QString &text, const QString &qualifier, con
         language = Language::locale();
         translations = loadTranslations(language);
     }
+    // Texts are looked up by their Chinese characters alone.
     static const QRegularExpression notChinese("[^\\x{4e00}-\\x{9fa5}]");
     const QString chinese = QString(text).remove(notChinese);
     const QString unqualifiedTranslation = translations.value(chinese, text); // the text itself if there is none

@@ -13,7 +13,7 @@ void LoginManager::loadInfos(const QString &options, bool isFromCommandLine)
     isInvoked = isFromCommandLine;
     isAuto = false;
     bool hasUser = false, hasPassword = false;
-    // The text has the form "-i=HOTEL -u=lin -p=secret".
+    // The text has the form "-h=http://10.0.0.1/ -i=HOTEL -u=lin -p=secret". No value can contain a blank.
     for (const auto &token : options.split(u' ')) {
         constexpr int optionLength = 3; // "-h="
         const auto option = token.left(optionLength);
@@ -34,7 +34,7 @@ void LoginManager::loadInfos(const QString &options, bool isFromCommandLine)
         } else if (option == u"-c=")
             cashierCode = int(value.toDouble());
         else if (option == u"-s=")
-            keepSave = int(value.toDouble());
+            keepSave = int(value.toDouble()); // one of RememberedLoginData
         else if (option == u"-d=")
             hotelId = value;
         else if (option == u"-e=")
@@ -43,6 +43,7 @@ void LoginManager::loadInfos(const QString &options, bool isFromCommandLine)
     isAuto = hasUser && hasPassword;
 }
 
+// Returns the command-line options again, except the password.
 QStringList LoginManager::getArray() const
 {
     QStringList list;

@@ -24,7 +24,7 @@ std::optional<SysOption> getSysOption(const QString &catalog, const QString &ite
 QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
     const auto option = getSysOption(catalog, item, hotel);
-    return option ? option->setValue : QString();
+    return option ? option->setValue : QString(); // `setValue` is the field with the option's value
 }
 
 // Differs from getSysOptionByCatalogItem() in the fallback for a missing option.
@@ -42,6 +42,7 @@ QString getStringSysOptionByCatalogAndItem(const QString &catalog, const QString
     return hasValue ? option->setValue.trimmed() : fallback;
 }
 
+// Unlike the functions above, returns no options of the hotel group.
 QList<SysOption> getSysOptionsByCatalog(const QString &catalog)
 {
     return findCodeRowsByCondition<SysOption>("catalog = ?", {catalog});
@@ -82,6 +83,7 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
     return option ? option->setValue : QStringLiteral("");
 }
 
+// Reads the hours of the cashiers' shifts.
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
     return SysOptionUtil::getSysOption(catalog, item, hotel);

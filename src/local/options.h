@@ -22,8 +22,8 @@ QList<SysOption> getSysOptionsByCatalog(const QString &catalog);
 // Returns only the options for this program, not those for other programs of the hotel.
 QList<SysOption> getSysOptionsByCatalogWithYun(const QString &catalog);
 // Returns a setting for devices, such as the address of a device gateway. The workstation's own setting takes
-// precedence over the hotel's, which is in the catalog "interface". If both are missing or "config", returns the
-// fallback.
+// precedence over the hotel's, which is in the catalog "interface". If both are missing, returns the fallback, usually
+// the address in config.xml. A setting with the value "config" counts as missing.
 QString workstationOrHotelDeviceSetting(const QString &item, const QString &fallback = {});
 } // namespace SysOptionUtil
 
@@ -65,6 +65,7 @@ inline constexpr Remote<void(HotelIds, QString catalog, QString item, QString va
     destination, "updateSysOptionByitem"};
 inline constexpr Remote<void(QString, QString)> updateByItem{destination, "updateByItem"};
 inline constexpr Remote<void(HotelIds, SysOption)> updateByItemGroup{destination, "updateByItemGroup"};
+// Of the methods for the business date, this program only uses findBizDate().
 inline constexpr Remote<QVariant()> getBizDate{destination, "getBizDate"};
 inline constexpr Remote<QDateTime()> findBizDate{destination, "findBizDate", NoBusyMask};
 inline constexpr Remote<QVariant(HotelIds)> findHotelBizDate{destination, "findHotelBizDate"};

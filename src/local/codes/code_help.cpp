@@ -90,7 +90,7 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
         if (opensWindow)
             return answer;
     } else if (const auto catalogue = findCodeRowByCondition<CodeBase>("code = ?", {key}, hotel)) {
-        answer.descript = catalogue->descript;
+        answer.descript = catalogue->descript; // the table also has a row for each catalogue
         answer.descriptEn = catalogue->descriptEn;
     }
     const auto list = getSysListMetaById(windowNameOrListId);

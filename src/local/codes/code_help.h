@@ -12,7 +12,7 @@ struct CodeInputExDto : Record
     FIELD(QString, formatDefine) // not used
     FIELD(QString, translateSql) // SQL that selects the descriptions of entered codes
     FIELD(QVariantList, result)  // the suggested rows, as maps by column name; empty for a window
-    FIELD(QString, winName)      // only the name of a window if winType is "win"
+    FIELD(QString, winName)      // the window if winType is "win", otherwise the id of a list (SysListMeta)
     FIELD(QString, winType)      // "win" if the field opens a window instead of a list
 };
 

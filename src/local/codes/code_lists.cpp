@@ -114,7 +114,8 @@ QList<CodeBase> getRoomFeature()
 CardLevel getCardLevelExtraInfo(const QString &code)
 {
     // The level of a member's card may be defined by another hotel of the group.
-    return CodeTableCache::findRows<CardLevel>("hotelGroupId = ? AND code = ?", {HotelIds().group.toDouble(), code})
+    const HotelIds loggedInHotel;
+    return CodeTableCache::findRows<CardLevel>("hotelGroupId = ? AND code = ?", {loggedInHotel.group.toDouble(), code})
         .value(0);
 }
 

@@ -10,7 +10,8 @@ struct LoggedInUser
     QString code;
     bool isGroupLogin = false; // logged in to the hotel group, not to a hotel
 };
-// The user's session sets this function before main() starts, because this folder can't include the session.
+// The user's session sets this function when its static variables are initialised, because this folder can't include
+// the session.
 extern std::function<LoggedInUser()> getLoggedInUser;
 
 // Caches rows of the main database until the tables change.

@@ -29,7 +29,8 @@ struct CodeBase : OperationInfo
 };
 
 // A transaction code, under which a charge or a payment is posted (entered in an account). The field arrangeCode
-// separates the two: compared as texts, that of a charge is less than "9", and that of a payment greater, such as "98".
+// separates the two: compared as texts, that of a charge is less than "9", such as "10", and that of a payment greater,
+// such as "98".
 struct CodeTransaction : OperationInfo
 {
     Q_GADGET

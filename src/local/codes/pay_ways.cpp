@@ -54,8 +54,8 @@ bool isSupportedReceivablePayment(const CodeTransaction &code)
     return paymentKindByPostingCategory(code) == PaymentKind::ReceivableAccount;
 }
 
-// The "%" isn't a wildcard here. In alphabetical order, charges such as "10" are before "9%", payments such as "98"
-// after it.
+// The "%" isn't a wildcard here. In alphabetical order, "9" and charges such as "10" are before "9%", payments such as
+// "98" after it.
 constexpr QLatin1String activePaymentsCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' "};
 constexpr QLatin1String activeChargesCondition{"isHalt = 'F' AND isShow = 'T' AND arrangeCode < '9%' "};
 
@@ -135,8 +135,9 @@ QStringList paymentCodesForbiddenForUser()
 
 bool areTerminalPaymentsAllowed(const PaymentFilter &filter)
 {
-    const bool hasHotelCardTerminal = getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
-    return filter.includesTerminalPayments && hasHotelCardTerminal;
+    // The codes for terminal payments are only meant for the terminals of this provider.
+    const bool hasFuiouTerminal = getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+    return filter.includesTerminalPayments && hasFuiouTerminal;
 }
 bool areMemberCardPaymentsAllowed(const PaymentFilter &filter)
 {
@@ -205,9 +206,10 @@ PayWay payWayWithStageCodes(const CodeTransaction &code, const PaymentFilter &fi
 
 bool receivesMoneyImmediately(const CodeTransaction &code)
 {
-    const bool canPayMoneyBackToGuest =
+    // At departure, the hotel may also pay cash back to the guest.
+    const bool isCashAtDeparture =
         codeTagDigit(code, cashDigitsInCodeTag.positionInCodeTag) == cashDigitsInCodeTag.digitValueAtDeparture;
-    return !isPreAuthorisation(code) && !canPayMoneyBackToGuest;
+    return !isPreAuthorisation(code) && !isCashAtDeparture;
 }
 
 QString cashOrChequeKindOfCode(const CodeTransaction &code)
@@ -300,7 +302,7 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
                 if (code.categoryCode == category.code)
                     way.children.append(payWayWithStageCodes(code, filter));
         }
-        const bool hasOwnCode = way.outTa.has_value(); // outTa is set whenever a code was found above
+        const bool hasOwnCode = way.outTa.has_value(); // outTa is set if there is a code for any stage
         if (hasOwnCode || !way.children.isEmpty())
             tree.append(way);
     }

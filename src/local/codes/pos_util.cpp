@@ -26,6 +26,7 @@ constexpr TerminalType terminalTypes[] = {
     {PosUtil::KW2MIS, "Ostrel", nullptr, nullptr},
 };
 
+// Most categories are those of the table. Some only contain "KW2" or "TL", such as "TL,01".
 QString terminalTypeForCategory(const QString &category)
 {
     if (category.contains(u"KW2"))

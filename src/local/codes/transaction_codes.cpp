@@ -72,7 +72,7 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
         const auto kind = paymentKindByPostingCategory(code);
         const bool isMemberCard = kind == StoredValue || kind == Points || kind == UnsupportedMemberCard;
         const bool isReceivable = kind == ReceivableAccount || kind == UnsupportedReceivable;
-        const QString thirdDigit = code.codeTag.mid(2, 1); // such as '5' in "0050" for a pre-authorisation
+        const QString thirdDigit = code.codeTag.mid(2, 1); // '5' for a pre-authorisation, '6' for a terminal
         const bool isPreAuthorisationOrTerminalPayment = !code.codeTag.isEmpty() && thirdDigit != u'0';
         const bool isShown = code.isShow.isEmpty() || code.isShow == u'T'; // codes are shown by default
         const bool isHidden = code.isShow == u'F';
@@ -88,7 +88,7 @@ QList<CodeTransaction> getCodeTransactionFilterPay(const PaymentCodeFilter &filt
     return codes;
 }
 
-// Returns the categories, with their codes as children.
+// Returns all categories that have codes, with these codes as children.
 QList<PayWay> getCodeTransactionChargeOfCategory(bool shownOnly, bool includesPayments)
 {
     QList<PayWay> groups;
@@ -130,14 +130,15 @@ std::optional<CodeTransaction> getCodeTransactionScanpayByCode(const QString &co
 
 QString getArCode()
 {
-    // The code belongs to the posting category 'TA' for receivables, and can be used at the front desk ('F').
+    // The code belongs to the posting category 'TA' for receivables, and can be used at the front desk ('F'). It may be
+    // disabled or hidden.
     const auto code =
         findCodeRowByCondition<CodeTransaction>("catPosting = 'TA' AND appScope LIKE '%F%' ORDER BY code");
     return code ? code->code : QString();
 }
 
-// Returns a code for cash. RMB is the Chinese currency. `stage` is "Pre" (before arrival), "In" (during the stay) or
-// "Out" (at departure).
+// Returns the code of the payment category for cash or, if there is none, a transaction code for cash. RMB is the
+// Chinese currency. `stage` is "Pre" (before arrival), "In" (during the stay) or "Out" (at departure).
 QString getRMBWayItem(const QString &stage)
 {
     const auto categories = getCodeBaseByParentCode("payment_category");

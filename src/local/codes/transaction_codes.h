@@ -41,7 +41,7 @@ QList<CodeTransaction> getCodeTransactionPay(const TransactionCodeFilter &filter
 struct PaymentCodeFilter
 {
     enum { Shown, Hidden } visibility = Shown;
-    bool includesPreAuthorisations = true;
+    bool includesPreAuthorisations = true; // and payments at a card terminal
     bool includesMemberCards = true;
     bool includesReceivables = true;
     bool excludesCheckoutOnlyPayments = false;

@@ -12,8 +12,9 @@ QList<const RecordType *> workSheetTableTypes()
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
-// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns those of its top sheet.
-// `rowId` is the field of an assignment with the id of the status or button. `adjustRow` can change each returned row.
+// Returns the statuses or buttons that are assigned to a sheet, even disabled ones. If there are none, returns those of
+// its top sheet. `rowId` is the field of an assignment with the id of the status or button. `adjustRow` can change each
+// returned row.
 template <class Row, class Assignment>
 static QList<Row> findStatusesOrButtonsOfWorkSheet(const WorkSheet &sheet, const QList<Row> &topSheetRows,
                                                    Num Assignment::*rowId,
@@ -49,6 +50,7 @@ std::optional<QList<WorkSheetDto>> LocalDBUtil::getWorkSheetByWinName(const QStr
         return QList<WorkSheetDto>();
 
     const QVariantList id{topSheet->id.toDouble()};
+    // Unlike the buttons, the statuses include disabled ones.
     const auto statuses = CodeTableCache::findRows<WorkStatus>("workSheetId = ? ORDER BY listOrder", id);
     const auto buttons = CodeTableCache::findRows<WorkBtn>("workSheetId = ? AND isHalt = 'F' ORDER BY listOrder", id);
     const auto subSheets = CodeTableCache::findRows<WorkSheet>("parentId = ? ORDER BY listOrder", id);

@@ -15,8 +15,8 @@ struct WorkSheet : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "", moduCode, winName, descript, descriptEn)
     FIELD(Num, sysListMetaIdShow)         // the id of the displayed list (SysListMeta)
     FIELDS(Num, sysListMetaIdRep, saveId) // not used
-    FIELD(QString, listFilter)
-    FIELD(QString, realFresh, "F") // not used
+    FIELD(QString, listFilter)            // not used
+    FIELD(QString, realFresh, "F")        // not used
     FIELD(int, listOrder, 0)
 };
 
@@ -78,6 +78,6 @@ struct WorkSheetDto : BaseDto
 QList<const RecordType *> workSheetTableTypes();
 
 namespace LocalDBUtil {
-// Returns the sheets of a window; nullopt if the user is logged in to the hotel group.
+// Returns the sheets of a window; nullopt if the user is logged in to the hotel group, which has none.
 std::optional<QList<WorkSheetDto>> getWorkSheetByWinName(const QString &moduleCode, const QString &winName);
 } // namespace LocalDBUtil
