@@ -109,6 +109,7 @@ ResourceUtil::ResourceUtil()
         localList = parseResourceFileList(file.readAll());
 }
 
+// Also returns a path if the file wasn't downloaded. The callers check whether it exists.
 QString ResourceUtil::downloadedFilePath(const QString &name) const
 {
     if (!isPlainFileName(name))
@@ -178,7 +179,7 @@ void ResourceUtil::handleRemoteList(const std::optional<ResourceFileList> &list)
 
 void ResourceUtil::update()
 {
-    if (available)
+    if (available) // always true for UpdateChain, which waits for the result
         downloadFilesStartingAt(0);
 }
 
@@ -194,7 +195,8 @@ QString ResourceUtil::fileUrl(const ResourceFile &file) const
     const QString serverProgramFolder = '/' + LoadConfig::varoContext + '/';
     if (const auto position = address.indexOf(commonFolder); position >= 0)
         address.replace(position, commonFolder.size(), serverProgramFolder);
-    return address + QString::fromLatin1(QUrl::toPercentEncoding(selectedHotelCode()));
+    const auto valueOfHotelCode = QString::fromLatin1(QUrl::toPercentEncoding(selectedHotelCode()));
+    return address + valueOfHotelCode;
 }
 
 // Downloads one file after the other, from this index to the end of the list. If one fails, its old version remains.

@@ -25,18 +25,19 @@ namespace EncryptedLocalStoreUtil {
 
 void storeHotelRegistration(const QStringList &fields)
 {
-    const bool isComplete = fields.size() == 5;
+    const bool isComplete = fields.size() == RegistrationFieldCount;
     if (!isComplete)
         return;
     RegisterHotel hotel;
-    hotel.code = fields[0];
-    hotel.descript = fields[1];
-    hotel.province = fields[2];
-    hotel.city = fields[3];
-    hotel.url = fields[4];
+    hotel.code = fields[HotelCodeField];
+    hotel.descript = fields[HotelDescriptionField];
+    hotel.province = fields[ProvinceField];
+    hotel.city = fields[CityField];
+    hotel.url = fields[UrlsField];
     const auto idOfEarlierRegistration = registeredHotelsDatabase().value(
         QStringLiteral("SELECT min(id) FROM RegisterHotel WHERE code = ?"), {hotel.code});
-    if (idOfEarlierRegistration.isValid())
+    const bool isRegisteredAgain = idOfEarlierRegistration.isValid(); // min() is null if there is no row
+    if (isRegisteredAgain)
         hotel.id = idOfEarlierRegistration.toDouble();
     registeredHotelsDatabase().saveOrUpdate(hotel);
 }
@@ -73,7 +74,8 @@ void setServerItem(const QString &hotelCode, const QString &url, Num speed)
     serverLine.code = hotelCode;
     serverLine.url = url;
     serverLine.speed = speed;
-    serverLine.isSys = serverLine.isSelected = QStringLiteral("T");
+    serverLine.isSelected = QStringLiteral("T");
+    serverLine.isSys = QStringLiteral("T"); // the hotel provides this line
     auto &database = Database::of<server_url>();
     database.runInTransaction([&] {
         database.execute(QStringLiteral("UPDATE server_url SET isSelected = 'F' WHERE code = ?"), {hotelCode});

@@ -2,8 +2,8 @@
 
 #include "base/record.h"
 
-// Each record has a local table. In Q_CLASSINFO, "file" is its database file, and "index_1" an index. With ("id",
-// "auto"), the database assigns the ids.
+// RegisterHotel and server_url have local tables. In Q_CLASSINFO, "file" is its database file, and "index_1" an index.
+// With ("id", "auto"), the database assigns the ids.
 
 struct RegisterHotel : Record
 {
@@ -18,7 +18,7 @@ struct RegisterHotel : Record
     FIELD(QString, url) // the URLs of the hotel's server, separated by ","
 };
 
-// A province in which hotels are registered.
+// A province in which hotels are registered. This record and ListCityVO are only results of queries.
 struct ListProvinceVO : Record
 {
     Q_GADGET
@@ -50,10 +50,19 @@ struct server_url : Record
     FIELD(Num, speed)          // KB/s
 };
 
+// The positions of a hotel's data in a registration.
+enum RegistrationField {
+    HotelCodeField,
+    HotelDescriptionField,
+    ProvinceField,
+    CityField,
+    UrlsField, // separated by ","
+    RegistrationFieldCount
+};
+
 // The hotels registered on this workstation, and their server lines. Despite the name, they aren't encrypted.
 namespace EncryptedLocalStoreUtil {
-// Registers a hotel. `fields` must contain its code, description, province, city and URLs, in this order. Otherwise,
-// the function does nothing.
+// Registers a hotel. `fields` must contain a text for each RegistrationField. Otherwise, the function does nothing.
 void storeHotelRegistration(const QStringList &fields);
 QList<RegisterHotel> listRegisteredHotel();
 // A null province or city matches all.

@@ -198,7 +198,7 @@ void requestAllCodeTablesIfFailed(const QString &error)
 
 } // namespace
 
-void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
+void SyncDBUtil::selectHotelDatabaseAndTexts(const QString &hotelCode, bool training)
 {
     LanguageUtil::loadHotelTexts(hotelCode);
     const auto file = "Ostrel_" + QString::fromLatin1(QUrl::toPercentEncoding(hotelCode)) +
@@ -207,7 +207,8 @@ void SyncDBUtil::selectHotelDatabase(const QString &hotelCode, bool training)
     if (Database::getInstance().path == path)
         return;
     // Older versions of the program have stored the data of all hotels in one file, with the messages that the user has
-    // received. A hotel's own file begins as a copy of it, so that no message is lost.
+    // received. A hotel's own file begins as a copy of it, so that no message is lost. The file for training begins
+    // empty.
     auto &oldDatabase = Database::of(QStringLiteral("Ostrel.db"));
     const bool isFirstUseOfHotel = !training && !QFile::exists(path);
     if (isFirstUseOfHotel) {
@@ -267,6 +268,8 @@ void SyncDBUtil::storeReply(const TableRequest &request, const QByteArray &compr
             setItem(LAST_IS_TRAIN, request.trainingMode);
             setItem(DB_BUILD_FLAG, "false");
         }
+        // After an error, the local timestamps are unchanged, so the next synchronisation requests the same tables
+        // again.
         if (self && error.isEmpty())
             Q_EMIT self->syncSuccess();
         else if (self)
@@ -283,7 +286,7 @@ void SyncDBUtil::handleFault(const Fault &fault)
     Q_EMIT syncFailed(fault.isReplyLost() ? connectionFaultText(serverUnreachable) : faultText(fault));
 }
 
-// Fetches a single table after the server has announced that it was changed.
+// Fetches a single table after the server has announced that it was changed. Returns false if that isn't necessary.
 bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, const QDateTime &modifyDatetime)
 {
     const auto *type = findTableType(entityName);

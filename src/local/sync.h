@@ -11,7 +11,7 @@ class SyncDBUtil : public QObject
 public:
     // Selects the local database and the texts of a hotel or its training system. Each hotel has its own files, because
     // another instance of the program may be used for another hotel at the same time.
-    static void selectHotelDatabase(const QString &hotelCode, bool training = false);
+    static void selectHotelDatabaseAndTexts(const QString &hotelCode, bool training = false);
     // Fetches the tables that have changed. Fetches all tables if the local database is new, or if the setting
     // "db_build_flag" is "true". Emits syncSuccess or syncFailed at the end.
     void run();

@@ -219,16 +219,16 @@ private Q_SLOTS:
     // Another process on this workstation may be logged in to another hotel.
     void tablesAreSeparatePerHotel()
     {
-        SyncDBUtil::selectHotelDatabase("LAKE");
+        SyncDBUtil::selectHotelDatabaseAndTexts("LAKE");
         QCOMPARE(storedCodes(), QString("Z")); // unchanged by selecting the hotel
         serverReply = {{"com.ostrel.entity.CodeBase", QVariantList{createCodeRow(1, "S")}},
                        {"time.com.ostrel.entity.CodeBase", createTableTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
-            SyncDBUtil::selectHotelDatabase(hotel, isTraining);
+            SyncDBUtil::selectHotelDatabaseAndTexts(hotel, isTraining);
             EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
             QCOMPARE(runSync(), QString("success"));
             QCOMPARE(storedCodes(), QString("S"));
-            SyncDBUtil::selectHotelDatabase("LAKE");
+            SyncDBUtil::selectHotelDatabaseAndTexts("LAKE");
             QCOMPARE(storedCodes(), QString("Z"));
         }
     }

@@ -61,17 +61,18 @@ EmergencyPlanUtil::EmergencyPlanUtil()
     : periodicDownloadTask(1, [this] { download(); }) // start() sets the real interval
 {}
 
+// Returns the key of the setting with the minutes between two downloads.
 QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool training)
 {
-    const QString databaseSuffix = training ? "_dbtr" : "db"; // only one of them begins with "_"
+    const QString databaseSuffix = training ? "_dbtr" : "db"; // as already stored: only one with "_"
     return ("the_emergency_treatment_plan:" + hotelCode + databaseSuffix).toLower();
 }
 
 int EmergencyPlanUtil::downloadIntervalMinutes(const QString &hotelCode, bool training)
 {
     const int minutes = EncryptedLocalStoreUtil::getItem(getEmergency_treatment(hotelCode, training)).toInt();
-    const bool isValid = minutes >= 5 && minutes <= 30;
-    return isValid ? minutes : 0;
+    const bool isValid = minutes >= 5 && minutes <= 30; // the values that the settings accept, except 0
+    return isValid ? minutes : 0;                       // 0 switches the downloads off
 }
 
 void EmergencyPlanUtil::start()
@@ -93,6 +94,7 @@ QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
         .filePath(QStringList{"ol_data", code, emergencyListsFolderName(training), code + ".hz"}.join(u'/'));
 }
 
+// Decrypts the archive with the lists, and opens it.
 ZipArchiveReader EmergencyPlanUtil::decryptoFile(const QString &path)
 {
     QFile file(path);

@@ -29,9 +29,10 @@ HotelResourceUtil::parseInterfaceTextsFromReply(const QByteArray &answer)
         return files;
     QXmlStreamReader xml(answer);
     xml.readNextStartElement();
+    // Each element has the name of a locale file, and contains its texts: <zh_CN.xml><save>...</save></zh_CN.xml>.
     while (xml.readNextStartElement()) {
-        const auto name = xml.name().toString();
-        auto &texts = files[namesOfOldFiles.value(name, name)];
+        const auto fileName = xml.name().toString();
+        auto &texts = files[namesOfOldFiles.value(fileName, fileName)];
         while (xml.readNextStartElement()) {
             const auto key = xml.name().toString();
             texts.emplaceBack(key, xml.readElementText(QXmlStreamReader::IncludeChildElements));
@@ -57,7 +58,7 @@ void HotelResourceUtil::check()
 {
     available = false;
     const auto version = installedTextsVersion();
-    if (version.isEmpty()) {
+    if (version.isEmpty()) { // the server couldn't compare it with its own
         qCInfo(hotelTextsLogCategory) << "Checking Cancel : Version null";
         Q_EMIT updateCheckFinished();
         return;
@@ -90,7 +91,8 @@ void HotelResourceUtil::update()
 {
     bool hasSucceeded = true;
     for (const auto &locale : LanguageUtil::getLocales()) {
-        const auto texts = downloadedTextsByLocaleFile.value(locale.path);
+        const QString &localeFileName = locale.path;
+        const auto texts = downloadedTextsByLocaleFile.value(localeFileName);
         if (!texts.isEmpty() && !LanguageUtil::saveLocales(locale.code, texts))
             hasSucceeded = false;
     }

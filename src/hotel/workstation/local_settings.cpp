@@ -70,6 +70,7 @@ struct
     {"fserver_scan", "setting_of_scan", "setting_address", isHostAddress},
     {"fserver_print", "setting_of_print", "setting_address", isHostAddress},
     {"fserver_doorcard", "setting_of_doorcard", "setting_address", isHostAddress},
+    // The device that writes door cards gets these two values with each staff card.
     {"fserver_doorcard_port", "setting_of_encoder_port", "setting_short", isShortCode},
     {"fserver_doorcard_no", "setting_of_encoder_no", "setting_short", isShortCode},
     {"fserver_membercard", "setting_of_membercard", "setting_address", isHostAddress},
@@ -95,7 +96,8 @@ struct
 // and for the training mode.
 QString localStoreKey(const QString &key)
 {
-    return key.endsWith(u':')
+    const bool isForEmergencyPlan = key.endsWith(u':'); // the only setting with such a key
+    return isForEmergencyPlan
                ? EmergencyPlanUtil::getEmergency_treatment(UserManager::getHotelCode(), LoadConfig::isTrain)
                : key;
 }
@@ -134,6 +136,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     const bool isStoredValueUsed = hasDefaultOfHotel || isValidValue(key, storedValue);
     if (isStoredValueUsed)
         setting.value = storedValue;
+    // `given` is the default value.
     setting.given = hasDefaultOfHotel ? LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key)
                                       : QString(definition->defaultValue);
     const bool isDeviceAddress = definition->isValid == isHostAddress;

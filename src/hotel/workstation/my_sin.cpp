@@ -11,9 +11,9 @@
 
 namespace {
 
-// Returns the version of the local profile. If the file is missing, the result is empty, and the profile isn't checked
-// for updates.
-QString installedConfigurationVersion()
+// The vendor's server calls the program's configuration "profile". If the file is missing, the result is empty, and the
+// profile isn't checked for updates.
+QString installedProfileVersion()
 {
     QFile file(QCoreApplication::applicationDirPath() + QStringLiteral("/version.json"));
     return file.open(QFile::ReadOnly) ? QJsonDocument::fromJson(file.readAll())["profileVersion"].toString()
@@ -22,7 +22,7 @@ QString installedConfigurationVersion()
 
 } // namespace
 
-// Checks for another version, and erases nothing.
+// Checks for another version, and erases nothing. If everything is up to date, calls neither function.
 void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
 {
     const auto url = LoadConfig::makerURL + "update/" + StaticVar::apacheDir + u'/' + StaticVar::currentVersionLabel +
@@ -44,7 +44,7 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
                     .join(u'\n'),
                 updatePage});
         };
-        const auto installedProfile = installedConfigurationVersion();
+        const auto installedProfile = installedProfileVersion();
         if (latestProgram != StaticVar::currentVersionLabel)
             notifyUser("another_program", StaticVar::currentVersionLabel, latestProgram);
         else if (!installedProfile.isEmpty() && installedProfile != latestProfile)

@@ -11,17 +11,8 @@
 #include <QJsonObject>
 #include <QStringDecoder>
 
-// The positions of the fields in a registration code. When it is decoded, it is a text such as
+// A decoded registration code is a text such as
 // "H1|Seaview Hotel|Zhejiang|Hangzhou|http://10.0.0.1/,http://10.0.0.2/".
-enum RegistrationField {
-    HotelCodeField,
-    DescriptionField,
-    ProvinceField,
-    CityField,
-    UrlsField,
-    RegistrationFieldCount
-};
-
 std::optional<QStringList> Registration::parseRegistrationCode(const QString &registrationCode)
 {
     static const QRegularExpression blanks("\\s");
@@ -44,7 +35,9 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &urlNa
     using namespace EncryptedLocalStoreUtil;
     const auto code = fields[HotelCodeField];
     storeHotelRegistration(fields);
-    setServerItem(code, "", 0); // no URL is selected yet; the login form selects the fastest one
+    const QString noSelectedUrl = ""; // the login form selects the fastest one
+    const Num unknownSpeed = 0;
+    setServerItem(code, noSelectedUrl, unknownSpeed);
     if (urlNames.isEmpty())
         deleteItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX);
     else
@@ -82,18 +75,19 @@ Registration::ServerUrlsAndNames Registration::parseServerUrlsFromVendor(const Q
     return servers;
 }
 
-void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &hotelCode,
+// Fetches all URLs of the hotel's server, with their names.
+void GlobalPlatformUtil::getServerUrl(const QString &programName, const QString &hotelCode,
                                       Callback<QVariantList> success, Callback<Fault> failure)
 {
     if (hotelCode.isEmpty())
-        return;
+        return; // there is nothing to look up, so neither callback is called
     const auto requestFromOldPlatform = [=] {
         const Callback<Fault> ignoreFault(Service::dispatcher(), [](const Fault &) {}); // instead of a message box
         HotelUrlFacadeService::getHotelUrlList.callAtEndpoint(
             LoadConfig::varoPlatformURL + LoadConfig::varoPlatformContext + "/messagebroker/amf", hotelCode, success,
             failure ? failure : ignoreFault);
     };
-    if (LoadConfig::varoPlatformURLNew.isEmpty() || webAppCode.isEmpty()) {
+    if (LoadConfig::varoPlatformURLNew.isEmpty() || programName.isEmpty()) {
         requestFromOldPlatform();
         return;
     }
@@ -111,7 +105,7 @@ void GlobalPlatformUtil::getServerUrl(const QString &webAppCode, const QString &
                                    {"urlName", server[QLatin1String("name")].toVariant()}};
         success(servers);
     };
-    const auto hotelAndAppCode = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + webAppCode));
-    Http::get(QUrl(LoadConfig::varoPlatformURLNew + hotelAndAppCode), {Service::dispatcher(), handleReply},
+    const auto hotelAndProgram = QString::fromLatin1(QUrl::toPercentEncoding(hotelCode + u'_' + programName));
+    Http::get(QUrl(LoadConfig::varoPlatformURLNew + hotelAndProgram), {Service::dispatcher(), handleReply},
               {.timeout = std::chrono::seconds(30), .headers = {{"Cache-Control", "no-cache"}}});
 }

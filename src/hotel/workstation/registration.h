@@ -6,8 +6,8 @@
 // Manages the list of hotels that users of this workstation can log in to.
 namespace Registration {
 
-// Parses the registration code that a hotel gets from the vendor. Returns the hotel's code, description, province and
-// city, and the URLs of its server. Returns nothing if the code is invalid.
+// Parses the registration code that a hotel gets from the vendor. Returns a text for each RegistrationField, or nothing
+// if the code is invalid.
 std::optional<QStringList> parseRegistrationCode(const QString &registrationCode);
 
 // Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseRegistrationCode().
@@ -32,7 +32,7 @@ namespace GlobalPlatformUtil {
 inline const QString webAppCode = QStringLiteral("MIVO"); // this program's name on the vendor's server
 // Fetches the server URLs of a hotel. Passes rows with "url" and "urlName", or an empty list if the hotel is unknown.
 // Calls neither function if `hotelCode` is empty.
-void getServerUrl(const QString &webAppCode, const QString &hotelCode, Callback<QVariantList> success,
+void getServerUrl(const QString &programName, const QString &hotelCode, Callback<QVariantList> success,
                   Callback<Fault> failure = {});
 } // namespace GlobalPlatformUtil
 

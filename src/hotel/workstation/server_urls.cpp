@@ -119,6 +119,7 @@ static void measureUrlSpeeds(const QList<server_url> &lines, Callback<QList<serv
     test->measureNext();
 }
 
+// This function and getFastSpeedUrl() measure the speeds. getFastUrl() only compares the stored ones.
 void getUrlSpeed(const QString &addresses, Callback<QList<server_url>> done)
 {
     QList<server_url> lines;
@@ -171,7 +172,7 @@ std::pair<QString, double> findFastestMeasuredUrl(const QList<server_url> &lines
     return {fastest->url, fastest->speed.toDouble()};
 }
 
-void setSelectedUrl(const QString &address, bool training)
+void useUrlForRequests(const QString &address, bool training)
 {
     const QString serverUrl = normalizeUrl(address);
     const QString trainingSuffix = training ? "1" : ""; // the server's application for training has its own path
@@ -189,13 +190,13 @@ static Database &serverUrlTable()
     return database;
 }
 
-static void selectFastestStoredUrl(const QString &code)
+static void selectFastestStoredUrl(const QString &hotelCode)
 {
     constexpr bool storeSelection = true;
-    if (const auto line = getFastUrl(code))
+    if (const auto line = getFastUrl(hotelCode))
         setSelectedUrl(*line, storeSelection);
     else
-        clearSelectedUrl(code);
+        clearSelectedUrl(hotelCode);
 }
 
 // Adds missing parts to the URLs of the lines, measures their speed, and passes the lines to `done`.
@@ -209,15 +210,15 @@ static void normalizeAndMeasureUrls(QList<server_url> lines,
     measureUrlSpeeds(lines, {Service::dispatcher(), done});
 }
 
-QList<server_url> getAllUrlItems(const QString &code)
+QList<server_url> getAllUrlItems(const QString &hotelCode)
 {
-    return serverUrlTable().select<server_url>("WHERE code = ? ORDER BY speed DESC", {code});
+    return serverUrlTable().select<server_url>("WHERE code = ? ORDER BY speed DESC", {hotelCode});
 }
 
-// Compares the stored speeds. testUrls() measures them again.
-std::optional<server_url> getFastUrl(const QString &code)
+// Compares the stored speeds. testUrls() measures and stores them again.
+std::optional<server_url> getFastUrl(const QString &hotelCode)
 {
-    const auto lines = getAllUrlItems(code);
+    const auto lines = getAllUrlItems(hotelCode);
     QStringList addresses;
     for (const auto &line : lines)
         addresses << line.url;
@@ -228,42 +229,43 @@ std::optional<server_url> getFastUrl(const QString &code)
     return {};
 }
 
-std::optional<server_url> getSelectedUrl(const QString &code)
+std::optional<server_url> getSelectedUrl(const QString &hotelCode)
 {
-    const auto lines = serverUrlTable().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {code});
+    const auto lines =
+        serverUrlTable().select<server_url>("WHERE code = ? AND isSelected = 'T' ORDER BY id", {hotelCode});
     return lines.isEmpty() ? std::nullopt : std::optional(lines.first());
 }
 
-// Unlike the overload for a URL, gets the training mode from the program's configuration.
+// Unlike useUrlForRequests(), gets the training mode from the program's configuration.
 void setSelectedUrl(const server_url &line, bool storeSelection)
 {
     if (storeSelection)
         serverUrlTable().execute(
             "UPDATE server_url SET isSelected = CASE id WHEN ? THEN 'T' ELSE 'F' END WHERE code = ?",
             {line.id.toDouble(), line.code});
-    setSelectedUrl(line.url, LoadConfig::isTrain);
+    useUrlForRequests(line.url, LoadConfig::isTrain);
 }
 
-void clearSelectedUrl(const QString &code)
+void clearSelectedUrl(const QString &hotelCode)
 {
-    serverUrlTable().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {code});
+    serverUrlTable().execute("UPDATE server_url SET isSelected = 'F' WHERE code = ?", {hotelCode});
     RemoteConn::url = RemoteConn::messageEndpoint = QString();
     RemoteConn::fileServiceURL = QString();
     RemoteConn::setEndpoint({});
 }
 
-void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done)
+void saveUrls(const QString &hotelCode, const QList<server_url> &lines, const Callback<> &done)
 {
-    normalizeAndMeasureUrls(lines, [code, done](const QList<server_url> &measuredLines) {
+    normalizeAndMeasureUrls(lines, [hotelCode, done](const QList<server_url> &measuredLines) {
         for (auto line : measuredLines)
             if (line.id > 0) { // the line is already stored
                 serverUrlTable().execute("UPDATE server_url SET urlName = ?, url = ?, speed = ? WHERE id = ?",
                                          {line.urlName, line.url, line.speed.toDouble(), line.id.toDouble()});
             } else {
-                line.code = code;
+                line.code = hotelCode;
                 serverUrlTable().save(line);
             }
-        selectFastestStoredUrl(code);
+        selectFastestStoredUrl(hotelCode);
         done();
     });
 }
@@ -285,9 +287,10 @@ void deleteUrl(const server_url &line)
         selectFastestStoredUrl(line.code);
 }
 
-void deleteSysUrl(const QString &code)
+// Deletes the lines that the user hasn't entered.
+void deleteSysUrl(const QString &hotelCode)
 {
-    serverUrlTable().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {code});
+    serverUrlTable().execute("DELETE FROM server_url WHERE code = ? AND isSys = 'T'", {hotelCode});
 }
 
 QStringList displayNamesOfServerUrls(const RegisterHotel &hotel)
@@ -310,7 +313,7 @@ void AppUrl::fetchAndStoreGroupUrl(const Callback<> &done)
 {
     const auto handleReply = [done](const Http::Response &answer) {
         if (!answer)
-            return; // the previous URL is kept
+            return; // the previous URL is kept, and `done` isn't called
         RemoteConn::GROUP_URL = groupUrlFromReply(answer.text());
         done();
     };

@@ -31,23 +31,23 @@ QString normalizeUrl(const QString &address);
 // isn't valid.
 QString normalizeUrlList(const QString &list);
 
-// Selects the line that is used for all requests to the server. In training mode, the server uses a separate database.
-void setSelectedUrl(const QString &address, bool training = false);
+// Uses this URL for all requests to the server. In training mode, the server uses a separate database.
+void useUrlForRequests(const QString &address, bool training = false);
 
 // The following functions use the lines that are stored on this workstation for a hotel, with the speeds of the last
 // measurement. One line can be selected. By default, that is the fastest of autoSelectableUrls(), unless all are slower
 // than the minimum speed.
-QList<server_url> getAllUrlItems(const QString &code);     // sorted by speed, the fastest first
-std::optional<server_url> getFastUrl(const QString &code); // the line to select by default
-std::optional<server_url> getSelectedUrl(const QString &code);
+QList<server_url> getAllUrlItems(const QString &hotelCode);     // sorted by speed, the fastest first
+std::optional<server_url> getFastUrl(const QString &hotelCode); // the line to select by default
+std::optional<server_url> getSelectedUrl(const QString &hotelCode);
 // Uses the line for all requests. With `storeSelection`, getSelectedUrl() returns it from now on.
 void setSelectedUrl(const server_url &line, bool storeSelection = false);
-void clearSelectedUrl(const QString &code);
+void clearSelectedUrl(const QString &hotelCode);
 // saveUrls() and testUrls() measure the speed of the lines before they store them.
-void saveUrls(const QString &code, const QList<server_url> &lines, const Callback<> &done = {});
+void saveUrls(const QString &hotelCode, const QList<server_url> &lines, const Callback<> &done = {});
 void testUrls(const QList<server_url> &lines, const Callback<> &done = {});
 void deleteUrl(const server_url &line);
-void deleteSysUrl(const QString &code); // deletes the lines that the user hasn't entered
+void deleteSysUrl(const QString &hotelCode); // deletes the lines that the user hasn't entered
 
 // Returns the names of a hotel's lines. If the vendor's server hasn't sent any, they consist of the hotel's name and a
 // number.
@@ -57,7 +57,7 @@ extern bool urlSelected;
 
 // Suffix of the key in the local settings; the key begins with the hotel's code.
 inline const QString URL_NAMES_KEY_SUFFIX = QStringLiteral("_urlNames");
-inline const QString STORED_NAMES_SEPARATOR = QStringLiteral("<X/>");
+inline const QString STORED_NAMES_SEPARATOR = QStringLiteral("<X/>"); // doesn't occur in a name
 
 } // namespace ServerUrlUtil
 

@@ -18,7 +18,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
         // Ignores a signal if another step is running, or none.
         const auto connectWhileStepIsCurrent = [this, step](auto signal, auto function) {
             connect(step, signal, this, [this, step, function](auto &&...arguments) {
-                if (step == steps[currentStepNumber] && state != Idle)
+                if (step == steps[currentStepNumber] && currentPhase != Idle)
                     function(arguments...);
             });
         };
@@ -30,7 +30,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, StepCount> all)
         connectWhileStepIsCurrent(&UpdateStep::updateProgressChanged, [this](int percent, const QString &file) {
             currentProgressPercent = percent;
             currentFile = file;
-            Q_EMIT progressChanged();
+            Q_EMIT phaseOrProgressChanged();
         });
         connectWhileStepIsCurrent(&UpdateStep::updateSucceeded, [this] { finishCurrentStep(); });
         connectWhileStepIsCurrent(&UpdateStep::updateFailed, [this] {
@@ -58,22 +58,23 @@ void UpdateChain::setServer(const QString &address)
 
 void UpdateChain::checkVersion(bool autoCheckResource)
 {
-    startSteps(Installer, autoCheckResource ? HotelTexts : Installer);
+    const auto lastStep = autoCheckResource ? HotelTexts : Installer; // the resource files are between these two
+    startSteps(Installer, lastStep);
 }
 
 void UpdateChain::offerPostponedUpdates()
 {
-    if (state != Idle || !isUpdateRequired())
+    if (currentPhase != Idle || !isUpdateRequired())
         return;
     const auto firstStep = requiredUpdates[Installer] ? Installer : Resources;
-    const auto lastStep = requiredUpdates[Resources] ? HotelTexts : Installer; // as in checkResource()
+    const auto lastStep = requiredUpdates[Resources] ? HotelTexts : Installer; // the texts always follow the resources
     startSteps(firstStep, lastStep);
 }
 
 void UpdateChain::startSteps(Step first, Step last)
 {
     // A running download isn't interrupted. The check for updates is repeated after it.
-    if (state == Downloading) {
+    if (currentPhase == Downloading) {
         needsAnotherCheck = true;
         return;
     }
@@ -97,7 +98,7 @@ void UpdateChain::startNextStep()
     }
     setPhase(Idle);
     if (needsAnotherCheck) {
-        needsAnotherCheck = false;
+        needsAnotherCheck = false; // all steps are repeated, because the server may be another one
         startSteps(Installer, HotelTexts);
     } else {
         Q_EMIT allStepsFinished();
@@ -110,6 +111,7 @@ void UpdateChain::handleCheckResult()
     // The installer closes the program. If a user is logged in, it is therefore only started after the logout.
     const bool isPostponed = currentStepNumber == Installer && !UserManager::getUserCode().isEmpty();
     requiredUpdates[currentStepNumber] = step.available && (step.force || isPostponed);
+    // The user can postpone the resource files, even required ones.
     const bool needsNoQuestion = currentStepNumber == HotelTexts || (currentStepNumber == Installer && step.force);
     if (!step.available || isPostponed)
         startNextStep();
@@ -145,20 +147,20 @@ void UpdateChain::finishCurrentStep()
 
 void UpdateChain::acceptUpdate()
 {
-    if (state == Offered)
+    if (currentPhase == Offered)
         startUpdateOfCurrentStep();
-    else if (state == Failed)
+    else if (currentPhase == Failed) // the user has read the message, and continues without the update
         startNextStep();
 }
 
 void UpdateChain::declineUpdate()
 {
-    if (state == Offered)
+    if (currentPhase == Offered)
         startNextStep();
 }
 
 void UpdateChain::setPhase(Phase phase)
 {
-    state = phase;
-    Q_EMIT progressChanged();
+    currentPhase = phase;
+    Q_EMIT phaseOrProgressChanged();
 }

@@ -37,21 +37,20 @@ public:
     void declineUpdate();
 
     Step step() const { return currentStepNumber; }
-    Phase phase() const { return state; }
+    Phase phase() const { return currentPhase; }
     int progressPercent() const { return currentProgressPercent; }
     QString currentFileName() const { return currentFile; }
-    const UpdateStep &currentStep() const { return *steps[currentStepNumber]; }
 
     // Whether the user can log in. Returns false while the program checks for updates, and until all required updates
     // are installed. The hotel's texts are never required, so the user needn't wait for them.
-    bool mayLogIn() const { return !isChecking() && !isUpdateRequired(); }
-    bool isChecking() const { return state == Checking && currentStepNumber < HotelTexts; }
+    bool mayLogIn() const { return !isCheckingForRequiredUpdates() && !isUpdateRequired(); }
+    bool isCheckingForRequiredUpdates() const { return currentPhase == Checking && currentStepNumber < HotelTexts; }
     bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }
     // Checks again for the required updates that the user has postponed, and offers them.
     void offerPostponedUpdates();
 
 Q_SIGNALS:
-    void progressChanged();
+    void phaseOrProgressChanged();
     void allStepsFinished();
 
 private:
@@ -65,9 +64,9 @@ private:
     std::array<UpdateStep *, StepCount> steps;
     std::array<bool, StepCount> requiredUpdates{};
     Step currentStepNumber = Installer, lastStepToRun = Installer;
-    Phase state = Idle;
+    Phase currentPhase = Idle;
     bool mayTextsHaveChanged = false; // by an update
-    bool needsAnotherCheck = false;   // the user has selected another server during a download
+    bool needsAnotherCheck = false;   // a check was requested during a download, for example for another server
     int currentProgressPercent = 0;
     QString currentFile;
 };

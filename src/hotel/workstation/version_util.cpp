@@ -12,8 +12,8 @@ Q_LOGGING_CATEGORY(programUpdateLogCategory, "com.ostrel.VersionUtil", QtInfoMsg
 
 VersionUtil &VersionUtil::getInstance()
 {
-    // Debian's packages update the program, so this instance installs nothing. On a system without packages, pass the
-    // functions that verify and start an installer.
+    // Debian's packages update the program, so this instance installs nothing, and check() never finds an update. On a
+    // system without packages, pass the functions that verify and start an installer.
     const PlatformInstallFunctions noInstallFunctions;
     static VersionUtil util(noInstallFunctions);
     return util;
@@ -67,7 +67,7 @@ void VersionUtil::check()
 void VersionUtil::update()
 {
     if (!available || !installFunctions)
-        return;
+        return; // never happens in UpdateChain, which waits for the result
     if (installerUrl.isEmpty()) {
         logAndEmitUpdateFailure("no address");
         return;

@@ -29,7 +29,7 @@ public:
     // installer can replace it.
     void update() override;
 
-    QString updateURL;
+    QString updateURL; // of "update.xml", not of the installer
     QString latestVersionNumber;
     QString description;
     QString versionUrl; // URL of a page with the changes in each version

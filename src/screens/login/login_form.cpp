@@ -106,7 +106,8 @@ void LoginForm::connectPasswordLogin()
         if (!isShiftChosen && !isLoginRunning() && !isShiftListOpen)
             selectDefaultShift();
     });
-    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::startPendingLoginIfReady);
+    connect(&UpdateChain::getInstance(), &UpdateChain::phaseOrProgressChanged, this,
+            &LoginForm::startPendingLoginIfReady);
 }
 
 void LoginForm::connectPhoneLogin()
@@ -154,7 +155,7 @@ static void connectToRealDatabase()
     constexpr bool isTraining = false;
     LoadConfig::isTrain = isTraining;
     Service::clearChannelSet(); // forgets the previous login
-    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
+    ServerUrlUtil::useUrlForRequests(StaticVar::serverUrl(), isTraining);
 }
 
 void LoginForm::fetchLoginQrCode(const Callback<QRCodeRSDto> &done, const Callback<Fault> &failed)
@@ -187,7 +188,7 @@ void LoginForm::opened()
     showLoginMethod(ByPassword);
     tabBtn->setVisible(isHotelRegistered());
     if (hotel)
-        SyncDBUtil::selectHotelDatabase(hotel->code);
+        SyncDBUtil::selectHotelDatabaseAndTexts(hotel->code);
     isShiftChosen = false;
     selectDefaultShift();
     shiftUpdateTimer.start();
@@ -385,7 +386,8 @@ void LoginForm::startPendingLoginIfReady()
         hasServerAddress && updateChain.isUpdateRequired() && updateChain.phase() == UpdateChain::Idle;
     if (isRequiredUpdateDeclined && shouldOfferUpdateAgain) {
         shouldOfferUpdateAgain = false;
-        // Not directly, because the signal progressChanged() would call this function again before it has returned.
+        // Not directly, because the signal phaseOrProgressChanged() would call this function again before it has
+        // returned.
         QTimer::singleShot(0, &updateChain, &UpdateChain::offerPostponedUpdates);
     } else if (isRequiredUpdateDeclined) {
         pendingLogin.reset();
@@ -408,7 +410,7 @@ const char *LoginForm::pendingLoginReasonKey() const
     if (!hasServerAddress)
         return hasTriedOtherAddress ? "login_try_other_line" /* "(trying another server...)" */
                                     : "basic:check_server_url";
-    if (updateChain.isUpdateRequired() && !updateChain.isChecking())
+    if (updateChain.isUpdateRequired() && !updateChain.isCheckingForRequiredUpdates())
         return "basic:update_owed";
     return updateChain.step() == UpdateChain::Installer ? "basic:check_version" : "basic:check_resource";
 }
@@ -422,9 +424,9 @@ void LoginForm::startLogin(Database database)
     LoadConfig::isTrain = isTraining;
     if (isTraining)
         qrCode->clearCachedCode(); // the QR code only works for the real database
-    SyncDBUtil::selectHotelDatabase(hotel->code, isTraining);
+    SyncDBUtil::selectHotelDatabaseAndTexts(hotel->code, isTraining);
     Service::clearChannelSet(); // forgets the previous login
-    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
+    ServerUrlUtil::useUrlForRequests(StaticVar::serverUrl(), isTraining);
     AppUrl::fetchAndStoreGroupUrl(); // the hotel group has a server of its own
     windowBlockingToken = Service::createWindowBlockingToken();
     showRunningLoginOnButtons();

@@ -51,7 +51,7 @@ UpdateView::UpdateView()
     // After a failure, this continues with the next update.
     connect(acceptButton, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
     connect(declineButton, &QPushButton::clicked, &updateChain, &UpdateChain::declineUpdate);
-    connect(&updateChain, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
+    connect(&updateChain, &UpdateChain::phaseOrProgressChanged, this, &UpdateView::showUpdateState);
     callNowAndOnLanguageChange(this, [this] { showUpdateState(); });
 }
 
