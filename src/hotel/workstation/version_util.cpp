@@ -30,7 +30,9 @@ void VersionUtil::check()
     available = force = false;
     const bool isServerUnknown = updateURL.isEmpty(); // until UpdateChain::setServer() is called
     if (!installFunctions || isServerUnknown) {
-        qCInfo(programUpdateLogCategory) << "Checking Cancel: this system has its own way to update programs";
+        qCInfo(programUpdateLogCategory) << "Checking Cancel:"
+                                         << (installFunctions ? "no server is selected"
+                                                              : "this system has its own way to update programs");
         Q_EMIT updateCheckFinished();
         return;
     }
