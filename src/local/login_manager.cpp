@@ -32,7 +32,7 @@ void LoginManager::loadInfos(const QString &options, bool isFromCommandLine)
             password = value;
             hasPassword = true;
         } else if (option == u"-c=")
-            cashierCode = int(value.toDouble());
+            cashierCode = int(value.toDouble()); // cuts off a fraction
         else if (option == u"-s=")
             keepSave = int(value.toDouble()); // one of RememberedLoginData
         else if (option == u"-d=")

@@ -75,7 +75,7 @@ void setServerItem(const QString &hotelCode, const QString &url, Num speed)
     serverLine.url = url;
     serverLine.speed = speed;
     serverLine.isSelected = QStringLiteral("T");
-    serverLine.isSys = QStringLiteral("T"); // the hotel provides this line
+    serverLine.isSys = QStringLiteral("T"); // the user hasn't entered this line
     auto &database = Database::of<server_url>();
     database.runInTransaction([&] {
         database.execute(QStringLiteral("UPDATE server_url SET isSelected = 'F' WHERE code = ?"), {hotelCode});

@@ -45,7 +45,7 @@ struct server_url : Record
     FIELD(QString, code) // of the hotel
     FIELD(QString, url)
     FIELD(QString, urlName)
-    FIELD(QString, isSys)      // "T" if the hotel provides this line
+    FIELD(QString, isSys)      // "T" if the user hasn't entered this line
     FIELD(QString, isSelected) // "T" if the program connects to this URL
     FIELD(Num, speed)          // KB/s
 };

@@ -126,6 +126,7 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
         return {};
     LocalSetting setting;
     setting.key = key;
+    // The field `travels` means shareable, and `given` is the default value.
     setting.caption = definition->captionTextKey;
     setting.range = definition->validValuesTextKey;
     setting.travels = definition->isShareableWithWorkstations;
@@ -136,7 +137,6 @@ std::optional<LocalSetting> LocalSettings::find(const QString &key)
     const bool isStoredValueUsed = hasDefaultOfHotel || isValidValue(key, storedValue);
     if (isStoredValueUsed)
         setting.value = storedValue;
-    // `given` is the default value.
     setting.given = hasDefaultOfHotel ? LocalDBUtil::getSysOptionByCatalogItem(QStringLiteral("interface"), key)
                                       : QString(definition->defaultValue);
     const bool isDeviceAddress = definition->isValid == isHostAddress;

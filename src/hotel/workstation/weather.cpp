@@ -10,6 +10,7 @@ namespace WeatherWeb {
 
 bool isConfigured() { return !LoadConfig::weatherURL.isEmpty(); }
 
+// Fetches the forecast at the configured URL, which is that for the hotel's town.
 void getWeatherByName(Callback<QList<ForecastDay>> done)
 {
     if (!isConfigured())

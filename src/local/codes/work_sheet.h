@@ -4,7 +4,8 @@
 #include "base/record.h"
 
 // A work sheet is a page with a list that the hotel defines. Each window has one top sheet, which may have sub-sheets.
-// A sheet also has buttons, and several statuses from which the user can choose. The field saveId isn't used.
+// A sheet also has buttons, and several statuses from which the user can choose. No screen shows work sheets yet. The
+// field saveId isn't used.
 
 struct WorkSheet : OperationInfo
 {

@@ -20,7 +20,7 @@ void save(const QString &owner, const QString &key, const QVariant &value, const
 inline std::chrono::milliseconds writeRetryInterval{60000}; // tests use a shorter one
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
-// Only changes the values in the file, not those that couldn't be written yet.
+// For values that earlier versions of the program have stored. Doesn't change values that couldn't be written yet.
 void changeOwnerOfValues(const QString &owner, const QString &newOwner);
 // Returns the values of an owner that have no expiry time, the latest first.
 QVariantList loadValuesOfOwner(const QString &owner);

@@ -56,6 +56,7 @@ QString SQLHelper::getSQL() const
     return sql;
 }
 
+// Without `nesting`, the statement itself must select the count.
 QString SQLHelper::getCountSQL() const
 {
     return nesting ? QLatin1String("SELECT COUNT(*) FROM ( ") + text + QLatin1String(" ) tab") : text;
