@@ -32,7 +32,8 @@ SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &
         wasConditionOmitted = true;
         return *this;
     }
-    // Each condition begins with "OR", so a condition that is always false precedes them.
+    // Unlike in appendInSql(), the "and" is added here. Each condition begins with "OR", so a condition that is always
+    // false precedes them.
     text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
     boundValues += list;
     return *this;

@@ -13,7 +13,7 @@ public:
     {}
 
     SQLHelper &appendSql(const QString &sql);
-    SQLHelper &insertValue(const QVariant &value);
+    SQLHelper &insertValue(const QVariant &value); // adds the value for the next "?"
     // The next two functions append a condition for a list of values, or none if the list is empty. Without this
     // condition, an update would change all rows, so bulkUpdateSh() then does nothing.
     //
