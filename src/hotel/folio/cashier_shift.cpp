@@ -51,7 +51,7 @@ void checkCashierBooksAreOpen(const Callback<> &open, const Callback<QString> &c
         else
             open();
     };
-    // If the server can't say whether the cashier's books are closed, the user may continue. The server checks this
+    // If the request below fails, this scope calls `open`, so that the user can continue. The server checks the books
     // again when the payment is posted.
     const BackgroundCallScope backgroundScope({login, [open](const Fault &) { open(); }});
     AccountCashierLogFacadeService::findOpenCashierStatus(UserManager::getUserCode(), {login, reportStatus});

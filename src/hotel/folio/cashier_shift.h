@@ -10,12 +10,12 @@ struct AccountCashier : EntityInfo
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.entity")
     FIELD(QDateTime, bizDate)
-    FIELD(int, cashier)   // number of the shift, from 1 to 4
+    FIELD(int, cashier)   // not a person, but the number of the shift, from 1 to 4
     FIELD(int, openTimes) // set by the server, like the amounts
     FIELD(QString, openUser, QStringLiteral(""))
     FIELD(Money, openAmount, 0)
     FIELD(QDateTime, openDatetime)
-    FIELD(QString, closeUser) // in the request that opens a shift, this is the user's password
+    FIELD(QString, closeUser) // in the request that opens a shift, the server expects the user's password here
     FIELD(QDateTime, closeDatetime)
     FIELDS(Money, closeAmount, closeCash)
 };

@@ -9,7 +9,7 @@ namespace AccntType {
 inline constexpr QLatin1String Folio{"FO"}, Receivable{"AR"}, Outlet{"POS"};
 } // namespace AccntType
 
-// A line of a folio, which is the account of a guest. Each line is either a charge or a payment.
+// One line of a folio, not the whole folio (the account of a guest). Each line is either a charge or a payment.
 struct Account : OperationInfo
 {
     Q_GADGET
@@ -60,7 +60,7 @@ struct Account : OperationInfo
     static constexpr QLatin1String Reversal{"C"};    // the new line with the opposite amount
     static constexpr QLatin1String Transferred{"L"}; // followed by another letter, as in "LT"
 
-    // Compares texts: the groups of payment codes, such as "98", are greater than "9", those of charges less.
+    // The groups of payments begin with 9, such as "98", those of charges with a lower digit.
     bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
     bool isSettled() const { return closeFlag == Settled; }
@@ -161,7 +161,7 @@ struct AccountRmpost : EntityInfo
     FIELD(int, children)
     FIELDS(QDateTime, arr, dep)
     FIELDS_WITH_DEFAULT(QString, "", src, market, ratecode, cmscode, packages, payCode) // `cmscode` is for commissions
-    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate, realRate) // list price, agreed price, and price that is charged
+    FIELDS_WITH_DEFAULT(Money, 0, rackRate, negoRate, realRate) // list price, rate code's price, price to pay
     FIELD(QString, dscReason, "")                               // reason for the discount
     // Parts of the charge: base price, discount, service, tax and others.
     FIELDS_WITH_DEFAULT(Money, 0, chargeBase, chargeDsc, chargeSrv, chargeTax, chargeOth, packageLimit)

@@ -21,7 +21,8 @@ QString accountsInSubject(const PendingRequest &sent) { return sent.subject.sect
 void fetchAccountRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &found,
                              const Callback<Fault> &failed)
 {
-    // The server expects the parameters of a room charge in a FixedCharge, whose fields then have other meanings.
+    // The server expects the parameters of a room charge in a FixedCharge: the accounts in `arrangeCode`, and the text
+    // "group" in `taCode` if all rooms of a group are charged.
     const auto parameters = *toRecord<AccountDto>(sent.what).fixedCharge; // always set for a room charge
     const auto accounts = FolioOperationParameters::parseIds(parameters.arrangeCode);
     const bool isForWholeGroup = parameters.taCode == u"group";
@@ -77,6 +78,7 @@ void fetchIsLineChangeDone(const PendingRequest &sent, const Callback<bool> &ans
                                                   failed);
 }
 
+// Lists the charges with the same code and amount. If one of them is new, it counts as the sent charge.
 void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &found,
                               const Callback<Fault> &failed)
 {
@@ -98,6 +100,7 @@ void discardReversedPaymentRequests(const QList<Account> &lines)
         if (sent.isKnownToBeComplete()) // then the same payment already counts as a new one
             continue;
         const auto account = toRecord<Account>(value(sent.what, "payment")).accnt;
+        // The request and the line of a payment have the same time.
         const auto isSentPayment = [&](const Account &line) {
             return line.accnt == account && DateUtils::datetimeCompare(sent.begun, line.genDate) == 0;
         };
@@ -111,7 +114,8 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
                             const Callback<> &proceed, const Callback<Fault> &failed)
 {
     for (const auto &sent : PendingRequest::all()) {
-        if (sent.isProcessed() || !isRelevant(sent))
+        const bool isOutcomeKnown = sent.isProcessed(); // even if the user doesn't know the outcome yet
+        if (isOutcomeKnown || !isRelevant(sent))
             continue;
         const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
         // isRelevant() only accepts requests that have one of the lostFolioRequestHandlers.
@@ -122,7 +126,8 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
     proceed();
 }
 
-// These objects register how lost requests are checked and sent again, also after a restart.
+// These objects register how lost requests are checked and sent again, also after a restart. A lost charge is searched
+// among the charges on the server. For other changes, a function answers whether the server has made them.
 const LostRequestHandler lostFolioRequestHandlers[]{
     {roomChargeSubjectPrefix, LostRequestHandler::Guest,
      SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},
@@ -245,6 +250,7 @@ void FolioChanges::settleLines(const FolioOperationParameters &request, const Ca
         fetchSettlementContainingAllLines(request, {login, reportResult},
                                           {login, [=](const Fault &) { failed(fault); }});
     };
+    // In spite of its name, this request doesn't check out the guests.
     AccountSubFacadeService::anticipatedCheckOut(request.toAccountDto(), settled, {login, checkForLostReply});
 }
 
@@ -296,6 +302,7 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &d
     pending.what = QVariant::fromValue(charge);
     auto *login = UserManager::sessionContext();
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        // This request also adds new charges.
         AccountFacadeService::updateFixedCharge(charge, {login, [requestDone](const QVariant &) { requestDone(); }},
                                                 requestFailed);
     };

@@ -32,8 +32,8 @@ void ensureNoPendingAccountChanges(const QList<Num> &accounts, const Callback<> 
                                    const Callback<Fault> &failed);
 // Like ensureNoPendingAccountChanges(), but for settling only some lines. Pending changes to other lines are ignored.
 void ensureNoPendingLineChanges(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
-// Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
-// server.
+// Settles lines and passes the settlement's number. This needs no `startedAt`: if the reply gets lost, the number is
+// read from the lines on the server.
 void settleLines(const FolioOperationParameters &request, const Callback<Num> &settled, const Callback<Fault> &failed);
 // Passes the number of the settlement that contains all lines of the request, or nothing if there is none.
 void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
@@ -42,7 +42,7 @@ void fetchSettlementContainingAllLines(const FolioOperationParameters &request,
 // reservation, the lines of the reservation's rooms aren't included. `accounts` must not be empty.
 void fetchLinesOfAccounts(QList<Num> accounts, bool openOnly, const Callback<QList<Account>> &listed,
                           const Callback<Fault> &failed);
-// Adds a charge that the server posts every night.
+// Adds a charge that the server posts every night. Its `createDatetime` is the time at which the user started.
 void addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed);
 
 } // namespace FolioChanges

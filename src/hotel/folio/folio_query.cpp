@@ -31,8 +31,8 @@ constexpr Criterion supportedFolioLineCriteria[] = {
     {"chargeEnd", "@charge <= ?", Criterion::Number},
     {"payBegin", "@pay >= ?", Criterion::Number},
     {"payEnd", "@pay <= ?", Criterion::Number},
-    // Open lines have no `close_flag`. So the first comparison returns 1 for them, and 0 for all others. This result is
-    // compared with the value of "isOpen", which is also 1 or 0.
+    // Finds open lines if "isOpen" is 1, and settled ones if it is 0. In SQL, a comparison returns 1 or 0. Here, it is
+    // 1 for open lines, because they have no `close_flag`.
     {"isOpen", "(coalesce(@close_flag, '') = '') = ?", Criterion::Number}};
 
 constexpr Criterion supportedOutletBillCriteria[] = {{"outlet", "@pos_code = ?"},
@@ -93,13 +93,13 @@ QString FolioQuery::folioLineTotalsSql(const QVariantMap &criteria)
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), lineCondition);
     };
-    // The last condition belongs to the agreed form of this query. It excludes no further lines, because selectFrom()
-    // already uses the same condition.
+    // The last condition only repeats the one in selectFrom(), and excludes no further lines.
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
            " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLinesSqlCondition(criteria, "a");
 }
 
 QString FolioQuery::outletBillsSqlCondition(const QVariantMap &criteria)
 {
-    return buildSqlCondition(supportedOutletBillCriteria, criteria, "pm", DateStorage::Text);
+    constexpr auto billTable = "pm"; // alias in the server's query for outlet bills
+    return buildSqlCondition(supportedOutletBillCriteria, criteria, billTable, DateStorage::Text);
 }

@@ -78,13 +78,14 @@ inline constexpr Remote<QList<FixedCharge>(HotelIds, QString accntType, Num accn
 inline constexpr Remote<QVariant(FixedCharge)> updateFixedCharge{destination, "updateFixedCharge"},
     deleteFixedCharge{destination, "deleteFixedCharge"};
 
-// Requests for payments that guests make with their phone.
+// Requests for payments that guests make with their phone. getLastScan() makes the server post a payment that has no
+// account line yet.
 inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, "getLastScan", Writes};
 inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccountByHotelOutId{destination,
                                                                                              "findAccountByHotelOutId"};
 inline constexpr Remote<QVariantMap(HotelIds, Num line)> scanPayRefundCheck{destination, "scanPayRefundCheck"};
 // Collects a payment with the code that was scanned from the guest's phone, and posts it. `channel` is the payment
-// service, "ALIPAY" or "WEIXIN". The other texts are always empty. Returns the id of the account line.
+// service, "ALIPAY" or "WEIXIN". The five texts without a name are always empty. Returns the id of the account line.
 inline constexpr Remote<Num(Account, QString phoneCode, Num group, Num hotel, QString channel, QString, QString,
                             QString, QString, QString)>
     scanAndCharge{destination, "scanAndCharge"};
@@ -104,6 +105,7 @@ inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExec
 inline constexpr Remote<QVariant(QString, QString, QString, int, QString, QVariantList, QString, Account, QString)>
     transferAccountAndCheckOut{destination, "transferAccountAndCheckOut"};
 inline constexpr Remote<QVariant(QVariantList, QString)> balanceAccount{destination, "balanceAccount"};
+// findGrpfee() is called getTree() on the server.
 inline constexpr Remote<QVariant(AccountDto)> update{destination, "update"}, save{destination, "save"},
     findGrpfee{destination, "getTree"}, getMainTree{destination, "getMainTree"}, deleteMid{destination, "deleteMid"};
 inline constexpr Remote<QList<SubAccount>(Num accnt)> listSubAccount{destination, "listSubAccount"};
@@ -130,7 +132,8 @@ inline constexpr Remote<QVariant(Num, Num, QvldCouponDto, QString, QString, QDat
     destination, "updateQvldCouponUse"};
 } // namespace AccountFacadeService
 
-// Operations on whole accounts. The server has two services for them, and some requests exist in both.
+// Operations on whole accounts. The server has two services for them. If a request exists in both, this program calls
+// only one, and the other is among the methods that aren't called.
 namespace FAccountSubFacadeService {
 // Adds the price of a room to its account. Returns "SUCCESS", or the reason why it wasn't possible.
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};
@@ -166,7 +169,7 @@ inline constexpr Remote<QVariant(Account)> saveAccountCheckOut{destination, "sav
 } // namespace FAccountSubFacadeService
 
 namespace AccountSubFacadeService {
-// Requests for settlements and check-outs. FolioOperationParameters describes their parameters.
+// Requests for settlements and check-outs. FolioOperationParameters describes what they do, and their parameters.
 inline constexpr Remote<QString(AccountDto)> getChargeAndPay{destination, "getChargeAndPay"};
 inline constexpr Remote<QStringList(AccountDto)> getCheckOutPromp{destination, "getCheckOutPromp"};
 // Returns the settlement's number. `payer` only contains the number of the account that pays.

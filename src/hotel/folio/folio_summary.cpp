@@ -48,6 +48,7 @@ FolioLineTotals FolioLineTotals::sumOfLines(const QList<AccountTransRmDto> &line
     return totals;
 }
 
+// `rooms` are the rows of createRoomSumRows(), in which the sums are Money.
 FolioLineTotals FolioLineTotals::sumOfRooms(const QVariantList &rooms)
 {
     FolioLineTotals totals;
@@ -63,13 +64,13 @@ FolioLineTotals FolioLineTotals::sumOfRooms(const QVariantList &rooms)
 
 namespace {
 
-enum class GroupContent { OnlySums, SumsAndLines };
+enum class GroupKey { Room, TransactionCode };
 
-// Returns a row for each group of lines with the same value in `field`, with the sums and the ids of these lines. With
-// `SumsAndLines`, the row also has the lines as its children.
-QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString AccountTransRmDto::*field,
-                               GroupContent content)
+// Returns a row for each room or transaction code, with the sums and the ids of its lines. The row of a transaction
+// code also has the lines as its children.
+QVariantList groupLines(const QList<AccountTransRmDto> &lines, GroupKey key)
 {
+    const auto field = key == GroupKey::Room ? &AccountTransRmDto::rmno : &AccountTransRmDto::taCode;
     std::map<QString, QList<AccountTransRmDto>> groups;
     for (const auto &line : lines)
         groups[(line.*field).toUpper()].append(line); // ignores the case of the code
@@ -82,10 +83,10 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
             ids.append(line.id.toId());
             charge += line.charge;
             pay += line.pay;
-            if (content == GroupContent::SumsAndLines)
+            if (key == GroupKey::TransactionCode)
                 children.append(QVariant::fromValue(line));
         }
-        // "1 line" or "3 lines"
+        // "1 line" or "3 lines". In Chinese, lines are counted with the word for "pen".
         const auto lineCountText =
             group.size() == 1 ? Language::text("one_pan") : QString::number(group.size()) + Language::text("pen");
         QVariantMap row{{"id", "group " + name}, // identifies the row in the list
@@ -94,8 +95,8 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
                         {"charge", QVariant::fromValue(charge)},
                         {"pay", QVariant::fromValue(pay)},
                         {"taRemark", lineCountText}}; // shown in the column of the remarks
-        if (content == GroupContent::OnlySums) {
-            row.insert("rmno", first.rmno); // the lines are grouped by room
+        if (key == GroupKey::Room) {
+            row.insert("rmno", first.rmno);
         } else {
             row.insert("taCode", first.taCode);
             row.insert("taDescript", first.taDescript);
@@ -109,14 +110,11 @@ QVariantList groupLinesByField(const QList<AccountTransRmDto> &lines, QString Ac
 
 } // namespace
 
-QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines)
-{
-    return groupLinesByField(lines, &AccountTransRmDto::rmno, GroupContent::OnlySums);
-}
+QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines) { return groupLines(lines, GroupKey::Room); }
 
 QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines)
 {
-    return groupLinesByField(lines, &AccountTransRmDto::taCode, GroupContent::SumsAndLines);
+    return groupLines(lines, GroupKey::TransactionCode);
 }
 
 QVariantList createRoomSumRows(const QVariantList &rooms)
@@ -139,13 +137,13 @@ bool hasUnfetchedLines(const QVariant &room)
     return value(firstChild, "id").toString() == u"Loading";
 }
 
-QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &lines)
+QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &linesOfAllRooms)
 {
     QVariantList children, ids;
     for (const auto &row : reply) {
         auto line = toRecord<AccountTransRmDto>(value(row, "account"));
         line.rmno = room["rmno"].toString();
-        lines.append(line);
+        linesOfAllRooms.append(line);
         children.append(QVariant::fromValue(line));
         ids.append(line.id.toId());
     }
@@ -179,9 +177,10 @@ QString settlementAndTransferMarks(const QVariant &line)
     if (closeFlag == Account::Settled)
         marks += closeFlag + fieldText("closeId") + ';';
     else if (closeFlag == Account::CancelledOut)
-        marks += action + fieldText("closeId") + ';'; // such as "CO77;"
+        marks += action + fieldText("closeId") + ';'; // the action says why: "CO77;" was reversed
     const bool isTransferred = !fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0;
-    // The letter after Account::Transferred says what the mark shows: the other room, or the other account.
+    // The letter after Account::Transferred says what the mark shows: the other room ("T" or "L"), or the other
+    // account.
     const bool isBetweenRooms = action == u"LT" || action == u"LL", isBetweenAccounts = action == u"LA";
     if (isTransferred && isBetweenRooms)
         marks += fieldText("transFlag") + fieldText("transRmno") + ';';

@@ -4,7 +4,7 @@
 #include "hotel/folio/folio.h"
 
 // Sums of a guest's account, or of the accounts of all linked rooms. The server sends them as a string:
-// "deposits,count,pre-authorisations,count,balance,consumption".
+// "deposits,count,pre-authorisations,count,balance,consumption". The balance is what the guest still owes.
 struct FolioSummary
 {
     Money deposit = 0, preAuth = 0, balance = 0, consumption = 0;
@@ -38,16 +38,16 @@ struct FolioLineTotals
     Money balance() const { return charge - pay; }
 };
 
-// Return the account lines as a tree, grouped by room or by transaction code. In the row of a group, `taRemark` is the
-// number of its lines.
+// Return a row with the sums of each room or transaction code. Its `taRemark` is the number of account lines. The rows
+// of groupLinesByCode() also have these lines as children.
 QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
 // expands its row.
 QVariantList createRoomSumRows(const QVariantList &rooms);
 bool hasUnfetchedLines(const QVariant &room);
-// Returns the row of a room with its lines from the server's reply as children. Also appends them to `lines`.
-QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &lines);
+// Returns the row of a room with its lines from the server's reply as children. Also appends them to `linesOfAllRooms`.
+QVariant createRoomRowWithLines(QVariantMap room, const QVariantList &reply, QList<AccountTransRmDto> &linesOfAllRooms);
 // Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is
 // selected, all of its lines are returned. The order is that of `lines`.
 QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);

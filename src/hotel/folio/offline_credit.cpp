@@ -13,14 +13,16 @@ RECORDS(OfflineCreditCreate, OfflineCreditCheck, OfflineCreditExtend, OfflineCre
 
 QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplaceErrorText(errorMsg, errorSubMsg); }
 
+// An "offline credit" is a marketplace's guarantee to pay for a guest after the departure.
 void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callback<> &accepted,
                                const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "credit stay " + request.masterId.toString();
-    pending.key = toJson(request); // `begun` isn't set, so another request with the same content is always a retry
+    // The time at which the user started isn't set. So another request with the same content is always a retry.
+    pending.key = toJson(request);
     pending.text = Language::text("offline_stay_credit") + u' ' + DateUtils::format(request.checkOut, "YYYY-MM-DD");
-    pending.what = QVariant::fromValue(request);
+    pending.what = QVariant::fromValue(request); // read by findExtension
     const auto extend = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         sendMarketplaceRequest(OfflineCreditFacadeService::extend, request, requestDone, requestFailed);
     };

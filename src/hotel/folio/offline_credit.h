@@ -37,7 +37,8 @@ struct OfflineCreditCreate : AbstractOfflineCredit
     FIELD(QString, remark)
 };
 
-// Asks whether the marketplace guarantees the payment of this guest.
+// Asks whether the marketplace guarantees the payment of this guest. Not used by this program, which doesn't know the
+// values of `type`, `idType` and `action`.
 struct OfflineCreditCheck : AbstractOfflineCredit
 {
     Q_GADGET
@@ -72,7 +73,7 @@ struct OfflineCreditSettle : AbstractOfflineCredit
     Q_GADGET
     FIELD(Num, tid) // the marketplace's transaction id
     FIELDS(Num, totalRoomFee, otherFee)
-    FIELDS(QString, otherFeeDetail, outId, dailyPriceInfo) // `outId` is the marketplace's order number
+    FIELDS(QString, otherFeeDetail, outId, dailyPriceInfo) // `outId` is the same as `outOrderId` above
     FIELD(QDateTime, checkOut)
     FIELD(QString, memo)
 };
@@ -81,7 +82,7 @@ struct OfflineCreditCancel : AbstractOfflineCredit
 {
     Q_GADGET
     FIELD(Num, tid)                    // the marketplace's transaction id
-    FIELDS(QString, reasonText, outId) // `outId` is the marketplace's order number
+    FIELDS(QString, reasonText, outId) // `outId` is the same as `outOrderId` above
 
     static void send(const OfflineCreditCancel &request, const Callback<> &accepted, const Callback<Fault> &failed);
 };

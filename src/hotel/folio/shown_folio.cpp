@@ -42,7 +42,7 @@ bool ShownFolio::needsSettlementOrCheckOut(bool includesLinkedRooms) const
 
 bool ShownFolio::isPaidByMarketplace() const
 {
-    // Taobao and HRS are websites where guests book rooms.
+    // Taobao and HRS are websites where guests book rooms. HRS pays for its orders of the class "8TP".
     const bool isTaobaoStay = MasterUtil::isTaoBaoFace(stay.masterSub), isHrsStay = stay.isHrs8Tp();
     return isTaobaoStay || isHrsStay;
 }
@@ -58,6 +58,7 @@ bool ShownFolio::canReverseSelectedLine() const
 
 QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
 {
+    // Only a line that the user has selected decides which settlement is reversed. Otherwise, it is the latest one.
     auto lines = areLinesAutoSelected ? QList<AccountTransRmDto>() : selectedLines;
     lines.removeIf([](const AccountTransRmDto &line) { return !line.isSettled(); });
     return lines;
@@ -65,7 +66,8 @@ QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
 
 Money ShownFolio::roomBalance() const
 {
-    auto owed = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);
+    const auto balanceOfMainGuest = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);
+    auto owed = balanceOfMainGuest;
     for (const auto &sharer : stay.masterLiveList)
         owed = owed + sharer.masterBase.charge - sharer.masterBase.pay;
     return owed;
@@ -129,9 +131,9 @@ QList<ShownFolio::RoomAccount> ShownFolio::roomsToSettle(bool includesLinkedRoom
     return rooms;
 }
 
-QString ShownFolio::invoiceableLineCondition() const
+QString ShownFolio::invoiceAccountsCondition() const
 {
-    QStringList accountConditions;
+    QStringList accountConditions; // `a` is the table of account lines
     for (const auto &other : stay.masterLinkList)
         accountConditions.append("a.accnt=" + quoteSqlText(other.masterBase.id.toString()));
     accountConditions.append("a.accnt=" + quoteSqlText(stay.masterBase.id.toString()));

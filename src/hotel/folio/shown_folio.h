@@ -16,7 +16,8 @@ struct ShownFolio
     bool areLinesAutoSelected = false; // the program has selected the lines because they were just posted
     bool isEmpty = false;              // no lines are shown
 
-    // The stay's name, for questions to the user. They can also be about several stays, so this is a list.
+    // The stay's name, for questions to the user. This is a list, because other screens ask about several stays at
+    // once.
     QStringList names() const { return {stay.roomAndGuestName()}; }
     // Whether charges and payments can still be posted.
     bool isOpen() const;
@@ -46,6 +47,7 @@ struct ShownFolio
     QList<Num> accountsInRooms(const QList<Num> &rooms) const;
     // Whether these rooms have only one guest. False for a house account, which belongs to no guest.
     bool hasOnlyOneGuest(const QList<Num> &rooms) const;
-    // Returns the SQL condition for the lines that can be part of an invoice. The alias of the table must be "a".
-    QString invoiceableLineCondition() const;
+    // Returns the SQL condition for the lines of this account and of the linked ones, which can share an invoice. The
+    // alias of the table must be "a".
+    QString invoiceAccountsCondition() const;
 };

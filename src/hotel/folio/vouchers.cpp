@@ -30,8 +30,9 @@ void queryRows(const QStringList &fields, QStringView statement, const QVariantL
     };
     const HotelIds hotel;
     const auto allValues = QVariantList{QVariant::fromValue(hotel.group), QVariant::fromValue(hotel.hotel)} + values;
+    // In spite of its name, listByCode() runs any SQL statement. The server expects the statement in `accnt`.
     AccountDto request;
-    request.accnt = bindSqlValues(statement, allValues); // the server expects the statement in this field
+    request.accnt = bindSqlValues(statement, allValues);
     AccountSubFacadeService::listByCode(request, {UserManager::sessionContext(), passAsMaps});
 }
 
@@ -74,7 +75,7 @@ void Vouchers::fetchVoucherEntries(const QVariant &voucher, const QDateTime &fro
 {
     const auto code = value(voucher, "code"), number = value(voucher, "bsNo");
     const auto addVoucherAndAmounts = [code, number](QVariantMap row) {
-        const bool isDebit = row["side"] == QVariant("J"); // "J" for debit, "D" for credit; see the query
+        const bool isDebit = row["side"] == QVariant("J"); // "J" (jie) is debit, "D" (dai) is credit
         const auto amount = row["amount"].toDouble();
         row.insert({{"code", code},
                     {"number", number},
@@ -105,6 +106,7 @@ QString Vouchers::toTabSeparatedText(const QVariantList &entries)
         QStringList cells;
         for (const auto &[name, field] : columns) {
             const auto cell = value(entry, field);
+            // The mask consists of DateUtils' own letters, not of Qt's.
             cells << (cell.typeId() == QMetaType::QDateTime ? DateUtils::format(cell, "YYYY-MM-DD")
                                                             : cell.toString().simplified());
         }

@@ -531,13 +531,13 @@ void refuseIfNothingSettled(const ShownFolio &view, const CompletionHandler &pro
         else
             proceed();
     };
-    FCommonFacadeService::listBySyslistMeta("list_close_id_f", view.invoiceableLineCondition(),
+    FCommonFacadeService::listBySyslistMeta("list_close_id_f", view.invoiceAccountsCondition(),
                                             {sessionContext(), checkNotEmpty});
 }
 
 void openInvoiceRequest(const ShownFolio &view)
 {
-    openInvoiceRequestForm({AccntType::Folio, view.stay.masterBase.id.toString(), view.invoiceableLineCondition()});
+    openInvoiceRequestForm({AccntType::Folio, view.stay.masterBase.id.toString(), view.invoiceAccountsCondition()});
 }
 
 void showMarketplaceGuaranteeOfStay(const ShownFolio &view) { openMarketplaceGuaranteeDetails(view.stay); }
