@@ -68,7 +68,7 @@ QVariantList Availability::buildRows(const QVariantList &reply, const QDate &sta
         roomType.descriptEn = value(row, "descriptEn");
         for (size_t i = 0; i < std::size(roomCounts); ++i) {
             const int count = value(row, roomCounts[i].field).toInt();
-            roomType.counts[i][size_t(day)] += count;
+            roomType.counts[i][size_t(day)] += count; // several rows for the same day are added up
             hotelTotal[i][size_t(day)] += count;
         }
     }

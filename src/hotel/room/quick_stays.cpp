@@ -42,6 +42,7 @@ QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetyp
     return isCardMissing ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
+// `nightsOrHours` are hours for a day use.
 QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
                                                   const QHash<QString, RoomTypeRate> &rates)
 {
@@ -110,7 +111,7 @@ FMasterDto QuickStays::createUnsavedReservation(const QString &guestKind, const 
     QVariantMap enteredRates;
     for (const auto &[rmtype, rate] : rates.asKeyValueRange())
         enteredRates.insert(rmtype, QVariant::fromValue(rate));
-    // setReservationDefaults() creates the blocks of the reservation from this selection.
+    // setReservationDefaults() reads this map and creates the blocks of the reservation from it.
     QVariantMap selection{{"rmtypeMap", roomNumbersByType}, {"days", days}, {"rates", enteredRates}};
     const bool isForMember = guestKind == StaticConst::GUEST_VIP;
     const bool isForCompany = !isForMember && !guestKind.isEmpty();

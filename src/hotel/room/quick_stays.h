@@ -19,8 +19,8 @@ struct RoomTypeRate
     Money priceOfRatecode, priceToPay;
 };
 
-// Returns a stay with the hotel's default values. `guestKind` is StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE,
-// or empty for other guests.
+// Returns a stay with the hotel's default values. `guestKind` is StaticConst::GUEST_VIP (a member), GUEST_COMPANY or
+// GUEST_SOURCE (booked through a booking centre), or empty for other guests.
 FMasterDto createDefaultStay(const QString &guestKind = {}, bool byHour = false);
 
 // Returns an error text if the guest has a Chinese ID card and the hotel requires another one for each room. Otherwise

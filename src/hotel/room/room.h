@@ -37,7 +37,9 @@ struct RoomFloor : OperationInfo
 
 // The appearance of the room overview. Each state of a room has a name and the two colours of a gradient. Fields with
 // `in` are for occupied rooms, `maintenance` for rooms out of order, `lock` for rooms out of service, and `select` for
-// inspected rooms. `lLbl` and `rLbl` are the labels on the left and on the right of a room's tile.
+// inspected rooms. `lLbl` and `rLbl` are the labels on the left and on the right of a room's tile. `isColumn` and the
+// fields with `orderBy` are sent with the request for the rooms. This program doesn't use `isFloor`, `isName`,
+// `ctrlBelong` and `extraFlag`.
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET
@@ -104,7 +106,7 @@ struct RealTimeRoomStaPag : BaseEntity
     // `lockRoom` out of service.
     FIELDS(int, countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
     FIELD(Num, updateTime)    // has to be sent with the next request for the room overview
-    FIELDS(int, all, isClock) // numbers of all rooms, and of those that are used by the hour
+    FIELDS(int, all, isClock) // also numbers: of all rooms, and of those that are used by the hour
 };
 
 // A guest or reservation that is shown in the tooltip of a room.
@@ -160,7 +162,7 @@ struct RoomQueryDto : BaseEntity
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, rmtype)
     FIELD(QString, staOcc)      // one of RoomOccupancy
-    FIELDS(QString, sta, state) // further conditions for the state of the room
+    FIELDS(QString, sta, state) // not used by this program
     FIELDS(QDateTime, arr, dep)
 };
 
@@ -185,7 +187,7 @@ struct RoomItemDto : Record
     FIELD(QString, feature)
 };
 
-// The stays and closures of a room.
+// The stays and closures of a room. Also called RoomStaysAndClosures, where no tooltip is shown.
 struct RoomToopTip : Record
 {
     Q_GADGET
@@ -194,7 +196,6 @@ struct RoomToopTip : Record
     FIELD(QList<RoomItemDto>, lrid) // closures
     FIELDS(QString, roomType, remark, feature)
 };
-// Another name, for code that checks whether the room is available.
 using RoomStaysAndClosures = RoomToopTip;
 
 // A line in the table with the day's figures on the home screen.

@@ -79,7 +79,8 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
         {"jArr", "arrival", [](const Room &room) { return isTrueFlag(room.isArr); }},
         {"jDep", "departure", [](const Room &room) { return isTrueFlag(room.isDep); }},
         {"rclock", nullptr, isHourRoom},
-        // For the list of filterableFlags().
+        // For the list of filterableFlags(). "zd" and "zdcs" abbreviate the Chinese words for rooms by the hour, like
+        // "rclock" above, and for those that are overdue.
         {"msg", "message", [](const Room &room) { return isTrueFlag(room.isMessage); }},
         {"limit", "warning", [](const Room &room) { return isTrueFlag(room.isExceedLimit); }},
         {"vip", "star", [](const Room &room) { return isTrueFlag(room.isVip); }},
@@ -91,7 +92,7 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::allRoomFlags()
         {"linkRoom", "move", [](const Room &room) { return isTrueFlag(room.isUnion) || room.linkId > 0; }},
         {"mem", "member", isMember},
         {"com", "gift", [](const Room &room) { return isTrueFlag(room.isFree); }},
-        {"foreign", "online", [](const Room &room) { return isTrueFlag(room.isForeign); }},
+        {"foreign", "online", [](const Room &room) { return isTrueFlag(room.isForeign); }}, // the icon is a globe
         {"long", "calendar", [](const Room &room) { return room.reserType == StayClass::LONG_STAY; }},
         {"hse", "home", [](const Room &room) { return room.reserType == StayClass::HOUSE_ACCOUNT; }},
     };

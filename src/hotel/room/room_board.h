@@ -34,7 +34,8 @@ struct StateFilterButtonData
 };
 const QList<StateFilterButtonData> &stateFilterButtonData();
 
-// Returns the colour for a state as 0xRRGGBB, or nothing if the hotel hasn't configured one.
+// Returns the colour for a state as 0xRRGGBB, or nothing if the hotel hasn't configured one. A RoomStaClass contains
+// the colours and sizes of the tiles.
 std::optional<quint32> stateColour(const RoomStaClass &look, RoomState state);
 
 struct FilterCriterion

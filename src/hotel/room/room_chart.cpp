@@ -25,6 +25,7 @@ void addSumOfRemainingRows(QList<NamedRoomCount> &list, const QVariantList &rows
 
 const QList<ChartedState> &chartedStates()
 {
+    // The server only counts the rooms in these five states.
     static const QList<ChartedState> states{
         {"home_rooms_0", RoomBoard::OutOfOrder},    {"home_rooms_1", RoomBoard::OccupiedDirty},
         {"home_rooms_2", RoomBoard::OccupiedClean}, {"home_rooms_3", RoomBoard::VacantDirty},
@@ -41,7 +42,7 @@ QList<NamedRoomCount> createRoomCountBarsByType(const QVariantList &rows, int ma
     for (; nextRow < rows.size() && bars.size() < maxCount; ++nextRow) {
         const auto &row = rows[nextRow];
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
-        if (name.isEmpty())
+        if (name.isEmpty()) // a bar needs a name
             continue;
         bars.append({LanguageUtil::localizedName(name, english), roomCountInChartRow(row)});
         longest = std::max(longest, bars.last().count);

@@ -51,7 +51,8 @@ QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room,
         return Language::text("room_unknown", rmno);
     // Ignores conflicts in the past.
     const StayPeriod days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
-    const auto &closures = room.lrid;
+    const auto &closures = room.lrid; // `lrid` and `lrif` are the server's names for these lists
+    const auto &guests = room.lrif;
     for (const auto &closure : closures)
         if (isRoomClosed(closure, days))
             return Language::text("room_closed", rmno);
@@ -59,7 +60,6 @@ QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room,
     const auto today = currentArrivalTime().date(); // the next business date can begin before midnight
     const bool beginsToday = days.arr.date() <= today;
     const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, DateUtils::dayAndTimeMask); };
-    const auto &guests = room.lrif;
     for (const auto &guest : guests) {
         if (isGuestOfSameRoom(guest, saved, rmno))
             continue;
@@ -74,7 +74,8 @@ QString roomConflictError(const QString &rmno, const RoomStaysAndClosures &room,
 
 QList<StayPeriod> newlyNeededRoomPeriods(const MasterBase &edited, const MasterBase &saved)
 {
-    if (saved.isNew() || edited.rmno.isEmpty())
+    const bool isAlreadyChecked = saved.isNew(); // the form of a new stay checks the room when it is selected
+    if (isAlreadyChecked || edited.rmno.isEmpty())
         return {};
     if (edited.rmno != saved.rmno)
         return {{edited.arr, edited.dep}};

@@ -76,7 +76,8 @@ QString roomTypeShortageError(const RoomDemand &needed, const QVariantList &free
     for (const auto &type : freeRoomTypes)
         if (value(type, "code").toString() == needed.rmtype) {
             const auto sellable = value(type, "sellable");
-            availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms; // without a number, enough are free
+            const bool isNumberKnown = sellable.isValid(); // if not, the stay isn't refused
+            availableRooms = isNumberKnown ? sellable.toInt() : needed.rooms;
         }
     if (availableRooms >= needed.rooms)
         return {};
@@ -113,18 +114,27 @@ public:
     // result is shown when the reply arrives.
     void checkRoomAndType()
     {
+        // The request holds this pointer until the reply arrives. createEarlyRelease() clears the token inside it.
         const auto windowBlock = std::make_shared<WindowBlockingToken>();
         *windowBlock = Service::createWindowBlockingToken({login, createEarlyRelease(windowBlock)});
         const auto self = shared_from_this();
         const auto checkConflicts = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
-        const auto skipRoom = [self](const Fault &) { self->checkRoomTypes(); };
+        const auto skipRoom = [self](const Fault &) { self->finishRoomCheck(); };
         FRoomFacadeService::findRoomToopTipByRoomNo(
             stay.masterBase.rmno, {login, releaseAfter(windowBlock, checkConflicts)}, {login, skipRoom});
     }
 
-    // Checks whether enough rooms of each type are free. `roomError` is the result of the check of the room; empty if
+    // Call when the room was checked, or if it needn't be checked. Then checks the room types. `roomError` is empty if
     // there is no conflict. For `periodOfAllGuests`, see additionalRoomDemand().
-    void checkRoomTypes(const QString &roomError = {}, const StayPeriod &periodOfAllGuests = {})
+    void finishRoomCheck(const QString &roomError = {}, const StayPeriod &periodOfAllGuests = {})
+    {
+        checkRoomTypes(periodOfAllGuests);
+        addResult(roomError); // comes last, because `done` is called as soon as no result is pending
+    }
+
+private:
+    // Checks whether enough rooms of each type are free.
+    void checkRoomTypes(const StayPeriod &periodOfAllGuests)
     {
         const auto self = shared_from_this();
         const auto demand = additionalRoomDemand(stay, saved, periodOfAllGuests);
@@ -139,10 +149,8 @@ public:
             const auto ignoreFault = [self](const Fault &) { self->addResult({}); };
             FRoomFacadeService::rateQuery(query, {login, compareWithDemand}, {login, ignoreFault});
         }
-        addResult(roomError); // counts as the result for the room, even if the room didn't need to be checked
     }
 
-private:
     void checkConflictsInRoom(const RoomStaysAndClosures &room)
     {
         const auto error = roomConflictError(room, stay, saved);
@@ -151,9 +159,9 @@ private:
         isSaveImpossible = movesNow && !error.isEmpty(); // a guest can't move into a room that isn't free
         const auto self = shared_from_this();
         const auto checkWithAllGuests = [self, error](const FMasterDto &mainGuest) {
-            self->checkRoomTypes(error, StayDesk::roomOccupancyPeriod(mainGuest));
+            self->finishRoomCheck(error, StayDesk::roomOccupancyPeriod(mainGuest));
         };
-        const auto checkWithSavedGuests = [self, error](const Fault &) { self->checkRoomTypes(error); };
+        const auto checkWithSavedGuests = [self, error](const Fault &) { self->finishRoomCheck(error); };
         StayDesk::fetchMainGuestStay(saved, {login, checkWithAllGuests}, {login, checkWithSavedGuests});
     }
 
@@ -184,9 +192,10 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (!needsRoom && additionalRoomDemand(stay, saved).isEmpty())
         return done({}, false);
     const auto check = std::make_shared<RoomAvailabilityCheck>(stay, saved, done);
-    check->refreshBusinessDate(); // `done` needs the current date; the other checks don't wait for it
+    // The checks use the business date that is known now. `done` can use the new one to find nights that are over.
+    check->refreshBusinessDate();
     if (needsRoom)
         check->checkRoomAndType();
     else
-        check->checkRoomTypes();
+        check->finishRoomCheck();
 }

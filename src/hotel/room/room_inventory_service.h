@@ -16,14 +16,16 @@ inline constexpr auto destination = "superRoomFacadeService";
 inline constexpr Remote<void(RoomNo)> saveRoomNo{destination, "saveRoomNo"}, updateRoomNo{destination, "updateRoomNo"},
     deleteRoomNo{destination, "deleteRoomNo"};
 inline constexpr Remote<void(QList<RoomNo>)> deleteRoomNos{destination, "deleteRoomNos"};
+// Adds several rooms at once.
 inline constexpr Remote<void(MultiAddRoomNoDto, HotelIds)> updateMultiAddRoomNo{destination, "updateMultiAddRoomNo"};
-// To be called after updateMultiAddRoomNo(). The first argument must be "opean", which the server expects with this
-// spelling, and the second one an empty string.
+// To be called after updateMultiAddRoomNo(). Its effect on the server isn't known. The first argument must be "opean",
+// which the server expects with this spelling, and the second one an empty string.
 inline constexpr Remote<void(QString, QString, Num hotel)> updateRoomStautsDep{destination, "updateRoomStautsDep"};
 inline constexpr Remote<Num(HotelIds)> countRoomNoHessian{destination, "countRoomNoHessian"};
 
 // Room types. In these rows, `rmtype` is the code of the type.
 inline constexpr Remote<QVariantList(HotelIds)> findRoomType{destination, "findRoomType"};
+// Not called by this program.
 inline constexpr Remote<QList<RoomType>(HotelIds)> findAllRoomTypeByHotel{destination, "findAllRoomTypeByHotel"},
     findAllRoomTypeInHalt{destination, "findAllRoomTypeInHalt"};
 // Unlike in other requests, the id of the hotel comes before that of the hotel group.

@@ -5,7 +5,7 @@
 #include "remote/remote.h"
 
 // Requests for the availability, the prices and the state of rooms. If a day is a string, its format is "2024-05-01".
-// This program doesn't use the requests whose texts or numbers have no names.
+// Requests with unnamed parameters aren't used by this program. NullHotelIds sends two nulls instead of the hotel.
 namespace FRoomFacadeService {
 inline constexpr auto destination = "fRoomFacadeService";
 
@@ -44,10 +44,11 @@ inline constexpr Remote<QVariantList(NullHotelIds, RoomQueryDto)> listByRoomQuer
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};
 // Returns the number of the room if it is dirty, otherwise null.
 inline constexpr Remote<QString(HotelIds, QString room)> checkDirtyRooms{destination, "checkDirtyRooms", ReadOnly};
-inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
-    checkCiTmpLock{destination, "checkCiTmpLock"};
 // Returns the name of the room type with this code.
 inline constexpr Remote<QString(HotelIds, QString rmtype)> transRmtype{destination, "transRmtype", ReadOnly};
+// The rest of this group isn't called by this program. "LinShiTai" means "temporary state".
+inline constexpr Remote<QVariant(HotelIds, QString room)> checkOccRooms{destination, "checkOccRooms"},
+    checkCiTmpLock{destination, "checkCiTmpLock"};
 inline constexpr Remote<QVariant(QString, HotelIds)> findCurrentLiveF{destination, "findCurrentLiveF"};
 inline constexpr Remote<QVariant(QString room)> findLinShiTaiByRmno{destination, "findLinShiTaiByRmno"};
 inline constexpr Remote<QVariant(HotelIds, QString, QVariantList)> updateNewRoom{destination, "updateNewRoom"};
@@ -56,12 +57,11 @@ inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, int, int
 inline constexpr Remote<QVariant(HotelIds, QString rmtype, QString day, QString, QString, QString, int, int)>
     findRoomRsvSrcByRmtypeAndDate{destination, "findRoomRsvSrcByRmtypeAndDate"};
 
-// The room overview. `rooms` are room numbers, separated by commas. `state` is the new state of the rooms, one of
-// RoomSta. updateRoomStaOSForCancel() ends a closure, and updateRoomStaTMPForCancel() a temporary state.
-// findRealTimeRoomSta() returns nothing if no room has changed since `updateTime`. Its `isNewSearch` is always "1", and
-// `isColumn` comes from RoomStaClass.
+// The room overview.
 inline constexpr Remote<std::optional<RoomStaClass>(HotelIds)> findRoomStaClass{destination, "findRoomStaClass"};
 inline constexpr Remote<void(HotelIds, RoomStaClass)> updateRoomStaClass{destination, "updateRoomStaClass"};
+// Returns nothing if no room has changed since `updateTime`. `isNewSearch` is always "1", and `isColumn` comes from
+// RoomStaClass.
 inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewSearch, Num updateTime, QString text,
                                                           RoomStaQueryDto, QString isColumn, HotelIds)>
     findRealTimeRoomSta{destination, "findRealTimeRoomSta"};
@@ -70,6 +70,8 @@ inline constexpr Remote<std::optional<RealTimeRoomStaPag>(QString isNewSearch, N
 inline constexpr Remote<RoomToopTip(QString room, HotelIds)> findRoomToopTipByRoomNo{
     destination, "findRoomToopTipByRoomNo", NoBusyMask},
     findRoomToopTipWithBusyMask{destination, "findRoomToopTipByRoomNo"};
+// Change the state of rooms. `rooms` are room numbers, separated by commas. `state` is the new state, one of RoomSta.
+// updateRoomStaOSForCancel() ends a closure, and updateRoomStaTMPForCancel() a temporary state.
 inline constexpr Remote<void(QString rooms, QString state)> updateRoomSta{destination, "updateRoomSta"},
     updateRoomStaOSForCancel{destination, "updateRoomStaOSForCancel"},
     updateRoomStaTMPForCancel{destination, "updateRoomStaTMPForCancel"};
@@ -86,16 +88,19 @@ inline constexpr Remote<void(QString room, QString reason, QString remark)> save
                                                                                            "saveRoomStaTMP"};
 
 // Availability, and data for the charts on the home screen. `slice` is the index of the slice that the user has
-// selected in the pie chart, so that only its rooms are counted. If it is negative, all rooms are counted.
+// selected in the pie chart, so that only its rooms are counted. If it is negative, all rooms are counted. This program
+// doesn't use findRoomUseOccByRoomOccQueryDto1().
 inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoomOccQueryDto{
     destination, "findRoomUseOccByRoomOccQueryDto", NoBusyMask},
     findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoBusyMask};
 inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)> findHouseStatus{destination,
                                                                                                   "findHouseStatus"};
-// Returns the colours of the room overview for the charts. `boxMode` selects one of the hotel's sets of colours.
+// In spite of its name, returns the colours of the room overview for the charts. `boxMode` selects one of the hotel's
+// sets of colours.
 inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{
     destination, "selectIsTrue", NoBusyMask};
-// The numbers of rooms by state, by rate category, and by room type.
+// The numbers of rooms by state and by rate category. For the selected state, selectRoomTypeIndex() returns the numbers
+// by room type, and selectCodeRateRmtypeIndex() for the selected rate category.
 inline constexpr Remote<QVariantList(HotelIds)> selectRoomIndex{destination, "selectRoomIndex", NoBusyMask};
 inline constexpr Remote<QVariantList(HotelIds)> selectCodeRateCodeCategoryIndex{
     destination, "selectCodeRateCodeCategoryIndex", NoBusyMask};

@@ -50,6 +50,7 @@ static QString guestInClosedRoomNotice(const QString &rmno, RoomStaysAndClosures
     auto &closures = room.lrid;
     auto &guests = room.lrif;
     closures.clear(); // the new closure isn't a conflict
+    // If the closure begins today, roomConflictError() would report every guest in house, even one who leaves today.
     const auto leavesBeforeClosure = [&](const RoomInfoDto &guest) {
         return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
     };
@@ -93,7 +94,7 @@ public:
                                               refusalHandler(roomNumbers));
     }
 
-    // Sends a request for each room.
+    // Sends a request for each room. If the server refuses one, the others are still changed.
     void changeEachRoom(const QStringList &rooms)
     {
         pendingReplyCount = rooms.size();
@@ -134,6 +135,7 @@ private:
                 guestInClosedRoomNotice(room, staysAndClosures, self->details, self->command.roomListCaptionTextKey));
         };
         const auto ignoreFault = [self](const Fault &) { self->finishRequest(); };
+        // The data for the room's tooltip contains its stays and closures.
         FRoomFacadeService::findRoomToopTipByRoomNo(room, {login, addNotice}, {login, ignoreFault});
     }
 

@@ -25,7 +25,7 @@ struct RoomStateChangeDetails
 };
 
 namespace RoomChanges {
-// Values of RoomStateCommand::mode. They begin with "J" if the command ends a state.
+// Values of RoomStateCommand::mode, which only identify the command. Those with "J" end a state.
 inline constexpr const char *Clean = "C", *Dirty = "D";
 inline constexpr const char *StartOutOfOrder = "O", *EndOutOfOrder = "JO";
 inline constexpr const char *StartOutOfService = "OS", *EndOutOfService = "JOS";
