@@ -721,7 +721,7 @@ private Q_SLOTS:
         // A member's card may require this code, and then allows no other.
         CardBenefits benefits;
         benefits.ratecodes = {"RACK"};
-        benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
+        benefits.determinesRatecode = benefits.hasOwnRatecode = true;
         pricing->applyCardBenefits(benefits);
         QVERIFY(pricing->isRatecodeFixedByCard());
         QVERIFY(!isRatecodeAccepted());

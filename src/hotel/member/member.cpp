@@ -89,7 +89,7 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
                 replies->fault = fault;
             const bool areRatecodesMissing = benefit.name == QByteArrayView("RateCode");
             if (areRatecodesMissing)
-                replies->benefits.areRatecodesKnown = false;
+                replies->benefits.determinesRatecode = false;
             finishAfterLastReply();
         };
         CardFacadeService::findCardExtraByTypeAndLevelByCardId(HotelIds().group, innerCardNo, benefit.name,

@@ -108,8 +108,8 @@ struct CardBenefits
 {
     QStringList ratecodes; // price lists that the guest can use
     QTime checkOutTime, reservationHeldUntil;
-    QStringList packages;          // codes of packages, extras such as breakfast, that the hotel has
-    bool areRatecodesKnown = true; // false if the rate codes couldn't be fetched
+    QStringList packages;           // codes of packages, extras such as breakfast, that the hotel has
+    bool determinesRatecode = true; // false if the stay keeps its rate code, or if `ratecodes` couldn't be fetched
     // The card has a rate code of its own (CardBase::ratecode), and `ratecodes` only contains this one. Not set by
     // fetch(), which only returns the benefits of the card's level.
     bool hasOwnRatecode = false;

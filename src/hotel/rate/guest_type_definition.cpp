@@ -6,8 +6,8 @@
 const GuestTypeDefinition &GuestTypeDefinition::forType(Type guestType)
 {
     using namespace RateFlag;
-    // In the order of Type. Each row has three text keys: the type's name, the payer's caption, and the error if there
-    // is no payer.
+    // In the order of Type. An Agent is a booking centre. Each row has three text keys: the type's name, the payer's
+    // caption, and the error if there is no payer.
     static constexpr GuestTypeDefinition types[] = {
         {Individual, "simple_m_fit", "", "", RACK, {RACK, PROMOTION, FREE}},
         {Member, "simple_m_mem", "vip_no_colon", "member_no_empty", MEMBER, {MEMBER, RACK, PROMOTION}},
@@ -35,7 +35,7 @@ const GuestTypeDefinition &GuestTypeDefinition::forStay(const FMasterDto &stay)
         return forType(Member);
     if (base.companyId.orZero() > 0)
         return forType(Company);
-    if (base.sourceId.orZero() > 0)
+    if (base.sourceId.orZero() > 0) // the booking centre; there is no type for travel agents (`agentId`)
         return forType(Agent);
     if (!stay.isNew())
         return forType(Individual);

@@ -6,7 +6,7 @@
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 
-namespace MivoUtil {
+namespace MivoUtil { // functions for the whole program, which is called Mivo; other headers add more of them
 
 static QList<CodeBase> allMarketCodes() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::MARKET); }
 
@@ -26,7 +26,8 @@ QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
     if (companyKind.isEmpty())
         return allMarketCodes();
-    // Travel agents pay for groups.
+    // "C" is a company, "G" a travel agent, who pays for groups, and "A" a booking centre. ProfileType has other
+    // letters.
     static const QHash<QString, QString> rateFlagsByCompanyKind{
         {"C", RateFlag::COMPANY}, {"G", RateFlag::GROUP}, {"A", RateFlag::BOOKING_CENTRE}};
     const auto flag = rateFlagsByCompanyKind.value(companyKind);

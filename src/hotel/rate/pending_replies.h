@@ -36,7 +36,8 @@ public:
                 handler(reply...);
         };
     }
-    // Call if the request of an add() has failed. The pending save is cancelled.
+    // Call if the request of an add() has failed. The pending save is cancelled. Wrap the failure callback in
+    // ignoreAfterReset(), too.
     void removeFailed()
     {
         --count;

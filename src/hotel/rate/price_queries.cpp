@@ -36,13 +36,14 @@ void fetchPriceOffer(const PricedStay &stay, const PriceQuery &wanted,
                                                                            {answer, reportOffer});
     // Nights that are over can't be sold any more.
     const auto night = std::max(wanted.firstNight, DateUtils::bizDate.value().date());
-    FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(
-        wanted.ratecode, dateTimeAt(night, stay.pricedFields().arr.time()), wanted.rmtype, {answer, reportOffer});
+    const auto nightToSell = dateTimeAt(night, stay.pricedFields().arr.time()); // usually the arrival itself
+    FRoomFacadeService::findRateCodeDetailByCodeRmtypeDate(wanted.ratecode, nightToSell, wanted.rmtype,
+                                                           {answer, reportOffer});
 }
 
 void fetchPriceOfRoomType(const PricedStay &stay, const QString &rmtype, const Callback<Money> &answer)
 {
-    if (stay.rateKind().priceUnit == RateKind::Free)
+    if (stay.rateKind().isFree())
         return answer(0);
     auto wanted = stay.priceQuery();
     wanted.rmtype = rmtype;
@@ -81,6 +82,7 @@ void fetchNightlyRates(const PricedStay &stay, const Callback<QVariantList> &ans
     const auto &record = stay.record();
     // A stay has the nightly rates of its block or of its main guest's stay.
     const auto ownerOfRates = stay.isBlock() ? record.rsvSrcList[stay.blockIndex()].id : record.masterBase.rsvSrcId;
+    // Unlike prices, these rates are stored under the type of the room itself, also after an upgrade.
     const IgnoreFailuresScope backgroundCallScope;
     FMasterFacadeService::listRsvRate(ownerOfRates, fields.rmtype, fields.ratecode, {answer, useNightlyRates});
 }
@@ -157,7 +159,7 @@ void fetchOfferedRatecodes(const PricedStay &stay, const Callback<QVariantList> 
     // The rates of long stays and day uses don't depend on who pays.
     const auto &rate = stay.isLongStayOrDayUse() ? stay.rateKind() : stay.payerRateKind();
     const bool isFreeCategorySelected =
-        rate.priceUnit == RateKind::Free && stay.rateSelectionCriterion() == PricedStay::SelectRateCategory;
+        rate.isFree() && stay.rateSelectionCriterion() == PricedStay::SelectRateCategory;
     if (isFreeCategorySelected) { // all its rate codes are offered, because none needs a price
         FCommonFacadeService::listBySyslistMeta(
             "list_ratecode_f", bindSqlValues(u"a.category = ?", {fields.ratecodeCategory}), answer, failed);

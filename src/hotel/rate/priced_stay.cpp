@@ -12,6 +12,7 @@ PricedStay::PricedStay(std::function<FMasterDto &()> stay, RateSelectionCriterio
                                                      : nullptr)
 {}
 
+// `negoRate` is the price of the rate code, and `realRate` the one that the guest pays.
 PricedStay::PricedFields PricedStay::pricedFields() const
 {
     auto &base = stay().masterBase;
@@ -77,24 +78,26 @@ bool PricedStay::isSavedStayWithGuestType() const { return usesGuestType() && !i
 
 bool PricedStay::setsReservationCodes() const
 {
-    const bool isFurtherBlock = currentBlockIndex > 0;
-    return !usesGuestType() || !isFurtherBlock;
+    // Single-page forms price all blocks at once. In other forms, the block that the user edits sets the codes.
+    const bool isFurtherBlockOfSinglePage = isSinglePageReservation() && currentBlockIndex > 0;
+    return !isFurtherBlockOfSinglePage;
 }
 
-bool PricedStay::appliesAllBenefits() const { return stay().isNew() || (usesGuestType() && isBlock()); }
+bool PricedStay::appliesAllCardBenefits() const { return stay().isNew() || isSinglePageReservation(); }
 
 bool PricedStay::hasNegotiatedRate() const
 {
     const auto &base = stay().masterBase;
     const bool belongsToGroup = base.grpAccnt.orZero() > 0;
     const bool hasCompany = base.companyId.orZero() > 0 || base.sourceId.orZero() > 0 || base.agentId.orZero() > 0;
-    const bool isBookedByCompanyOrCentre = !stay().isNew() && (hasCompany || MasterUtil::isCrsOrder(base));
+    const bool wasBooked = !stay().isNew(); // in a new stay, the user may have just selected the company
+    const bool isBookedByCompanyOrCentre = wasBooked && (hasCompany || MasterUtil::isCrsOrder(base));
     return belongsToGroup || isBookedByCompanyOrCentre;
 }
 
 bool PricedStay::isCustomPrice() const
 {
-    return rateKind().priceUnit != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
+    return !rateKind().isFree() && pricedFields().realRate != pricedFields().negoRate;
 }
 
 bool PricedStay::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const

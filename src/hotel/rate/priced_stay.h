@@ -20,7 +20,7 @@ class PricedStay
 {
 public:
     // What the user selects in the form. If this is the guest type or the rate code, the rate category follows from it.
-    // With FetchPriceOnly, nothing but the price is fetched.
+    // With FetchPriceOnly, the user selects none of them: the rate code is given, and nothing but its price is fetched.
     enum RateSelectionCriterion { SelectRateCategory, SelectGuestType, SelectRatecode, FetchPriceOnly };
     PricedStay(std::function<FMasterDto &()> stay, RateSelectionCriterion criterion);
     RateSelectionCriterion rateSelectionCriterion() const { return formRateSelectionCriterion; }
@@ -77,8 +77,10 @@ protected:
     bool isSavedStayWithGuestType() const;
     // Whether the record gets all benefits of a member card. This is the case for new records, and in single-page forms
     // also for saved reservations.
-    bool appliesAllBenefits() const;
-    // Whether this is a block in a multi-step form, which shows one block at a time.
+    bool appliesAllCardBenefits() const;
+    // Whether this is a block in a single-page form, or in a multi-step form, which shows one block at a time. Only
+    // single-page forms have a field for the guest type.
+    bool isSinglePageReservation() const { return isBlock() && usesGuestType(); }
     bool isMultiStepReservation() const { return isBlock() && !usesGuestType(); }
     // Whether the current block determines the codes of the whole reservation. In single-page forms, which price all
     // blocks at once, only the first block does.

@@ -44,6 +44,7 @@ struct StayClassDefaults
 };
 constexpr StayClassDefaults stayClassDefaults[] = {
     // class, category flag, option for the category, catalog and name of the option for the rate code, nights
+    // The 9 in "rate_code_category_9" is RateFlag::DAY_USE.
     {StayClass::ORDINARY, RateFlag::RACK, "rate_code_category", "walkin", StaticConst::DEFAULT_CODERATE, 1},
     {StayClass::DAY_USE, RateFlag::DAY_USE, "rate_code_category_9", "ratecode", StaticConst::DAY_USE_RATECODE, 0},
     {StayClass::LONG_STAY, RateFlag::LONG_STAY, "", "walkin", StaticConst::DEFAULT_RATECODE_L,
@@ -51,8 +52,8 @@ constexpr StayClassDefaults stayClassDefaults[] = {
     {StayClass::GROUP, RateFlag::GROUP, "", "", QLatin1String(""), 1}};
 
 // Returns the code of the rate category for a class of stays; empty if the hotel has none. The code can come from an
-// option of the hotel. Otherwise, it is the first category with the flag for this class. For a day use, the category
-// with the flag takes precedence. Blocks don't use the option.
+// option of the hotel. Otherwise, it is the first category with the flag for this class. For day uses and blocks, the
+// category with the flag takes precedence, and only day uses then fall back on the option.
 QString findDefaultRateCategory(const StayClassDefaults &defaults, bool isBlock)
 {
     const bool byHour = defaults.rsvClass == StayClass::DAY_USE;
@@ -156,13 +157,28 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int block)
     if (usesGuestType())
         selectedGuestType = &GuestTypeDefinition::forStay(stay());
     lastRateKind = &rateKind();
-    // All blocks of a reservation have the same company and card, so both are kept when another block is shown.
+    clearPayerOfOtherRecord();
+    initializeAutoFill();
+    replacedTerms = {};
+    ratecodeCache = {};
+    const QTime noon(12, 0);
+    overnightDepartureTime = isSoldByHour() ? noon : pricedFields().dep.time();
+    initializePriceOfShownRecord();
+}
+
+// All blocks of a reservation have the same company and card, so both are kept when another block is shown.
+void Pricing::clearPayerOfOtherRecord()
+{
     const bool isSameCompany = value(selectedCompany, "id").toDouble() == payingCompanyId(stay(), payerRateKind());
     if (!isBlock() || !isSameCompany)
         selectedCompany = {};
     const bool isSameCard = card.number == stay().masterBase.memberNo;
     if (!isBlock() || !isSameCard)
         card = {};
+}
+
+void Pricing::initializeAutoFill()
+{
     const bool isSameRecord = autoFillTargetRecordId == stay().localId();
     autoFillTargetRecordId = stay().localId();
     if (isSameRecord) {
@@ -173,11 +189,6 @@ void Pricing::resetForLoadedStay(const FMasterDto &received, int block)
         if (isNew())
             card = {}; // fetches the benefits again, even if the member is the same
     }
-    replacedTerms = {};
-    ratecodeCache = {};
-    const QTime noon(12, 0);
-    overnightDepartureTime = isSoldByHour() ? noon : pricedFields().dep.time();
-    initializePriceOfShownRecord();
 }
 
 void Pricing::copyPayerFromOtherBlock(const Pricing &other)
@@ -225,14 +236,27 @@ void Pricing::handleEditedRateFields()
     keepsAgreedPrice = shouldKeepAgreedPrice(previousQuery, lastPriceQuery);
     if (!keepsAgreedPrice)
         savedPriceWithoutReason.reset();
+    updateFieldsOfRatecode(previousQuery);
+    selectHourlyRatecodeIfMissing(previousQuery);
+    fetchAndApplyPrice();
+    Q_EMIT rateFieldsRecalculated();
+}
+
+// Replaces the values that belong to the previous rate code, such as its promotion.
+void Pricing::updateFieldsOfRatecode(const PriceQuery &previousQuery)
+{
     const bool hasRatecodeChanged = lastPriceQuery.ratecode != previousQuery.ratecode;
     if (hasRatecodeChanged)
-        base.mktactCode = ""; // the promotion of the previous rate code
+        stay().masterBase.mktactCode = ""; // the promotion
     if (lastPriceQuery.ratecode.isEmpty())
         autoFill.revertFieldsFilledBy("ratecode");
     else if (hasRatecodeChanged)
         fetchSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
-    // In forms with a guest type, the user needn't select a rate code for a day use.
+}
+
+// In forms with a guest type, the user needn't select a rate code for a day use.
+void Pricing::selectHourlyRatecodeIfMissing(const PriceQuery &previousQuery)
+{
     const bool lacksHourlyRatecode = lastPriceQuery.byHour && lastPriceQuery.ratecode.isEmpty();
     const bool hasHourlyProductChanged = !previousQuery.byHour || lastPriceQuery.rmtype != previousQuery.rmtype;
     if (usesGuestType() && lacksHourlyRatecode && hasHourlyProductChanged) {
@@ -240,8 +264,6 @@ void Pricing::handleEditedRateFields()
         const auto isStillMissing = [this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); };
         selectFirstMatchingHourRate(isStillMissing);
     }
-    fetchAndApplyPrice();
-    Q_EMIT rateFieldsRecalculated();
 }
 
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
@@ -269,9 +291,9 @@ void Pricing::resetForNewRateKind()
     currentFields.realRate = lastAcceptedPrice; // removes a price that the user has entered for the previous rate
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
-    if (rate.priceUnit == RateKind::Free)
+    if (rate.isFree())
         makeAllBlocksFree();
-    else if (previousRate && previousRate->priceUnit == RateKind::Free)
+    else if (previousRate && previousRate->isFree())
         restorePricesBeforeFreeRate();
     Q_EMIT rateFieldsRecalculated();
 }
@@ -333,8 +355,6 @@ void Pricing::restoreRateTerms(const RateTerms &before)
 // values that the stay had in its saved class.
 void Pricing::restoreFieldsOfSavedStayClass()
 {
-    if (!replacedTerms.ofSavedStayClass)
-        replacedTerms.ofSavedStayClass = currentRateTerms();
     auto &base = stay().masterBase;
     const auto &savedBase = replacedTerms.ofSavedStayClass->base;
     base.arr = savedBase.arr;
@@ -363,10 +383,12 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     if (isBlock() && !stay().isNew() && !isGroup)
         base.rsvClass = StayClass::ORDINARY;
     const bool isKnownClass = classDefaults != std::end(stayClassDefaults);
-    const bool canChangeClass = stay().isNew() || isGroup || isSavedStayWithGuestType();
-    if (!isKnownClass || !canChangeClass)
+    const bool replacesRate = stay().isNew() || isGroup || isSavedStayWithGuestType();
+    if (!isKnownClass || !replacesRate)
         return;
     if (isSavedStayWithGuestType()) {
+        if (!replacedTerms.ofSavedStayClass)
+            replacedTerms.ofSavedStayClass = currentRateTerms();
         restoreFieldsOfSavedStayClass();
         const bool isBackToSavedClass = rsvClass == stayClassInForm(base);
         if (isBackToSavedClass)
@@ -376,7 +398,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     base.rsvClass = rsvClass == StayClass::LONG_STAY ? QString(StayClass::ORDINARY) : rsvClass;
 
     const auto category = findDefaultRateCategory(*classDefaults, isBlock());
-    if (category.isEmpty())
+    if (category.isEmpty()) // the form shows the error, and the category stays empty
         Q_EMIT rateSelectionRejected("hour_category_missing");
     const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
@@ -483,6 +505,7 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     if (!isMultiStepReservation() || hasTypeOfRate)
         autoFill.apply("company", {{"src", AutoFill::emptyCodeToNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
+        // Gives the hotel its own copy of the profile. The form continues with the data of the hotel group.
         const BackgroundCallScope backgroundScope(this, &Pricing::queryFailed);
         CompanyProfileFacadeService::copyGroupToHotel(Num(value(profile, "companyId").toDouble()).toString());
     }
@@ -490,7 +513,8 @@ void Pricing::applySelectedCompany(const QVariant &profile)
     // for reservations also accept other types, except in groups.
     const bool acceptsOtherTypes = isMultiStepReservation() && !rate.isGroup();
     if (!hasBlockAssignedRooms() && (hasTypeOfRate || acceptsOtherTypes)) {
-        const auto ratecode = fieldText("code1").section(u',', 0, 0); // the first of the company's rate codes
+        const auto ratecodesOfCompany = fieldText("code1"); // separated by commas
+        const auto ratecode = ratecodesOfCompany.section(u',', 0, 0);
         const auto commissionCode = fieldText("code3");
         // A rate code that the user has selected is only replaced if the company has one.
         const bool keepsSelectedRatecode = ratecode.isEmpty() && formRateSelectionCriterion == SelectRatecode;
@@ -527,8 +551,8 @@ void Pricing::applySelectedRatecode(const QString &code)
     Q_EMIT rateFieldsRecalculated();
 }
 
-// Sets the rate category. If this changes the kind of rate, the company or member that paid the previous rate is
-// removed.
+// Sets the category of a rate code that the user has selected. If this changes the kind of rate, the company or member
+// that paid the previous rate is removed.
 void Pricing::setRateCategory(const QString &category)
 {
     const auto currentFields = pricedFields();
@@ -542,7 +566,7 @@ void Pricing::setRateCategory(const QString &category)
     const bool isCardForRateKnown =
         rateKind().requiredPartner == RateKind::Member && !stay().masterBase.memberNo.isEmpty();
     if (isCardForRateKnown)
-        applyKnownCardToNewRate();
+        applyKnownCardToNewRate(); // keeps the selected rate code and its price
 }
 
 void Pricing::fetchRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &failed)
@@ -598,6 +622,8 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     const auto fieldText = [&](const char *name) { return value(ratecode, name).toString(); };
     if (usesGuestType())
         clearCardUnlessMemberPays(payerRateKind());
+    // The market code of the company takes precedence over that of the rate code, and this one over the default of the
+    // category.
     QString market;
     const auto category = fieldText("category");
     const bool followsCategoryOfRatecode = usesGuestType() && !category.isEmpty() && !isLongStayOrDayUse();
@@ -610,10 +636,10 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     } else if (formRateSelectionCriterion == SelectRatecode && !isSoldByHour()) {
         setRateCategory(category);
     }
-    assignNonEmptyValue(market, fieldText("market")); // takes precedence over the default of the category
+    assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     const auto companyMarket = validCompanyMarketCode(selectedCompany, pricedFields().ratecodeCategory);
-    if (usesGuestType() && isBlock()) {
+    if (isSinglePageReservation()) {
         auto &block = stay().rsvSrcList[currentBlockIndex];
         assignNonEmptyValue(block.market, companyMarket.isEmpty() ? market : companyMarket);
         assignNonEmptyValue(block.src, fieldText("src"));

@@ -51,11 +51,11 @@ public:
 
     // Member cards: see pricing_cards.cpp.
 
-    // `isSelf`: the guest is the card's holder. Other guests may get fewer benefits. `keepsRatecode`: the card doesn't
-    // replace the current rate code.
+    // Applies a card that the user has selected for a member's rate. `isSelf`: the guest is the card's holder. Other
+    // guests may get fewer benefits. `keepsRatecode`: the card doesn't replace the current rate code.
     void applySelectedCard(const QString &cardNo, bool isSelf, bool keepsRatecode = false);
-    // Applies the rate and the benefits for members after a guest turns out to be one. If members would pay more, the
-    // guest keeps the current rate, unless `atAnyPrice` is set.
+    // Changes the rate to the one for members, and applies their benefits, after a guest turns out to be a member. If
+    // members would pay more, the guest keeps the current rate, unless `atAnyPrice` is set.
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
     void removeMember();
     // Applies the benefits of a member card. In a multi-step form for a new reservation, they apply to all blocks,
@@ -157,6 +157,10 @@ private:
     Callback<Fault> createFailureHandler(std::function<void()> then = {});
     PendingReplies pendingReplies;
 
+    // Steps of resetForLoadedStay()
+    void clearPayerOfOtherRecord();
+    void initializeAutoFill();
+
     // The fields of `autoFill`
     QVariant autoFillFieldValue(const QByteArray &field) const;
     void setAutoFillFieldValue(const QByteArray &field, const QVariant &value);
@@ -165,6 +169,9 @@ private:
     void setDatesForStayClass(bool byHour, int nights);
     // After the class of a new stay has changed: a guest who has already shown a member card gets the rate for members.
     void selectMemberRateIfCardKnown(const QString &rsvClass);
+    // Steps of handleEditedRateFields(). `previousQuery` is the price query from before the edit.
+    void updateFieldsOfRatecode(const PriceQuery &previousQuery);
+    void selectHourlyRatecodeIfMissing(const PriceQuery &previousQuery);
     void setRateCategory(const QString &category);
     void copyRateCodesToReservation();
     void resetForNewRateKind();
@@ -191,8 +198,8 @@ private:
     struct
     {
         std::optional<RateTerms> ofSavedStayClass;     // if the user returns to the saved class
-        std::optional<TermsBeforeMember> beforeMember; // if members pay more
-        std::optional<TermsBeforeCard> beforeCard;     // if the card is removed
+        std::optional<TermsBeforeMember> beforeMember; // as soon as the price for members is known, if it is higher
+        std::optional<TermsBeforeCard> beforeCard;     // later, if the user removes the card
     } replacedTerms;
     struct
     {
@@ -205,10 +212,13 @@ private:
     // Applies the member card that the guest has already shown, after the kind of rate has changed.
     void applyKnownCardToNewRate()
     {
-        constexpr bool isSelf = true;
+        constexpr bool isSelf = true; // assumed, because the stay only contains the number of the card
         applySelectedCard(stay().masterBase.memberNo, isSelf);
     }
     void applyCardData(const MemberWithCardDto &member, const CardRequest &request);
+    // `keepsLowerPrice`: returns to `termsWithoutMember` if members would pay more.
+    void changeToMemberRate(const VipGuestInfoDto &member, bool isSelf, const RateTerms &termsWithoutMember,
+                            bool keepsLowerPrice);
     // `isCardHolder` is "T" if the guest is the card's holder, otherwise "F".
     void selectHourRateOfMember(const VipGuestInfoDto &member, const QString &isCardHolder);
     void fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QString &isCardHolder);
@@ -221,6 +231,8 @@ private:
 
     // The price
     void initializePriceOfShownRecord(); // also fetches the price if it isn't known
+    void initializeAcceptedPrice();
+    bool restoreCachedOffer();
     PriceQuery savedPriceQuery() const;
     void fetchAndApplyPrice();
     // Whether the reply to `query` is still needed. Before it arrives, the user may select something else, or the rate

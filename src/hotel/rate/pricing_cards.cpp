@@ -92,14 +92,14 @@ void Pricing::applyCardData(const MemberWithCardDto &member, const CardRequest &
             return;
         if (!cardRatecode.isEmpty()) {
             benefits.ratecodes = {cardRatecode};
-            benefits.areRatecodesKnown = benefits.hasOwnRatecode = true;
+            benefits.determinesRatecode = benefits.hasOwnRatecode = true;
         }
         if (request.keepsRatecode || formRateSelectionCriterion == SelectRatecode)
-            benefits.areRatecodesKnown = false; // applyCardBenefits() then keeps the current rate code
+            benefits.determinesRatecode = false;
         applyCardBenefits(benefits);
         Q_EMIT cardBenefitsApplied(benefits);
     };
-    CardBenefits::fetch(base.innerCardId, request.isSelf, appliesAllBenefits(),
+    CardBenefits::fetch(base.innerCardId, request.isSelf, appliesAllCardBenefits(),
                         {this, pendingReplies.add(handleBenefits)},
                         {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
 }
@@ -116,7 +116,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
     const bool isDepartureOpen = stay().isNew() || (isBlock() && !hasBlockAssignedRooms());
     if (isDepartureOpen)
         applyAllowedDepartureTime(benefits.checkOutTime);
-    if (appliesAllBenefits() && !hasBlockAssignedRooms()) {
+    if (appliesAllCardBenefits() && !hasBlockAssignedRooms()) {
         const auto holdTime =
             benefits.reservationHeldUntil.isValid() ? QVariant(benefits.reservationHeldUntil) : QVariant();
         autoFill.apply(
@@ -128,7 +128,8 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
             // The packages of a rate code are only filled in when the block is shown. Blocks that weren't shown yet
             // have none, and get them here.
             const bool lacksPackages = other.packages.isEmpty() && !benefits.packages.isEmpty();
-            if (other.packages == previousPackages || lacksPackages)
+            const bool hadPackagesOfCurrentBlock = other.packages == previousPackages;
+            if (hadPackagesOfCurrentBlock || lacksPackages)
                 other.packages = pricedFields().packages;
             if (other.rsvDepDate.time() == previousDepartureTime)
                 other.rsvDepDate = dateTimeAt(other.rsvDepDate.date(), pricedFields().dep.time());
@@ -136,7 +137,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         updateReservationFromBlocks(stay());
     }
     Q_EMIT rateFieldsRecalculated();
-    if (!benefits.areRatecodesKnown)
+    if (!benefits.determinesRatecode)
         return;
     card.isRatecodeFixed = benefits.hasOwnRatecode || isCardRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
@@ -156,7 +157,7 @@ void Pricing::fetchCardHolderAndBenefits()
         return;
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     const auto memberFromBoard = value(stay().value, "vipDto");
-    const bool isFormRestored = stay().isTray;
+    const bool isFormRestored = stay().isTray; // the tray is the list of open forms
     if (stay().isNew() && !isFormRestored && memberFromBoard.isValid()) {
         constexpr bool keepsRatecode = true;
         return applySelectedCard(cardNo, value(memberFromBoard, "isSelf").toBool(), keepsRatecode);
@@ -205,12 +206,13 @@ void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QS
                                             {this, pendingReplies.ignoreAfterReset(applyTime)});
 }
 
+// The screen has already stored the card's number in the stay. So nothing is left to do if the stay keeps its rate.
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentRateTerms();
     // The price 0 only counts if the stay is free of charge. Otherwise, the price may not be known yet.
-    const bool hasPriceToCompare =
-        rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
+    const bool hasPriceToCompare = rateKind().isFree() || termsWithoutMember.base.realRate > Money(0);
+    const bool keepsLowerPrice = hasPriceToCompare && !atAnyPrice;
     auto &base = stay().masterBase;
     const QString isCardHolder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
@@ -232,8 +234,13 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         return Q_EMIT rateFieldsRecalculated();
     }
     const bool keepsRate = base.rsvClass != StayClass::ORDINARY || rateKind().isLongStay();
-    if (keepsRate)
-        return;
+    if (!keepsRate)
+        changeToMemberRate(member, isSelf, termsWithoutMember, keepsLowerPrice);
+}
+
+void Pricing::changeToMemberRate(const VipGuestInfoDto &member, bool isSelf, const RateTerms &termsWithoutMember,
+                                 bool keepsLowerPrice)
+{
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(RateFlag::MEMBER);
     if (!category)
         return;
@@ -244,7 +251,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     pricedFields().ratecodeCategory = category->code;
     resetForNewRateKind();
     lastPriceQuery = {}; // another card may have the same rate code, whose defaults are needed again
-    if (hasPriceToCompare && !atAnyPrice)
+    if (keepsLowerPrice)
         replacedTerms.beforeMember = {termsWithoutMember, member, isSelf, rateKindVersion};
     applySelectedCard(member.cardNo, isSelf);
 }
@@ -255,7 +262,8 @@ void Pricing::removeMember()
     autoFill.revertFieldsFilledBy("card");
     card = {};
     ++rateKindVersion; // ignores pending replies about the card
-    if (hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member)
+    const bool keepsRate = hasNegotiatedRate() || payerRateKind().requiredPartner != RateKind::Member;
+    if (keepsRate) // the screen has already removed the card from the stay
         return;
     base.setMemberCard("");
     if (usesGuestType())

@@ -8,7 +8,8 @@
 PriceQuery Pricing::savedPriceQuery() const
 {
     const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
-        const auto &paidRmtype = sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype;
+        const bool isUpgraded = !sold.upRmtype.isEmpty(); // `upRmtype` is the type from before the upgrade
+        const auto &paidRmtype = isUpgraded ? sold.upRmtype : sold.rmtype;
         return PriceQuery{sold.ratecode, paidRmtype, night, byHour};
     };
     const auto &base = loadedStay.masterBase;
@@ -24,9 +25,21 @@ void Pricing::initializePriceOfShownRecord()
     hasPriceQueryFailed = false;
     hourlyOffer = {};
     defaultHourCount = 0;
+    initializeAcceptedPrice();
+    const bool isOfferCached = restoreCachedOffer();
+    const auto savedQuery = savedPriceQuery();
+    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(savedQuery, lastPriceQuery));
+    // Protects an agreed price from the reply to the price query below.
+    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(savedQuery, lastPriceQuery);
+    if (isPriceUnknown || !pricedFields().realRate.hasValue())
+        fetchAndApplyPrice();
+}
+
+// The last accepted price comes from the server's record. The form may have been restored with another price, which
+// still needs approval.
+void Pricing::initializeAcceptedPrice()
+{
     const auto currentFields = pricedFields();
-    // The last accepted price comes from the server's record. The form may have been restored with another price, which
-    // still needs approval.
     const auto &savedBase = loadedStay.masterBase;
     const auto savedBlock = loadedStay.rsvSrcList.value(currentBlockIndex);
     const auto savedNegoRate = isBlock() ? savedBlock.negoRate : savedBase.negoRate;
@@ -38,20 +51,20 @@ void Pricing::initializePriceOfShownRecord()
     // Whether the price in the form was offered after the record was saved.
     const bool hasNewOffer = isNew() || currentFields.negoRate != savedNegoRate;
     lastAcceptedPrice = hasNewOffer ? currentFields.negoRate : savedRealRate;
-    // If the offer is already known, the user needn't wait for it after changing to another block or screen.
-    const auto isCurrentOffer = [&](const CachedOffer &cached) {
-        return cached.query == lastPriceQuery && cached.offer.price == currentFields.negoRate;
+}
+
+// Returns whether the offer is already known. Then the user needn't wait for it after changing to another block or
+// screen.
+bool Pricing::restoreCachedOffer()
+{
+    const auto isCurrentOffer = [this, price = pricedFields().negoRate](const CachedOffer &cached) {
+        return cached.query == lastPriceQuery && cached.offer.price == price;
     };
     const auto cachedOffer = std::ranges::find_if(offerCache, isCurrentOffer);
     const bool isOfferCached = cachedOffer != offerCache.end();
     if (isOfferCached)
         hourlyOffer = cachedOffer->offer;
-    const auto savedQuery = savedPriceQuery();
-    const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(savedQuery, lastPriceQuery));
-    // Protects an agreed price from the reply to the price query below.
-    keepsAgreedPrice = isPriceUnknown && !isNew() && shouldKeepAgreedPrice(savedQuery, lastPriceQuery);
-    if (isPriceUnknown || !currentFields.realRate.hasValue())
-        fetchAndApplyPrice();
+    return isOfferCached;
 }
 
 void Pricing::fetchAndApplyPrice()
@@ -59,23 +72,25 @@ void Pricing::fetchAndApplyPrice()
     const auto wanted = lastPriceQuery = priceQuery();
     hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
-        // Forms without a guest type and saved stays keep the previous price until both are selected.
-        const bool removesPrice = usesGuestType() && (isBlock() || isNew());
-        if (removesPrice)
+        // Until both are selected, single-page forms (those with a guest type) show no price. All other forms keep the
+        // previous one, and so do saved stays.
+        const bool isSavedStay = !isBlock() && !isNew();
+        if (usesGuestType() && !isSavedStay)
             applyPrice(0);
         return;
     }
-    if (rateKind().priceUnit == RateKind::Free)
+    if (rateKind().isFree())
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
     const bool lacksFirstPrice = isNew() && pricedFields().negoRate == Money(0);
-    if (formRateSelectionCriterion != FetchPriceOnly && lacksFirstPrice && pricedFields().packages.isEmpty())
+    const bool needsPackages = formRateSelectionCriterion != FetchPriceOnly;
+    if (needsPackages && lacksFirstPrice && pricedFields().packages.isEmpty())
         fetchSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
             Q_EMIT rateFieldsRecalculated();
         });
-    if (hasBlockAssignedRooms()) // the price is fixed
+    if (hasBlockAssignedRooms()) // rooms that already have a guest or a number keep their price
         return;
     const BackgroundCallScope backgroundScope(
         createFailureHandler([this, wanted] { handlePriceQueryFailure(wanted); }));
@@ -85,10 +100,7 @@ void Pricing::fetchAndApplyPrice()
     fetchPriceOffer(*this, wanted, {this, pendingReplies.add(handleOffer)});
 }
 
-bool Pricing::isPriceWanted(const PriceQuery &query) const
-{
-    return lastPriceQuery == query && rateKind().priceUnit != RateKind::Free;
-}
+bool Pricing::isPriceWanted(const PriceQuery &query) const { return lastPriceQuery == query && !rateKind().isFree(); }
 
 void Pricing::handlePriceQueryFailure(const PriceQuery &query)
 {
@@ -124,7 +136,8 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
     if (!isSoldByHour())
         return;
     hourlyOffer = offer;
-    auto days = pricedFields().stayPeriod();
+    const auto currentFields = pricedFields(); // references to the fields of the record
+    auto days = currentFields.stayPeriod();
     const int hours = days.hoursRoundedUp();
     const int minimumHours = int(std::ceil(offer.includedHours));
     // If the offer includes 3 hours, 1 hour becomes 3. 5 hours are kept if the user has entered them, but become 3 if
@@ -135,7 +148,7 @@ void Pricing::applyPriceOffer(const PriceOffer &offer)
         return;
     defaultHourCount = minimumHours;
     days.setHours(offer.includedHours);
-    pricedFields().dep = days.dep;
+    currentFields.dep = days.dep;
     if (hours < offer.includedHours)
         Q_EMIT stayHoursIncreasedToMinimum(offer.includedHours);
     Q_EMIT stayDatesAdjustedToRate();
@@ -213,10 +226,10 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
     updatePriceChangeFields();
     const auto currentFields = pricedFields();
     const auto enteredPrice = currentFields.realRate;
-    const bool needsNoPermission = rateKind().priceUnit == RateKind::Free || enteredPrice == lastAcceptedPrice;
+    const bool needsNoPermission = rateKind().isFree() || enteredPrice == lastAcceptedPrice;
     const bool isMissing = !enteredPrice.hasValue(); // the form itself reports this
     if (needsNoPermission || isMissing)
-        return allowed();
+        return allowed(); // does nothing if `allowed` is empty
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
     std::optional<BackgroundCallScope> background;
@@ -226,9 +239,9 @@ void Pricing::checkPricePermission(const Callback<> &allowed)
         if (pricedFields().realRate == enteredPrice)
             handlePricePermission(enteredPrice, isAllowed, allowed);
     };
-    // The prices of stays are checked without a date.
-    const auto firstDay = isBlock() ? currentFields.arr.date().startOfDay() : QDateTime();
-    UserRatePrivilegeFacadeService::discounted(currentFields.paidRmtype(), currentFields.ratecode, firstDay,
+    const QDateTime anyDay;
+    const auto checkedDay = isBlock() ? currentFields.arr.date().startOfDay() : anyDay;
+    UserRatePrivilegeFacadeService::discounted(currentFields.paidRmtype(), currentFields.ratecode, checkedDay,
                                                enteredPrice, {this, pendingReplies.ignoreAfterReset(handlePermission)});
 }
 

@@ -47,7 +47,7 @@ struct CodeRatecode : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "F", isComplimentary, isSecret) // not used by this program
     FIELD(QString, isGroup, "F")                                 // "T" if the rate code belongs to the hotel group
     FIELD(QString, groupCode)
-    FIELD(QString, extraFlag, "")
+    FIELD(QString, extraFlag, "") // not used by this program
     FIELD(QString, remark)
     static constexpr QLatin1String WaitingForApproval{"X"}; // a value of `isHalt`, until a manager has approved it
     FIELD(QString, isHalt, "F")                             // "T" if the rate code isn't sold any more
@@ -77,7 +77,7 @@ struct Sdetail : Record
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, rate1) // the price
     FIELDS(QString, extraRate, packages)
-    FIELD(QString, week)             // number of the weekday; "0" is Sunday
+    FIELD(QString, week)             // number of the weekday; "0" is Sunday, unlike in RsvLimitQueryDto
     FIELDS(QString, multi, addition) // not used by this program
 };
 

@@ -9,6 +9,7 @@ namespace MivoUtil {
 
 static QList<CodeBase> rateCategories() { return LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY); }
 
+// If the hotel has no such category, also tells the user.
 std::optional<CodeBase> getRatecodeCatagoryByFlag(const QString &flag)
 {
     for (const auto &category : rateCategories())
@@ -25,6 +26,7 @@ std::optional<CodeBase> getRatecodeCatagoryByCode(const QString &code)
     return LocalDBUtil::getCodeBaseByKeyCode(StaticConst::RATECODE_CATEGROY, code);
 }
 
+// Returns all categories that can be selected for a new stay.
 QList<CodeBase> getRateCodeCategroy(bool individual, bool longStay)
 {
     const auto isOffered = [=](const CodeBase &category) {

@@ -43,12 +43,14 @@ struct RateKind
     // `category` is the code of the rate category.
     static const RateKind &forCategoryCode(const QString &category);
 
+    bool isFree() const { return priceUnit == Free; } // the guest pays nothing for the room
     bool isGroup() const { return categoryFlag == RateFlag::GROUP.front(); }
     bool isLongStay() const { return categoryFlag == RateFlag::LONG_STAY.front(); }
 };
 
 // Returns the id of the company, travel agent or booking centre that pays for the stay. If the stay has several of
-// them, the one that suits the kind of rate takes precedence. Returns 0 if the guest pays.
+// them, the one that suits the kind of rate takes precedence. Returns 0 if the guest pays. The server's ids are
+// floating-point numbers.
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind);
 // Sets the company of a stay. `profileType` is one of ProfileType. Companies of the other types are removed.
 void setCompany(FMasterDto &stay, char profileType, double id);

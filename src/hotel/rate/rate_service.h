@@ -8,7 +8,8 @@ struct CodeRatecodeDetailAdjustDto;
 struct CodeRatecodeDetailAdjustSub;
 
 // Rate codes and their prices. The rate codes of the hotel group have the hotel id 0. Parameters such as `codes` can
-// contain several codes, separated by commas.
+// contain several codes, separated by commas. The server requires the same value in each parameter that begins with
+// "always", such as 1 in `alwaysOne`. The meaning of these values isn't known.
 namespace RatecodeFacadeService {
 inline constexpr auto destination = "superRatecodeFacadeService";
 
@@ -43,13 +44,16 @@ inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, Hotel
 inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRatecodeAdjustAndSub{
     destination, "saveRatecodeAdjustAndSub"},
     updateRatecodeAdjustAndSub{destination, "updateRatecodeAdjustAndSub"};
-// Returns the adjustments with the status `isAudit`, not only those without an approval.
+// Returns the adjustments with this value of `isAudit`, such as CodeRatecodeDetailAdjust::Approved. In spite of the
+// method's name, that can also be adjustments that were decided.
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
     destination, "listRatecodeAdjustUnAudit"};
-// Returns whether this hotel may approve or refuse the adjustment.
+// Returns whether this hotel may approve or refuse the adjustment. ReadOnly says that the call changes nothing. For
+// names with `list` or `find`, this is known.
 inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", ReadOnly};
 
-// Not called by this program. The meaning of parameters without a name isn't known.
+// The server also offers the following methods. This program doesn't call them, and the meaning of parameters without a
+// name isn't known.
 inline constexpr Remote<QVariant(CodeRatecode, QVariantList)> listCodeRatecode{destination, "listCodeRatecode"};
 inline constexpr Remote<QVariant(CodeRatecode, QString)> saveCopyCodeRatecode{destination, "saveCopyCodeRatecode"};
 inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination, "rateQueryp", ReadOnly};

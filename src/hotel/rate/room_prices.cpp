@@ -4,10 +4,12 @@
 
 #include <QSet>
 
+// RpListVo is the price of one rate code for one room type.
 QString RpListVo::price() const
 {
     const bool isDayUse = value(data, "isDayuse").toString() == u"T";
-    const auto price = value(data, isDayUse ? "dayuseRate" : "rate1");
+    const auto *priceField = isDayUse ? "dayuseRate" : "rate1"; // rate2 to rate4 aren't used
+    const auto price = value(data, priceField);
     return price.isNull() ? QString() : Num(price.toDouble()).toString();
 }
 
@@ -32,6 +34,7 @@ QList<RatecodePriceColumn> createRatecodePriceColumns(const QList<RoomPriceVO> &
     return columns;
 }
 
+// Groups the prices by room type.
 QList<RoomPriceVO> DataUtil::analyticRoomPriceData(const QVariantList &rows)
 {
     QList<RoomPriceVO> lines;

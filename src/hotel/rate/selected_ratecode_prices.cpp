@@ -42,6 +42,7 @@ void SelectedRatecodePrices::selectRatecodeAndRoomType(const QString &ratecode, 
         ratecode, selectedRoomType.roomType, today, lastDay.startOfDay(), {this, latestPriceRequest(storePrices)});
 }
 
+// Keeps the room type, which is only used together with a rate code.
 void SelectedRatecodePrices::clear()
 {
     latestRatecodeRequest.discardPending();

@@ -12,7 +12,8 @@ class SelectedRatecodePrices : public QObject
     Q_OBJECT
 
 public:
-    // Keeps the room type, and the prices that were fetched for the previous rate code.
+    // For screens that show the definition of a rate code, but not its prices. So the room type and the prices that
+    // were fetched before are kept.
     void selectRatecode(const QString &ratecode);
     // Also fetches the prices from today to `lastDay`.
     void selectRatecodeAndRoomType(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
@@ -22,6 +23,7 @@ public:
     const std::optional<CodeRatecode> &ratecode() const { return currentRatecode; }
     const QString &code() const { return selectedCode; }
     const QString &roomType() const { return selectedRoomType.roomType; }
+    // Each RPVo is a day with its price.
     const QList<RPVo> &prices() const { return currentPrices; }
     // Returns a title such as "【RACK Rack Rate--SK Standard King】".
     QString ratecodeTitle(bool withRoomType = true) const;

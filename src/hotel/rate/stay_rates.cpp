@@ -30,9 +30,10 @@ RateQueryDto makeRatecodeSearchQuery(const FMasterDto &stay, const RateCustomer 
         const auto businessDate = DateUtils::bizDate.value();
         const auto nextNight = std::max(firstNight({base.arr, base.dep}), businessDate.date());
         const int remainingNights = DateUtils::dayDifference(businessDate, base.dep);
-        query.arr = dateTimeAt(nextNight, DateUtils::serverTime().time());
+        query.arr = dateTimeAt(nextNight, DateUtils::serverTime().time()); // now, if that is the next night
         const bool isOverdue = remainingNights < 0;
-        query.dateDayCount = isOverdue ? 1 : remainingNights; // an overdue guest may stay for another night
+        // 0 on the day of departure. An overdue guest may stay for another night.
+        query.dateDayCount = isOverdue ? 1 : remainingNights;
     }
     query.rmtypes = paidRmtype(stay);
     query.isGroupCompany = customer.isGroupCompany;
@@ -99,5 +100,5 @@ QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, con
 bool isNightPriceRow(const QVariant &night)
 {
     const auto type = value(night, "type").toString();
-    return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE; // the rate without a promotion
+    return type.isEmpty() || type == MarketActivityConstant::DIS_RMFEE; // despite its name, a rate without a discount
 }

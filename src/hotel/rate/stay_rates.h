@@ -14,7 +14,7 @@ QString paidRmtype(const FMasterDto &stay);
 // The member or company for whom rate codes are searched. `rateCategoryFlag` decides which of the two is used.
 struct RateCustomer
 {
-    QString rateCategoryFlag;
+    QString rateCategoryFlag;    // one of RateFlag
     QString cardNo;              // number of a member's card
     Num companyId{};             // id of a company or a booking centre
     bool isGroupCompany = false; // whether the company was selected from those of the hotel group

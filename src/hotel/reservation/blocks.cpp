@@ -275,7 +275,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const bool lacksCompany =
         rateKind.requiredPartner == RateKind::Company && payingCompanyId(reservation, rateKind) <= 0;
     const bool lacksMember = rateKind.requiredPartner == RateKind::Member && base.memberNo.isEmpty();
-    const bool isComplimentary = rateKind.priceUnit == RateKind::Free;
+    const bool isComplimentary = rateKind.isFree();
     const auto arrivalError = arrivalTooFarError(arrival),
                departureError = tooManyNightsError(periodOfBlock(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),

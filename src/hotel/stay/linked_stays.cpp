@@ -62,7 +62,7 @@ QString BatchStayChangeValues::refusalReason(const FMasterDto &stay) const
     const bool changesLockedRate = changesRateOrItsCodes && locks.isRateLocked;
     // The price of a free stay can't be changed. The same applies to long stays, because each of their nights has a
     // price of its own.
-    const bool changesFixedPrice = realRate.hasValue() && (rate.priceUnit == RateKind::Free || rate.isLongStay());
+    const bool changesFixedPrice = realRate.hasValue() && (rate.isFree() || rate.isLongStay());
     if (changesLockedDeparture || changesLockedRate || changesFixedPrice)
         return "stay_keeps_agreed"; // "The terms of this stay are fixed and can't be changed here."
     auto changedStay = stay;

@@ -182,7 +182,7 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
     const IgnoreFailuresScope backgroundCallScope;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::forCategoryCode(block.ratecodeCategory);
-        const bool isZeroPriceAllowed = rate.isGroup() || rate.priceUnit == RateKind::Free;
+        const bool isZeroPriceAllowed = rate.isGroup() || rate.isFree();
         if (isZeroPriceAllowed)
             continue;
         ++warning->pendingReplies;

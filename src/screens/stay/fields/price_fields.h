@@ -42,7 +42,7 @@ private:
     void createFields();
     void createReasonAndAgreedPriceFields();
     void connectFields();
-    bool requiresPrice() const { return pricing.rateKind().priceUnit != RateKind::Free; }
+    bool requiresPrice() const { return !pricing.rateKind().isFree(); }
     bool isPriceKnown() const;
     // Whether the record has no price, and the user can't enter one either.
     bool isReadOnlyPriceMissing() const;
