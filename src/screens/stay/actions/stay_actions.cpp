@@ -201,6 +201,7 @@ void cancelWholeReservation(ShownStay &shownStay, const FMasterDto &reservation,
     const auto depositNotice =
         MivoUtil::appendDepositNotice(noQuestion, MivoUtil::depositAffectedByCancellation(reservation));
     const auto handleCancelled = [=, &shownStay] {
+        // The window was blocked during the request, so the cancelled stay is still shown.
         dismissNoticesOfOutdatedCards(*shownStay);
         CardHolds::showCancelledStayHoldNotices(*shownStay);
         CardHolds::showCancelledStayHoldNotices(reservation);

@@ -113,13 +113,14 @@ void fetchWakeUpCalls(Num stay, const QString &roomAndGuest, const ListCallback 
 
 const RecordStore<AlarmClock> wakeUpCallRecordStore{
     .find = createFetchRecordFromListFunction<AlarmClock>([](const AlarmClock &shownCall, const ListCallback &rows) {
-        // The text of the call also begins with the current room and name. They were updated when the list was loaded.
+        // Unless the user has rewritten it, the text of the call begins with the current room and name, too.
         const auto &roomAndGuest = shownCall.body;
         fetchWakeUpCalls(shownCall.accnt, roomAndGuest, rows);
     }),
     .add = addWakeUpCall,
     .update = [](AlarmClock call, const AlarmClock &before, const auto &saved) {
-        // This also reactivates a call that was already done, because `timeToLive` then contains AsyncMessage::Done.
+        // For a call that was already done, `timeToLive` is AsyncMessage::Done. So a new time also reactivates the
+        // call.
         if (call.times != before.times) {
             const auto createdAt = call.timestamp.orZero();
             call.timeToLive = wakeUpCallExpiryTime(call) - createdAt;
