@@ -151,8 +151,10 @@ void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend
     const auto hasColleagueChangedNumber = [=, this](const ResrvListDto &current) {
         const auto loaded = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
         const auto toSend = std::ranges::find(roomsToSend, current.id, &ResrvListDto::id);
-        if (loaded == loadedRooms.end() || toSend == roomsToSend.end())
-            return false; // this room isn't sent, or had no id yet
+        // A room without an id can't replace a colleague's number, because the server creates a new room for it.
+        const bool isSentWithId = loaded != loadedRooms.end() && toSend != roomsToSend.end();
+        if (!isSentWithId)
+            return false;
         const bool isChanged = current.rmno != loaded->rmno;
         const bool hasColleagueChosenSameRoom = current.rmno == toSend->rmno;
         return isChanged && !hasColleagueChosenSameRoom;

@@ -17,11 +17,12 @@ class ArrangeRooms : public AbstractWnd
 
 public:
     // `rows` are those that the user has selected in a list of reservations. `proceed` is called when the window is
-    // closed, unless the user presses Esc. If no room has to be assigned, only a message is shown, and `proceed` isn't
-    // called.
+    // closed, but not if the user cancels with Esc, as in every dialog. If no room has to be assigned, only a message
+    // is shown, and `proceed` isn't called.
     static void openForReservations(const QVariantList &rows, const Callback<> &proceed);
 
 private:
+    // Each ResrvListDto is one room of a reservation.
     ArrangeRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms);
     static void openWithRooms(const QVariantList &rows, const QList<ResrvListDto> &rooms, const Callback<> &proceed);
     void showRooms(const QList<ResrvListDto> &rooms);

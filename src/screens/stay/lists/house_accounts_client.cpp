@@ -41,7 +41,7 @@ FMasterDto createHouseAccountRecord()
     constexpr int defaultDays = 365;
     base.dep = base.arr.addDays(defaultDays);
     const auto &hotelDefaultName = account.masterGuest.name; // may be empty
-    account.masterGuest.name2 = hotelDefaultName;
+    account.masterGuest.name2 = hotelDefaultName; // also the default of the Latin name, as in a new reservation
     return account;
 }
 
@@ -54,6 +54,7 @@ void saveHouseAccount(const FMasterDto &account, const FMasterDto &loaded,
 
 } // namespace
 
+// The "H" stands for house accounts.
 HMasterClient::HMasterClient()
     : ListWithFormScreen({.source = "list_hmaster_f",
                           .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90}},

@@ -243,6 +243,7 @@ QVariant totalBalanceOfGroups(const QVariantList &groups)
 }
 
 // Counts the groups' rooms that have one of the statuses in `states`, such as "OS". If `states` is empty, counts all.
+// If it is "I", in house, rows without a room number don't count.
 int countRoomsOfGroups(const QVariantList &groups, const QString &states = {})
 {
     double count = 0;
@@ -391,7 +392,8 @@ stayListActions(const std::function<void(const QVariant &row, FolioRooms rooms)>
              },
          .isEnabled =
              [](const SelectedStaysAndList &selection) {
-                 return selection.list != LeavesToday && selection.list != InHouse;
+                 const bool areAllGuestsInHouse = selection.list == LeavesToday || selection.list == InHouse;
+                 return !areAllGuestsInHouse;
              },
          .permission = "recept!fit!ci",
          .refusalReason = checkInRefusalReason,
@@ -458,7 +460,8 @@ DetailDataGridClient::DetailDataGridClient()
     stayListTabs = new Tabs(listTabDefinitions);
 
     const auto openFolio = [this](const QVariant &row, FolioRooms rooms) {
-        openStayOfRow(row, StaticConst::MASTER_STEP6, rooms);
+        constexpr auto folioStep = StaticConst::MASTER_STEP6;
+        openStayOfRow(row, folioStep, rooms);
     };
     const auto exportAll = [this] { currentListView()->exportAll(); };
     const auto getSelection = [this] {
@@ -492,6 +495,7 @@ static void fetchStayListPage(List list, const ListQuery &query, const Callback<
     if (!query.sortedBy.isEmpty())
         order = QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
     const auto conditions = buildQuery(list, query.fields, DateUtils::bizDate.value().date());
+    // Despite its name, this call loads all lists, not only reservations.
     FMasterFacadeService::listReserve1(conditions, query.page, query.pageSize, serverListNumber(list), order, show);
 }
 
@@ -527,7 +531,7 @@ ListView *DetailDataGridClient::createStayListView(List list)
         searchFields << SearchFieldDefinition{"group_state", groupStatusFilter}
                      << SearchFieldDefinition{"group_room_state", roomStatusFilter};
         arrangeRows = [=](const QVariantList &rows) {
-            const auto groupsWithRooms = MivoUtil::setDetailGrid(rows);
+            const auto groupsWithRooms = MivoUtil::setDetailGrid(rows); // puts each room under its group
             return MivoUtil::filterByReservationAndRoomStatus(groupsWithRooms, groupStatusFilter->currentText(),
                                                               roomStatusFilter->currentText());
         };

@@ -11,14 +11,14 @@ class Tabs;
 // The rooms whose folios are shown first when a stay is opened.
 enum class FolioRooms { Linked, OnlyThisRoom };
 
-// All stays and reservations, in nine lists. Enter or a double click opens a row.
+// The screen ("client") with all stays and reservations, in nine lists. Enter or a double click opens a row.
 class DetailDataGridClient : public HistroyClient
 {
     Q_OBJECT
 
 public:
     DetailDataGridClient();
-    // `data` is the number of a list, from the home screen or a keyboard shortcut.
+    // Opens a list. `data` is its number, from the home screen or a keyboard shortcut.
     void dealWithData(const QVariant &data) override;
     void opened() override;
     void refresh() override;
@@ -36,6 +36,7 @@ private:
 
     Tabs *stayListTabs;
     ActionList *actionsForSelectedStays;
-    // The button that hides the guests who were expected yesterday. Only visible in the list of today's arrivals.
+    // The button that hides the guests who were expected yesterday, the "last day". Only visible in the list of today's
+    // arrivals.
     IncludeYesterdayArrivalsToggle *lastDayTips;
 };
