@@ -315,11 +315,11 @@ private Q_SLOTS:
         openForm(record);
         typeIdNo("P302");
         waitForReplies();
-        QCOMPARE(QByteArray(guests->findGuestFieldError(0).text), "number_of_sharer");
+        QCOMPARE(QByteArray(guests->validateBeforeSave(0).text), "number_of_sharer");
         shownGuestIndex = 1;
         typeIdNo("P301");
         waitForReplies();
-        QCOMPARE(guests->findGuestFieldError(0).field, nullptr);
+        QCOMPARE(guests->validateBeforeSave(0).field, nullptr);
     }
 
     void documentGoesToGuestOfSameName()
@@ -641,7 +641,7 @@ private Q_SLOTS:
         shownGuest().sex = StaticConst::SEX_FEMALE;
         typeName("陈静");
         typeIdNo("990101198803121220"); // the correct last digit is 6
-        QTRY_COMPARE(QByteArray(guests->findGuestFieldError(1).text), "card_no_exception");
+        QTRY_COMPARE(QByteArray(guests->validateBeforeSave(1).text), "card_no_exception");
     }
 
     // The user has mistyped the birth date in the ID number. The scanned ID card with the same name corrects it,
@@ -743,11 +743,11 @@ private Q_SLOTS:
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
         QCOMPARE(shownGuest().sex + shownGuest().nation + shownGuest().idNo, "");
-        QCOMPARE(guests->findGuestFieldError(0).field, nullptr);
+        QCOMPARE(guests->validateBeforeSave(0).field, nullptr);
         typeIdNo("P200");
         waitForReplies();
         QVERIFY(canSaveAfterAnswer());
-        QCOMPARE(guests->findGuestFieldError(0).field, "sex");
+        QCOMPARE(guests->validateBeforeSave(0).field, "sex");
     }
 
     void numberBeforeNameReplacesGuest()

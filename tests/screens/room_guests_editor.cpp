@@ -745,8 +745,8 @@ private Q_SLOTS:
     // its timeout, not only for the first.
     void saveWaitsForDocumentBeingRead()
     {
-        const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxPhotoWait = originalTimeout; });
+        const auto originalTimeout = std::exchange(DocumentScanner::maxReplyWait, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxReplyWait = originalTimeout; });
         auto *scanner = guestsEditor->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
@@ -781,8 +781,8 @@ private Q_SLOTS:
     // be assigned to the wrong guest.
     void missingPhotoIsNotAssignedToNextGuest()
     {
-        const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxPhotoWait = originalTimeout; });
+        const auto originalTimeout = std::exchange(DocumentScanner::maxReplyWait, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxReplyWait = originalTimeout; });
         DocumentScanner scanner;
         QStringList scannedIdNos;
         connect(&scanner, &DocumentScanner::documentScanned, this, [&](const ScannedGuest &document) {

@@ -32,7 +32,7 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
     const bool getsNameFromScan = guest.isScanTarget && person.name.isEmpty();
     if (hasNeitherNameNorIdNo(person) || getsNameFromScan)
         return true;
-    if (isOnlyNameOfGuestKnown(guest) && !guest.hasUserRefusedReplacement)
+    if (isOnlyNameOfGuestKnown(guest) && !guest.mustAskBeforeReplacement)
         return true;
     // The document was scanned here, but the guest lives in another room.
     const bool wasScannedByMistake = guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom;
@@ -112,8 +112,8 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnknown, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
-        // This guest would be replaced without a question, but the user has refused that before.
-        {AnyGuest, [](Guest guest) { return guest.hasUserRefusedReplacement && isOnlyNameOfGuestKnown(guest); },
+        // This guest would otherwise be replaced without a question.
+        {AnyGuest, [](Guest guest) { return guest.mustAskBeforeReplacement && isOnlyNameOfGuestKnown(guest); },
          AskUserToReplaceOrAdd},
         // The guest's document hasn't been scanned yet.
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; }, AskUserToReplaceOrAdd},

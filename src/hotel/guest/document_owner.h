@@ -15,9 +15,9 @@ struct DocumentOwnerCandidate
     bool hasTypedMobile = false; // the user has entered this guest's mobile number, which another guest must not get
     bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;
-    bool hasOtherRooms = false;             // the guest has booked several rooms, but can only stay in one
-    bool hasUserRefusedReplacement = false; // the user was asked, and doesn't want to replace the guest
-    bool isIdNoUsedInOtherRoom = false;     // a guest in another room has the same ID number; false for guests in house
+    bool hasOtherRooms = false;            // the guest has booked several rooms, but can only stay in one
+    bool mustAskBeforeReplacement = false; // applies to guests of whom only the name is known
+    bool isIdNoUsedInOtherRoom = false;    // a guest in another room has the same ID number; false for guests in house
     bool isIdNoSwappedWithOtherGuest = false; // two guests were saved with each other's ID number by mistake
 };
 

@@ -36,7 +36,7 @@ private Q_SLOTS:
         const auto groupBooker =
             withFlag(createGuest(Booking, "Lake Tours", "P7"), &DocumentOwnerCandidate::hasOtherRooms);
         const auto annCheckedInByName =
-            withFlag(createGuest(Booking, "Ann Able"), &DocumentOwnerCandidate::hasUserRefusedReplacement);
+            withFlag(createGuest(Booking, "Ann Able"), &DocumentOwnerCandidate::mustAskBeforeReplacement);
         auto boInsteadOfAnn = bo; // Ann has booked, but Bo has come instead
         boInsteadOfAnn.savedData = createPerson("Ann Able");
         auto guestWithMobile = createGuest(UserInput, "Zhou Min");

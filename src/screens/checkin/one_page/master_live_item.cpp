@@ -157,7 +157,7 @@ void MasterLiveItem::setEditable(bool isOn)
 bool MasterLiveItem::validateDto()
 {
     fields->clearErrors();
-    const auto error = guests->findGuestFieldError(index);
+    const auto error = guests->validateBeforeSave(index);
     if (!error.field)
         return true;
     // `error.field` is, for example, "masterBase.memberNo" or "idNo", which stands for "masterGuest.idNo".

@@ -50,7 +50,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *name
     , bookerAndGuestNameFields(nameFields)
     , guestGroup(new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes()
                                            << GuestTypeDefinition::forType(GuestTypeDefinition::Group).caption))
-    , documentScanner(new DocumentScanner(DocumentScanner::defaultNumber, DocumentScanner::NoPhotos))
+    , documentScanner(new DocumentScanner(DocumentScanner::defaultRequestNumber, DocumentScanner::NoPhotos))
     , addRsvSrc(new QPushButton(icon("add"), {})) // adds a block
     , rsvNo(new QLabel)                           // the reservation's number
     , rsvSrcGroup(new QVBoxLayout)                // contains the rows of the blocks

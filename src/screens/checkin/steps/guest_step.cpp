@@ -188,7 +188,7 @@ void MasterStepContainer2::showGuestOrBlockAtIndex(int index)
 
 void MasterStepContainer2::refreshGuestForm()
 {
-    guestForm->show(shownGuest());
+    guestForm->showGuest(shownGuest());
     const bool hasProfile = shownGuest().masterGuest.profileId.orZero() > 0;
     const bool hasProfileScreen = Views::hasScreen(StaticConst::CLIENT_GUEST_DETAIL); // not in all program versions
     btn_guest_file->setVisible(hasProfile && hasProfileScreen);
@@ -343,7 +343,7 @@ bool MasterStepContainer2::validate()
 {
     guestForm->clearErrorsFromSaving();
     for (int i = 0; i < guests->count(); ++i) {
-        const auto error = guests->findGuestFieldError(i);
+        const auto error = guests->validateBeforeSave(i);
         const bool isValid = !error.field;
         if (isValid)
             continue;

@@ -9,8 +9,6 @@
 // All notices about scanned persons have this id, so that a new one replaces the previous one.
 static const QString guestReplacementQuestionNoticeId = QStringLiteral("document");
 
-static constexpr QLatin1String readDocumentCommand{"E"}; // a code of the device gateway
-
 void askToReplaceGuest(const QString &newName, const QString &currentName, const GuestReplacementAnswers &answers,
                        const char *question)
 {
@@ -37,16 +35,16 @@ std::function<void()> hideGuestReplacementQuestion()
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotices(notice); };
 }
 
-DocumentScanner::DocumentScanner(int number, PhotoMode photoMode)
+DocumentScanner::DocumentScanner(int requestNumber, PhotoMode photoMode)
     : DeviceStatusButton("identity", "scan_document")
-    , number(number)
+    , requestNumber(requestNumber)
     , shouldFetchPhotos(photoMode == FetchPhotos)
 {
     connect(this, &QPushButton::clicked, this, [this] {
         // An empty scanner may not reply to readAlreadyPlacedDocuments(). So the next reply counts as the user's scan.
         if (placedDocumentsRequest == Sent)
             placedDocumentsRequest = NoRequest;
-        send(IntSocketUtil::scanIdCard(readDocumentCommand, this->number));
+        send(createReadCommand());
     });
     photoTimeoutTimer.setSingleShot(true);
     connect(&photoTimeoutTimer, &QTimer::timeout, this, &DocumentScanner::abandonPhoto);
@@ -61,6 +59,12 @@ std::shared_ptr<DocumentScanner::ScannedGuestsByIdNo> DocumentScanner::scannedGu
         instance = documents;
     }
     return documents;
+}
+
+DeviceCommand DocumentScanner::createReadCommand() const
+{
+    constexpr QLatin1String readDocument("E"); // a code of the device gateway
+    return IntSocketUtil::scanIdCard(readDocument, requestNumber);
 }
 
 void DocumentScanner::connectScanner(QObject *newOwner)
@@ -113,7 +117,7 @@ void DocumentScanner::readAlreadyPlacedDocuments()
     if (placedDocumentsRequest != NoRequest || isAutomaticReadingOff)
         return;
     const auto markAsSent = [this] { placedDocumentsRequest = Sent; }; // runs after this function
-    const bool isQueued = send(IntSocketUtil::scanIdCard(readDocumentCommand, number), markAsSent);
+    const bool isQueued = send(createReadCommand(), markAsSent);
     if (isQueued)
         placedDocumentsRequest = Queued;
 }
@@ -130,7 +134,7 @@ void DocumentScanner::queuePhotoRequest(const QString &idNo, const std::shared_p
             if (photo.idNo == idNo)
                 photo.saveDelayToken.reset();
     };
-    QTimer::singleShot(maxPhotoWait, this, stopDelayingSave);
+    QTimer::singleShot(maxReplyWait, this, stopDelayingSave);
 }
 
 // The device sends photos without an ID number, so only one photo is requested at a time.
@@ -140,7 +144,7 @@ void DocumentScanner::fetchNextPhoto()
         return disconnectIfUnused();
     const bool isQueued = send(IntSocketUtil::scanIdCardPic(pendingPhotos.first().idNo));
     if (isQueued)
-        photoTimeoutTimer.start(maxPhotoWait);
+        photoTimeoutTimer.start(maxReplyWait);
     else
         pendingPhotos.clear();
 }
@@ -176,13 +180,13 @@ void DocumentScanner::handleReply(const DeviceReply &reply)
         placedDocumentsRequest = NoRequest;
     if (!owner) // no form is open that needs the document
         return;
-    const auto guests = MasterUtil::restrutScanData(reply);
-    for (const auto &guest : guests)
+    const auto documentsOnScanner = MasterUtil::restrutScanData(reply);
+    for (const auto &guest : documentsOnScanner)
         if (!scannedGuestsByIdNo->contains(guest.idNo)) // keeps the photo from an earlier scan
             scannedGuestsByIdNo->insert(guest.idNo, guest);
-    Q_EMIT documentsFound(guests);
-    if (isUserScan && !guests.isEmpty())
-        Q_EMIT documentScanned(guests.first());
+    Q_EMIT documentsFound(documentsOnScanner); // forms can offer all of them, but only fill in the first one
+    if (isUserScan && !documentsOnScanner.isEmpty())
+        Q_EMIT documentScanned(documentsOnScanner.first());
 }
 
 void DocumentScanner::handleFailedRequest()

@@ -6,7 +6,7 @@
 
 #include <QTimer>
 
-struct FMasterDto;
+struct FMasterDto; // a stay
 
 // The functions that askToReplaceGuest() calls after the user's answer. If `addAsSharer` is set, the user can also add
 // the person as a co-guest.
@@ -34,9 +34,10 @@ class DocumentScanner : public DeviceStatusButton
 
 public:
     enum PhotoMode { FetchPhotos, NoPhotos };
-    static constexpr int defaultNumber = 10;
-    // `number` is sent to the device with each request for a document. The device defines what it means.
-    explicit DocumentScanner(int number = defaultNumber, PhotoMode photoMode = FetchPhotos);
+    // The device expects a number in each request for a document, and defines what it means. The quick check-in sends
+    // another one.
+    static constexpr int defaultRequestNumber = 10;
+    explicit DocumentScanner(int requestNumber = defaultRequestNumber, PhotoMode photoMode = FetchPhotos);
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
     void connectScanner(QObject *owner);
@@ -49,7 +50,7 @@ public:
     QHash<QString, ScannedGuest> scannedGuestsOfStay(const FMasterDto &stay) const;
     void removeDocument(const QString &idNo) { scannedGuestsByIdNo->remove(idNo); }
 
-    static inline std::chrono::milliseconds maxPhotoWait{4000}; // not constant, because tests shorten it
+    static inline std::chrono::milliseconds maxReplyWait{4000}; // for a document or a photo; tests shorten it
 
 Q_SIGNALS:
     // Reports all documents that are on the scanner. The list is empty if the scanner has failed.
@@ -58,6 +59,7 @@ Q_SIGNALS:
     void documentScanned(const ScannedGuest &guest);
 
 private:
+    DeviceCommand createReadCommand() const;
     void disconnectIfUnused();
     void reconnect();
     void fetchNextPhoto();
@@ -67,7 +69,7 @@ private:
     void handleConnectionFailure();
     void storePhoto(const QByteArray &photo);
 
-    const int number;
+    const int requestNumber;
     const bool shouldFetchPhotos;
     using ScannedGuestsByIdNo = QHash<QString, ScannedGuest>;
     // Shared by all forms, because a guest may be scanned in one form and saved in another. Destroyed with the last

@@ -114,7 +114,7 @@ QString GuestForm::fieldText(QByteArrayView name) const
     return fieldTableContaining(name)->text(guestFieldPath(name));
 }
 
-void GuestForm::show(const FMasterDto &guest)
+void GuestForm::showGuest(const FMasterDto &guest)
 {
     for (auto *fields : {mainFields, otherFields})
         fields->show(guest);

@@ -35,13 +35,13 @@ public:
     QString fieldText(QByteArrayView name) const;
 
     // Fills the fields. A field that already shows its value isn't touched, so the cursor stays where it is.
-    void show(const FMasterDto &guest);
+    void showGuest(const FMasterDto &guest);
     // Writes only the fields that the user has changed.
     void writeEditsTo(FMasterDto &guest);
     // Updates the fields after the shown guest was changed elsewhere in the program. Invalid text stays until the
     // user corrects it.
     void showChangesMadeOutsideForm(const FMasterDto &guest);
-    // The birthday and the less common fields have no locks.
+    // The birthday and the less common fields can always be edited, even if the guest has left.
     void updateFieldLocks(const StayFieldLocks &locks);
     void clearErrorsFromSaving();
     // Sets the spacing of the fields, for example to fit a small screen.

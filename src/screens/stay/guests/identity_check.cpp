@@ -28,7 +28,7 @@ bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
 
 bool IdentityCheck::willGuestsBeInHouseAfterSave() const
 {
-    const auto &sta = stay.editedRecord()->masterBase.sta;
+    const auto &sta = stay->masterBase.sta;
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
 }
 
@@ -50,7 +50,7 @@ void IdentityCheck::validateNationalIdOnServer(const FMasterDto &guest)
         invalidIdNos.insert(guest.masterGuest.idNo);
         Q_EMIT idNoRejected(guest, Language::text("card_no_exception"));
     };
-    const LookupScope backgroundCallScope(this);
+    const LookupScope lookupScope(this); // the user can type on until the reply arrives
     GuestInfoFacadeService::validateIdCardNo(guest.masterGuest.idNo,
                                              {this, releaseAfter(createSaveDelayToken(), rejectUnknownIdNo)});
 }
@@ -59,7 +59,7 @@ void IdentityCheck::lookUpGuestByIdNo(const FMasterDto &guest, KnownHolderData k
 {
     if (guest.masterGuest.idNo.isEmpty())
         return;
-    const LookupScope backgroundCallScope(this);
+    const LookupScope lookupScope(this);
     fetchMembersByIdNo(guest);
     fetchGuestByIdNo(guest, knownData);
     checkDuplicateIdNo(guest);
@@ -89,7 +89,7 @@ void IdentityCheck::fetchGuestByIdNo(const FMasterDto &guest, KnownHolderData kn
         const auto reportDataInIdNo = [this, guest](const QVariantMap &dataInIdNo) {
             Q_EMIT guestDataFetched(guest, GuestDataSource::IdNumber, dataInIdNo);
         };
-        const LookupScope backgroundCallScope(this);
+        const LookupScope lookupScope(this);
         // Besides validating the number, the server returns the birthday and the other data that it contains.
         GuestInfoFacadeService::validateIdCardNo(idNo, {this, reportDataInIdNo});
     };
@@ -134,7 +134,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     if (isIdNoAsLoaded(guest))
         return;
     idNosUsedInOtherRooms.remove(idNo);
-    const LookupScope backgroundCallScope(this);
+    const LookupScope lookupScope(this);
     // The request holds `delayToken` until the reply arrives. The timer releases the token in it earlier, so that a
     // slow server doesn't delay a save any longer.
     using SaveDelayToken = std::shared_ptr<void>;
@@ -143,6 +143,7 @@ void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse
     const auto handleStays = [this, guest, onlyInHouse](const QVariantList &stays) {
         handleStaysWithSameIdNo(guest, stays, onlyInHouse);
     };
+    // "Living" means staying in the hotel.
     MasterIdNoLiving::fetchStaysAndReservationsByIdNo(guest.masterBase, idNo,
                                                       {this, releaseAfter(delayToken, handleStays)});
 }
@@ -200,7 +201,7 @@ void IdentityCheck::runWhenChecked(const Callback<> &proceed)
         return proceed();
     pendingSaveCallback = proceed;
     constexpr std::chrono::seconds maxSaveDelay(10);
-    QTimer::singleShot(maxSaveDelay, this, latestSaveTimeout([this] { resumeSave(); }));
+    QTimer::singleShot(maxSaveDelay, this, onlyForLatestSave([this] { resumeSave(); }));
 }
 
 void IdentityCheck::resumeSaveIfChecksDone()
@@ -230,8 +231,8 @@ bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 
 bool IdentityCheck::violatesUniqueIdNoRule(const FMasterDto &guest) const
 {
-    // Unlike hasNationalIdType(), hasNationalId() is always false if the hotel has set no type for national IDs.
-    // `allowsDuplicateNonNationalIds` then allows all duplicates.
+    // If the hotel has set no type for national IDs, no document counts as one here. `allowsDuplicateNonNationalIds`
+    // then allows all duplicates.
     const bool mustBeUnique = !allowsDuplicateNonNationalIds || MasterUtil::hasNationalId(guest.masterGuest);
     return mustBeUnique && isIdNoInOtherRoom(guest);
 }

@@ -83,6 +83,6 @@ private:
     const bool checksInOnSave, allowsDuplicateNonNationalIds;
     std::weak_ptr<void> saveDelayToken;
     Callback<> pendingSaveCallback;
-    StaleReplyFilter latestSaveTimeout; // ignores the timeouts of earlier saves
+    StaleReplyFilter onlyForLatestSave; // ignores the timeouts of earlier saves
     QSet<QString> idNosUsedInOtherRooms, invalidIdNos;
 };

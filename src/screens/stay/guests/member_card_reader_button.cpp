@@ -27,7 +27,7 @@ MemberCardReaderButton::MemberCardReaderButton()
         send(IntSocketUtil::memCard(MemberCardOperation::Read));
         // The reader may not reply at all. Because of latestMemberQuery(), the timer has no effect after a reply or
         // another click.
-        const auto stopDelayingSave = [this] { saveDelayToken.reset(); };
+        const auto stopDelayingSave = [this] { saveDelayToken.reset(); }; // the form has set it after the click
         QTimer::singleShot(std::chrono::seconds(4), this, latestMemberQuery(stopDelayingSave));
     });
 }
@@ -64,7 +64,7 @@ void MemberCardReaderButton::handleReply(const DeviceReply &reply)
         return setConnectionError(dataOrError);
     const QString noError;
     setConnectionError(noError);
-    if (dataOrError.isEmpty())
+    if (dataOrError.isEmpty()) // nothing was read, and there is no message to show
         return;
     if (isRead && reply.isSuccess())
         fetchProviderAndParseCard(dataOrError, delayToken);
@@ -108,7 +108,7 @@ void MemberCardReaderButton::fetchMemberByCardNo(const QString &cardNo, const st
         if (isCardActive)
             Q_EMIT cardRead(*member);
         else
-            TheAlert::show(Language::text("card_no_used", cardNo));
+            TheAlert::show(Language::text("card_no_used", cardNo)); // "Card {0} can't be used."
     };
     CardFacadeService::fetchCardAndHolder(cardNo, {this, latestMemberQuery(releaseAfter(delayToken, reportMember))});
 }

@@ -49,8 +49,8 @@ void RoomGuests::handleRecordReplaced()
 {
     setLanguageOfNewGuest();
     initializeGuestStates();
-    // A new stay may already contain an ID number. It is checked as if the user had entered it, unless the user returns
-    // to an unfinished stay (isTray) or has started with a member's card.
+    // A new stay may already contain an ID number. It is checked as if the user had entered it, unless the stay already
+    // describes the guest: the user returns to an unfinished stay (isTray), or has started with a member's card.
     const auto &main = *stay;
     const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
     if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
@@ -87,7 +87,7 @@ void RoomGuests::initializeGuestStates()
     auto previousStates = std::exchange(guestStates, {});
     for (int i = 0; i < count(); ++i) {
         const auto &previousState = previousStates[guestKey(at(i))];
-        stateOf(at(i)).isConfirmedNewPerson = previousState.isConfirmedNewPerson;
+        stateOf(at(i)).isIdNoWarningPending = previousState.isIdNoWarningPending;
         initializeFactLog(i, previousState.factLog);
     }
 }
@@ -234,13 +234,14 @@ void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousF
 {
     const auto &current = at(guestIndex);
     const auto &person = current.masterGuest;
-    // A new record may already describe a guest, for example a member. If it contains nothing but an ID number,
-    // it counts as an empty form, because the number is looked up next.
+    // A new record may already describe a guest, for example a member. An ID number that is looked up next doesn't
+    // count as a description.
     const bool isIdNoLookedUpNext = guestIndex == mainGuestIndex && current.masterBase.memberNo.isEmpty();
+    const bool isIdentifiedByIdNo = !person.idNo.isEmpty() && !isIdNoLookedUpNext;
     const bool hasProfile = person.profileId.orZero() > 0;
-    const bool isGuestUnknown = !hasProfile && (person.idNo.isEmpty() || isIdNoLookedUpNext);
     const bool isUnfinishedStay = stay->isTray; // the user returns to it, so it may contain edits
-    const bool isEmptyForm = current.isNew() && !isUnfinishedStay && isGuestUnknown;
+    const bool describesGuest = isIdentifiedByIdNo || hasProfile || isUnfinishedStay;
+    const bool isEmptyForm = current.isNew() && !describesGuest;
     const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guestIndex); // an empty form contains no edits
     auto &facts = stateOf(current).factLog;
     facts = GuestFactLog(loadedGuest);
@@ -256,9 +257,9 @@ void RoomGuests::initializeFactLog(int guestIndex, const GuestFactLog &previousF
     } else if (!isEmptyForm) {
         facts.setTypedIdNo(person);
         facts.setTypedName(person.name);
-        // Stores the edited values as facts about this guest, so that they are removed if the guest is
-        // replaced.
-        facts.addEditedFields(current, loadedGuest, FactSource::ScannedOrSelected);
+        // The edited values belong to this person, so they are removed if the guest is replaced.
+        constexpr auto sourceOfPersonalData = FactSource::ScannedOrSelected;
+        facts.addEditedFields(current, loadedGuest, sourceOfPersonalData);
     }
 }
 
@@ -272,11 +273,19 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
     facts.addEditedFields(at(guestIndex), guestBeforeEdits);
     const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
+    // These functions add facts that follow from the new ones. Then the record is updated.
     restoreContactDataIfBookerArrivesAsSharer(guestIndex);
     setLanguageFromCountry(guestIndex, formerCountry);
     const auto newIdentity = facts.currentIdentity();
     // Only changes what the new facts have changed, so the user's input stays.
     GuestFactLog::copyIdentityChangesToStay(at(guestIndex), previousIdentity, newIdentity);
+    updateCardAndPoliceFlag(guestIndex, previousIdentity, newIdentity);
+    removeStaleGuestReplacementQuestion();
+}
+
+void RoomGuests::updateCardAndPoliceFlag(int guestIndex, const GuestIdentity &previousIdentity,
+                                         const GuestIdentity &newIdentity)
+{
     auto &base = at(guestIndex).masterBase;
     const auto cardNo = newIdentity.value("masterBase.memberNo").toString();
     const bool isOtherCard = cardNo != previousIdentity.value("masterBase.memberNo") && cardNo != base.memberNo;
@@ -286,7 +295,6 @@ void RoomGuests::logFactsAndUpdateGuest(int guestIndex, const std::function<void
     const bool wasReportedToPolice = base.isSend == u'T';
     if (wasReportedToPolice && isOtherPerson) // only the previous guest was reported
         base.isSend = 'F';
-    removeStaleGuestReplacementQuestion();
 }
 
 // The booker may arrive as a co-guest, because another person has become the main guest.
@@ -300,7 +308,8 @@ void RoomGuests::restoreContactDataIfBookerArrivesAsSharer(int guestIndex)
         stateOf(at(guestIndex)).factLog.restoreBookerContactData(bookingGuest.masterGuest);
 }
 
-// A new guest gets the language of their country, unless the user has chosen another one.
+// A new guest gets the language of their country, unless the user has chosen another one. A known guest only gets it if
+// they have no language, and the country was scanned or has changed.
 void RoomGuests::setLanguageFromCountry(int guestIndex, const QString &formerCountry)
 {
     auto &facts = stateOf(at(guestIndex)).factLog;
@@ -386,7 +395,8 @@ bool RoomGuests::appendSharer()
         TheAlert::show(MivoUtil::sharerNoticeNamingMainGuest(*stay));
         return false;
     }
-    if (count() > options.maxSharersBesidesMainGuest) {
+    const int sharerCount = count() - 1;
+    if (sharerCount >= options.maxSharersBesidesMainGuest) {
         TheAlert::show(Language::text("one_house_beyong_man_num", options.maxSharersBesidesMainGuest));
         return false;
     }
@@ -629,16 +639,15 @@ QString RoomGuests::timesIn(int guestIndex)
     return visitCountsByIdNo.value(person.idNo, isLoadedPerson ? loadedGuest->masterGuest.timesIn : "0");
 }
 
-MasterUtil::GuestFieldError RoomGuests::findGuestFieldError(int guestIndex)
+MasterUtil::GuestFieldError RoomGuests::validateBeforeSave(int guestIndex)
 {
     const auto &snapshot = at(guestIndex);
     const auto requiredFieldError = MasterUtil::validateGuest(snapshot, options.requiredFields);
     if (requiredFieldError.field) // null if there is no error
         return requiredFieldError;
-    // The user has just confirmed that this is a different guest, so the ID number of the former guest was removed. The
-    // new guest's number is required.
-    if (snapshot.masterGuest.idNo.isEmpty() && stateOf(snapshot).isConfirmedNewPerson) {
-        stateOf(snapshot).isConfirmedNewPerson = false; // the next save doesn't require the number again
+    // The user has just confirmed that this is a different guest, so the ID number of the former guest was removed.
+    if (snapshot.masterGuest.idNo.isEmpty() && stateOf(snapshot).isIdNoWarningPending) {
+        stateOf(snapshot).isIdNoWarningPending = false; // the next save is allowed without the number
         return {"idNo", "dax_ID_No_not_null"};
     }
     const auto missingFieldError = findMissingSexOrCountryError(snapshot);
@@ -710,6 +719,7 @@ void RoomGuests::handleSaved(const FMasterDto &savedStay)
     }
     NoticeBar::removeNotice("nameless " + savedStay.masterBase.rmno); // the guest may have had no name before
     // The key of a new stay changes when it is saved, so documents that were scanned during the save get the new key.
+    // The shown stay has no id yet, so only the names of the guests can be compared.
     const bool isNewStaySaved = stay->isNew() && stay->masterGuest.name == savedStay.masterGuest.name;
     if (isNewStaySaved)
         for (const auto &pending : std::as_const(pendingDocuments))

@@ -43,7 +43,7 @@ public:
 // Around a save:
 //
 //     guests->runSaveChecks({this, [this] { save(); }}); // when all checks and questions are done
-//     const auto error = guests->findGuestFieldError(guestIndex);
+//     const auto error = guests->validateBeforeSave(guestIndex);
 //     save->followUp.scannedGuestsByIdNo = scanner->scannedGuestsOfStay(*stay);
 //     guests->handleSaved(answer);
 class RoomGuests : public QObject
@@ -128,9 +128,9 @@ public:
 
     // Returns how often the guest has stayed here before.
     QString timesIn(int guestIndex);
-    // Returns the first field that is missing or invalid, with its error text. Call only before a save: the missing
-    // number of a guest who has just replaced another one is reported only once.
-    MasterUtil::GuestFieldError findGuestFieldError(int guestIndex);
+    // Returns the first field that is missing or invalid, with its error text. The missing number of a guest who has
+    // just replaced another one is reported only once.
+    MasterUtil::GuestFieldError validateBeforeSave(int guestIndex);
     void runSaveChecks(const Callback<> &allowed);
     // Runs `proceed` once all documents that are being scanned are assigned.
     void runWhenScansDone(const Callback<> &proceed);
@@ -162,7 +162,8 @@ private:
     {
         return options.isBookerOfSeveralRooms && options.isBookerOfSeveralRooms(name);
     }
-    // Whether the user continues with another form or another room after a save.
+    // Whether the user continues elsewhere after a save. The form with one line per guest is followed by the
+    // step-by-step screen. In the quick check-in, where each scan adds a guest, the next room follows.
     bool leavesFormAfterSave() const { return options.showsOneLinePerGuest || options.addsGuestPerScan; }
 
     // Prepares the data about the guests after another version of the stay, or another stay, was loaded.
@@ -173,6 +174,10 @@ private:
     // All new information about a guest passes through this function. `addToLog` adds it to the guest's log, which also
     // contains the source of each value. The record is then updated with the data that follows from the whole log.
     void logFactsAndUpdateGuest(int guestIndex, const std::function<void(GuestFactLog &)> &addToLog);
+    // Applies the parts of a changed identity that logFactsAndUpdateGuest() doesn't copy: the member card, and whether
+    // the guest was reported to the police.
+    void updateCardAndPoliceFlag(int guestIndex, const GuestIdentity &previousIdentity,
+                                 const GuestIdentity &newIdentity);
     // Like logFactsAndUpdateGuest(), for information from the server or a card instead of the user. `innerCardNo` is
     // the card's internal number, if the facts contain a member card.
     void applyServerOrMemberCardFacts(int guestIndex, const GuestFacts &newFacts, Num innerCardNo = {});
@@ -211,9 +216,10 @@ private:
 
     // Asks in a notice whether the name that the user has typed over another one belongs to another guest.
     void askIfNameMeansOtherGuest(const FMasterDto &snapshot, const QString &formerName);
-    // Checks this guest and the following ones. If a name was changed and it isn't clear whether that means a
-    // different person, asks the user.
-    void confirmRenamedGuests(int guestIndex, const Callback<> &allowed);
+    // The last questions of runSaveChecks(). Checks this guest and the following ones. If a name was changed and it
+    // isn't clear whether that means a different person, asks the user. Also removes a default country that is probably
+    // wrong.
+    void checkNamesAndCountries(int guestIndex, const Callback<> &allowed);
     void fetchLatinNameOfGuest(int guestIndex);
     void clearDefaultCountryUnlessIdCard(int guestIndex);
     // Whether a renamed guest must be another person, so that the user isn't asked.
@@ -228,23 +234,23 @@ private:
     void applyPreferences(const QString &idNo);
     void applyServerChangeToGuest(const QString &key, const std::function<void(FMasterDto &guest)> &change);
     // Call before a save. Preferences from a guest's profile are also written to the loaded stay, so that they don't
-    // count as edits. But the server's stay doesn't contain them. If the user has edited one, the merge with the
-    // server's stay would report a conflict.
+    // count as edits.
     void removeEditedPreferencesFromLoadedStay();
 
     // Member cards: see room_guests_cards.cpp.
 
-    // The source of a card number if the guest uses another person's card, which tells nothing about the guest.
+    // The source of a card number if the guest uses another person's card. Like the default of a form, this number
+    // tells nothing about the guest.
     static constexpr auto cardOfOtherPerson = FactSource::FormDefault;
     void handleMemberCardEdited(int guestIndex, const QString &cardNo, bool isTyped);
     void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     // Offers to use a card of the member with the guest's ID number.
     void offerMemberCards(const FMasterDto &snapshot);
     void applyMemberWithIdNo(const FMasterDto &snapshot, const VipGuestInfoDto &member);
-    // `idNo` is the ID number by which the member was found, if any. `userDecision` is the answer to the question
-    // whether the member replaces the guest. It is unset before the user was asked.
+    // `searchedIdNo` is the ID number by which the member was found, if any. `userDecision` is the answer to the
+    // question whether the member replaces the guest. It is unset before the user was asked.
     void applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isGuestCardHolder,
-                                const QString &idNo = {}, std::optional<IdentityMatch> userDecision = {});
+                                const QString &searchedIdNo = {}, std::optional<IdentityMatch> userDecision = {});
     void assignMemberCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,
                           std::optional<IdentityMatch> userDecision);
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
@@ -335,7 +341,7 @@ private:
     void askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSituation situation, const Callback<> &allowed);
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
-    void requireDocumentDecisionBeforeSave(const ScannedGuest &sharer);
+    void keepDocumentUntilUserDecides(const ScannedGuest &sharer);
     // Forgets the scanned document with this ID number, for example because the user has decided about its holder.
     void forgetPendingDocument(const QString &idNo);
     // Whether the document was scanned for the shown stay, but its holder isn't one of the guests yet.
@@ -358,9 +364,9 @@ private:
     {
         GuestFactLog factLog;
         QByteArrayList fieldsFilledFromProfile; // fields that were filled from the guest's profile
-        // The user has replaced the guest by another person, whose ID number is required at the next save, even if
-        // the form doesn't require one.
-        bool isConfirmedNewPerson = false;
+        // The user has replaced the guest by another person. If this person has no ID number, the next save is refused
+        // once, even if the form doesn't require a number.
+        bool isIdNoWarningPending = false;
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
     std::map<QString, GuestState> guestStates;             // by guestKey()

@@ -47,8 +47,8 @@ void RoomGuests::removeMemberCard(int guestIndex)
         Q_EMIT stay.memberCardRemoved();
 }
 
-// Updates the card after the guest was replaced. If the stay has a member's rate, it keeps the previous card, because
-// the rate is based on this card.
+// Updates the card after the guest was replaced. If the stay was loaded with a member's rate and still has one, it
+// keeps the card that it was loaded with, because the rate is based on this card.
 void RoomGuests::updateCardAfterGuestReplacement(int guestIndex, const QString &cardNo)
 {
     auto &base = at(guestIndex).masterBase;
@@ -57,7 +57,8 @@ void RoomGuests::updateCardAfterGuestReplacement(int guestIndex, const QString &
         return !stayBase.memberNo.isEmpty() &&
                RateKind::forCategoryCode(stayBase.ratecodeCategory).requiredPartner == RateKind::Member;
     };
-    const bool keepsRateCard = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
+    const bool wasLoadedWithMemberRate = hasMemberRate(loadedGuest.masterBase);
+    const bool keepsRateCard = wasLoadedWithMemberRate && hasMemberRate(base);
     if (!keepsRateCard && !base.memberNo.isEmpty())
         removeMemberCard(guestIndex);
     const bool isLoadedCard = !cardNo.isEmpty() && cardNo == loadedGuest.masterBase.memberNo;
@@ -95,17 +96,17 @@ void RoomGuests::assignMemberCard(const FMasterDto &guest, const QString &action
 }
 
 void RoomGuests::applyMemberDataToGuest(const FMasterDto &snapshot, const VipGuestInfoDto &member,
-                                        bool isGuestCardHolder, const QString &idNo,
+                                        bool isGuestCardHolder, const QString &searchedIdNo,
                                         std::optional<IdentityMatch> userDecision)
 {
     const StayFieldLocks locks(*stay);
     const int guestIndex = indexOf(snapshot);
     if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guestIndex < 0)
         return;
-    auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), idNo);
+    auto holder = GuestFacts::fromSourceData(GuestDataSource::Member, QVariant::fromValue(member), searchedIdNo);
     holder.userIdentityDecision = userDecision;
     const auto continueAfterAnswer = [=, this](IdentityMatch decision) {
-        applyMemberDataToGuest(snapshot, member, isGuestCardHolder, idNo, decision);
+        applyMemberDataToGuest(snapshot, member, isGuestCardHolder, searchedIdNo, decision);
     };
     const bool isUserAsked = isGuestCardHolder && askIfGuestIsMemberCardHolder(guestIndex, holder, continueAfterAnswer);
     if (isUserAsked)

@@ -79,7 +79,7 @@ void RoomGuests::handleScanRequested()
         if (const auto scan = weakScan.lock())
             scan->saveDelayToken.reset();
     };
-    QTimer::singleShot(DocumentScanner::maxPhotoWait, this, stopDelayingSave);
+    QTimer::singleShot(DocumentScanner::maxReplyWait, this, stopDelayingSave);
 }
 
 void RoomGuests::handleDocumentScanned(const ScannedGuest &document)
@@ -148,18 +148,19 @@ void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending)
 {
     const bool isSameStayShown = pending->stayKey.isEmpty() || pending->stayKey == shownStayKey();
-    // A document for the next room belongs to the shown one as soon as the form shows another stay.
-    const bool belongsToShownRoom = pending->isForNextRoom ? !isSameStayShown : isSameStayShown;
-    // Waits until the room is shown, unless the form is hidden or can switch to the room itself.
+    // A document for the next room waits until the form shows another stay. A hidden form won't show one.
+    const bool isWaitingForNextRoom = pending->isForNextRoom && isSameStayShown && form()->isVisible();
+    // Any other document waits until its own room is shown again, unless the form can switch to this room.
     const bool canSwitchToRoom = bool(options.createSwitchToRoomOfScannedGuest);
-    const bool canWaitForRoom = pending->isForNextRoom ? form()->isVisible() : !canSwitchToRoom;
-    if (!belongsToShownRoom && canWaitForRoom)
+    const bool isWaitingForOwnRoom = !pending->isForNextRoom && !isSameStayShown && !canSwitchToRoom;
+    if (isWaitingForNextRoom || isWaitingForOwnRoom)
         return;
     if (!wouldAddedGuestBeSaved()) {
-        requireDocumentDecisionBeforeSave(pending->document);
+        keepDocumentUntilUserDecides(pending->document);
         return askAboutUndecidedDocument();
     }
     pendingDocuments.removeOne(pending);
+    const bool belongsToShownRoom = pending->isForNextRoom ? !isSameStayShown : isSameStayShown;
     const auto stayKeyOfRoom = belongsToShownRoom ? shownStayKey() : pending->stayKey;
     const auto situation = currentScanSituation();
     assignWithLatinName(pending->document, [=, this](const ScannedGuest &document) {
@@ -175,9 +176,10 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
 
 bool RoomGuests::wouldAddedGuestBeSaved()
 {
-    // Guests who aren't in the house yet still have to be checked in.
-    const bool isStayIncomplete = stay->isNew() || (StayDesk::isNewOrReserved(*stay) && !leavesFormAfterSave());
-    return form()->isVisible() || isStayIncomplete;
+    if (form()->isVisible() || stay->isNew())
+        return true;
+    const bool isCheckInPending = stay->masterBase.sta == StaySta::RESERVED; // it saves the stay again
+    return isCheckInPending && !leavesFormAfterSave();
 }
 
 RoomGuests::ScanSituation RoomGuests::currentScanSituation() const
@@ -247,7 +249,7 @@ void RoomGuests::deleteWhenScansDone(QObject *scannerOwner)
     };
     deleteIfDone();
     connect(scanner, &DocumentScanner::documentScanned, scannerOwner, deleteIfDone);
-    QTimer::singleShot(DocumentScanner::maxPhotoWait, scannerOwner, &QObject::deleteLater);
+    QTimer::singleShot(DocumentScanner::maxReplyWait, scannerOwner, &QObject::deleteLater);
 }
 
 void RoomGuests::handleFormLeft()
@@ -350,7 +352,7 @@ int RoomGuests::indexOfFirstUnnamedGuest()
 
 bool RoomGuests::addGuest()
 {
-    // Adds the person that the latest notice is about.
+    // If notices ask whether to add scanned persons, adds the person of the latest one instead of an unknown guest.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
                                    [this](const auto &pending) { return isHolderMissingInShownStay(pending); });
     if (last == pendingDocuments.crend())
@@ -371,7 +373,7 @@ std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUndecidedDocument(
     return first == pendingDocuments.end() ? nullptr : *first;
 }
 
-void RoomGuests::requireDocumentDecisionBeforeSave(const ScannedGuest &sharer)
+void RoomGuests::keepDocumentUntilUserDecides(const ScannedGuest &sharer)
 {
     forgetPendingDocument(sharer.idNo);
     pendingDocuments << std::make_shared<PendingDocument>(
@@ -426,7 +428,7 @@ void RoomGuests::showReplaceOrAddNotice(int guestIndex, const QString &name, con
     };
     Callback<> addAsSharer;
     if (sharer) {
-        requireDocumentDecisionBeforeSave(*sharer);
+        keepDocumentUntilUserDecides(*sharer);
         addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(GuestMatching::scannedGuestToRow(*sharer)); });
     }
     const auto keepGuest = [] {};
@@ -502,8 +504,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &documentRow, Scan
         // the document must not replace a guest whom they have entered.
         if (!isFormVisible)
             guests[i].requiresIdNoForCheckIn = false;
-        // After a refusal, a guest isn't replaced without another question. The same applies here.
-        guests[i].hasUserRefusedReplacement = situation == ReplacementConfirmationRequired;
+        guests[i].mustAskBeforeReplacement = situation == ReplacementConfirmationRequired;
         guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
@@ -530,13 +531,14 @@ void RoomGuests::askAboutNextDocumentBeforeSave(const Callback<> &allowed)
     };
     const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
     if (first == pendingDocuments.end())
-        return confirmRenamedGuests(mainGuestIndex, allowed);
+        return checkNamesAndCountries(mainGuestIndex, allowed);
     const auto pending = *first;
     fetchLatinNameForDocument(pending->document, [=, this](const ScannedGuest &document) {
         pending->document = document; // the Latin name may show that the person belongs to another room
         const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
         if (!isStillForThisRoom)
             return runSaveChecks(allowed);
+        // FormHidden, even if the form is visible: the document must not replace a guest whom the user has entered.
         const auto situation = pending->needsReplacementConfirmation ? ReplacementConfirmationRequired : FormHidden;
         askAboutDocumentBeforeSave(document, situation, allowed);
     });
@@ -550,6 +552,7 @@ void RoomGuests::askAboutDocumentBeforeSave(const ScannedGuest &document, ScanSi
     // Hides the notice that asks the same question. If the user cancels the save, the notice is shown again.
     const auto isNoticeStillValid = std::exchange(isGuestReplacementQuestionValid, {});
     const auto restoreNotice = hideGuestReplacementQuestion();
+    // Four answers need all buttons, so they have other meanings than in openReplaceOrAddDialog().
     static constexpr auto replaceButton = TheAlert::OK, addSharerButton = TheAlert::YES,
                           ignoreDocumentButton = TheAlert::NO;
     const auto handleAnswer = [=, this, snapshot = at(guestIndex)](TheAlert::Button pressed) {

@@ -16,29 +16,28 @@ void RoomGuests::handleNameEdited(int guestIndex)
         return;
     options.writeInputToGuestsCallback();
     const auto loadedGuest = guestAsLoaded(guestIndex);
-    const auto &formerName = loadedGuest.masterGuest.name;
-    const auto guestBeforeUpdate = at(guestIndex);
-    const auto &name = guestBeforeUpdate.masterGuest.name;
-    const auto previousIdentity = stateOf(guestBeforeUpdate).factLog.currentIdentity();
-    const bool isNameChanged = previousIdentity.value("name") != name;
+    const auto enteredGuest = at(guestIndex); // a copy, because the guest is updated below
+    const auto &name = enteredGuest.masterGuest.name;
+    const bool isNameChanged = stateOf(enteredGuest).factLog.currentIdentity().value("name") != name;
     // If the name means a different guest, this removes the data of the former one. If the user enters the former name
     // again, the data comes back.
     logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setTypedName(name); });
-    if (at(guestIndex).masterGuest != guestBeforeUpdate.masterGuest)
+    if (at(guestIndex).masterGuest != enteredGuest.masterGuest)
         Q_EMIT guestChanged(guestIndex);
     // The correction of a typo doesn't mean another guest.
-    const auto newIdentity = stateOf(guestBeforeUpdate).factLog.currentIdentity();
-    const bool isDifferentGuest = newIdentity.lastComparisonResult == IdentityMatch::Different &&
-                                  GuestMatching::hasIdNoOrProfile(loadedGuest.masterGuest);
-    const bool isFormerGuestRestored = !GuestMatching::hasIdNoOrProfile(guestBeforeUpdate.masterGuest) &&
-                                       GuestMatching::hasIdNoOrProfile(at(guestIndex).masterGuest);
-    if (!isDifferentGuest && isFormerGuestRestored)
+    const auto updatedIdentity = stateOf(enteredGuest).factLog.currentIdentity();
+    const bool isOtherPerson = updatedIdentity.lastComparisonResult == IdentityMatch::Different;
+    const bool isKnownGuestReplaced = isOtherPerson && GuestMatching::hasIdNoOrProfile(loadedGuest.masterGuest);
+    const bool isKnownGuestRestored = !GuestMatching::hasIdNoOrProfile(enteredGuest.masterGuest) &&
+                                      GuestMatching::hasIdNoOrProfile(at(guestIndex).masterGuest);
+    if (isKnownGuestRestored && !isKnownGuestReplaced)
         removeGuestReplacementQuestion();
     const bool hasIdNo = !at(guestIndex).masterGuest.idNo.isEmpty(); // tells who the guest is
-    const bool needsAnswer = isNameChanged && isDifferentGuest && !hasIdNo;
+    const bool needsAnswer = isNameChanged && isKnownGuestReplaced && !hasIdNo;
+    const auto &loadedName = loadedGuest.masterGuest.name;
     // A booker of several rooms stays in one of them, so another name in this room means another guest.
-    if (needsAnswer && !isBookerOfSeveralRooms(formerName))
-        askIfNameMeansOtherGuest(guestBeforeUpdate, formerName);
+    if (needsAnswer && !isBookerOfSeveralRooms(loadedName))
+        askIfNameMeansOtherGuest(enteredGuest, loadedName);
     fetchLatinNameOfGuest(guestIndex);
 }
 
@@ -116,7 +115,7 @@ void RoomGuests::finishSaveChecks(const Callback<> &allowed)
     allowed();
 }
 
-void RoomGuests::confirmRenamedGuests(int guestIndex, const Callback<> &allowed)
+void RoomGuests::checkNamesAndCountries(int guestIndex, const Callback<> &allowed)
 {
     options.writeInputToGuestsCallback();
     const bool areAllGuestsChecked = guestIndex >= count();
@@ -127,7 +126,7 @@ void RoomGuests::confirmRenamedGuests(int guestIndex, const Callback<> &allowed)
     const auto knownIdentity = stateOf(snapshot).factLog.currentIdentity();
     const auto name = snapshot.masterGuest.name, formerName = knownIdentity.knownName();
     if (!knownIdentity.needsUserDecision())
-        return confirmRenamedGuests(guestIndex + 1, allowed);
+        return checkNamesAndCountries(guestIndex + 1, allowed);
     const auto handleAnswer = [=, this](TheAlert::Button pressed) {
         const int guestIndex = indexOf(snapshot);
         if (pressed == TheAlert::CANCEL || guestIndex < 0)
@@ -160,9 +159,10 @@ void RoomGuests::applyRenamedGuestDecision(int guestIndex, const FMasterDto &ren
     logFactsAndUpdateGuest(guestIndex, [&](GuestFactLog &facts) { facts.setUserIdentityDecision(decision); });
     const bool isOtherPerson = decision == IdentityMatch::Different;
     const bool hadFormerGuestIdNo = !renamedGuest.masterGuest.idNo.isEmpty();
-    const bool requiresNewIdNo = options.showsOneLinePerGuest || hadFormerGuestIdNo;
-    if (isOtherPerson && requiresNewIdNo)
-        stateOf(renamedGuest).isConfirmedNewPerson = true; // findGuestFieldError() then requires the number
+    // The form with one line per guest always warns once if the other person has no number.
+    const bool warnsAboutMissingIdNo = hadFormerGuestIdNo || options.showsOneLinePerGuest;
+    if (isOtherPerson && warnsAboutMissingIdNo)
+        stateOf(renamedGuest).isIdNoWarningPending = true; // for validateBeforeSave()
     Q_EMIT guestChanged(guestIndex);
     stay.notifyRecordChanged();
 }

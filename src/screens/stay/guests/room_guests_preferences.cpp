@@ -65,6 +65,8 @@ void RoomGuests::applyServerChangeToGuest(const QString &key, const std::functio
     });
 }
 
+// The server's stay doesn't contain the preferences from the profile. So an edited one would be a conflict in the
+// merge.
 void RoomGuests::removeEditedPreferencesFromLoadedStay()
 {
     for (int i = 0; i < count(); ++i)
