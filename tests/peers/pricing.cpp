@@ -310,6 +310,26 @@ private Q_SLOTS:
         QCOMPARE(base.companyId, Num(2));
     }
 
+    void missingCategoryIsOnlyReportedForDayUse()
+    {
+        const auto hideCategoriesWithFlag = [&](QLatin1String flag, bool hides) {
+            hotel->database.run("update code_base set flag = ? where parent_code = 'ratecode_categroy' and flag = ?",
+                                hides ? QVariantList{"?", flag} : QVariantList{flag, "?"});
+            return fetchCodeTables();
+        };
+        for (const auto &[rsvClass, flag, expectedCount] :
+             {std::tuple{StayClass::DAY_USE, RateFlag::DAY_USE, 1}, {StayClass::LONG_STAY, RateFlag::LONG_STAY, 0}}) {
+            init();
+            QVERIFY(hideCategoriesWithFlag(flag, true));
+            QSignalSpy rejected(pricing.get(), &Pricing::rateSelectionRejected);
+            pricing->applySelectedStayClass(rsvClass);
+            const auto count = rejected.count({"hour_category_missing"});
+            QVERIFY(hideCategoriesWithFlag(flag, false));
+            QVERIFY(waitForPrice());
+            QCOMPARE(count, expectedCount);
+        }
+    }
+
     void typedPriceIsValidated()
     {
         const auto normalPrice = base.realRate;

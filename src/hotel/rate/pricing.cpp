@@ -398,7 +398,7 @@ void Pricing::applySelectedStayClass(const QString &rsvClass)
     base.rsvClass = rsvClass == StayClass::LONG_STAY ? QString(StayClass::ORDINARY) : rsvClass;
 
     const auto category = findDefaultRateCategory(*classDefaults, isBlock());
-    if (category.isEmpty()) // the form shows the error, and the category stays empty
+    if (category.isEmpty() && byHour) // for other classes, the search for the category has already told the user
         Q_EMIT rateSelectionRejected("hour_category_missing");
     const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
