@@ -127,7 +127,8 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
 }
 
 // These objects register how lost requests are checked and sent again, also after a restart. A lost charge is searched
-// among the charges on the server. For other changes, a function answers whether the server has made them.
+// among the charges on the server. For other changes, a function answers whether the server has made them. `bool`
+// stands for requests without a result.
 const LostRequestHandler lostFolioRequestHandlers[]{
     {roomChargeSubjectPrefix, LostRequestHandler::Guest,
      SendOnce<bool>{.fetchSimilarRecords = fetchAccountRoomCharges}},
