@@ -405,6 +405,8 @@ private Q_SLOTS:
     void pendingPreauthorisationIsNotRepeated()
     {
         Journey journey("deposit-once");
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+            .run("insert into accredit(accnt, ta_code, amount) values (10057, '9200', 70)");
         QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "slow"));
         journey.pressKey("Alt+4");
@@ -448,6 +450,8 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("card_released")));
         QVERIFY(!isRefundShown());
+        // The card terminal can't release the amount that is held by phone.
+        QVERIFY(!journey.visibleTexts().filter("70.00 ").isEmpty());
     }
 
     // The reply to a deposit is lost. When the user then posts a charge, the program reports that the deposit has

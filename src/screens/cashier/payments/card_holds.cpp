@@ -39,8 +39,7 @@ void updateHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &
     NoticeBar::showNotice(holdNoticeId(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
-// Removes a released amount from the guest's notice, if there is one. `remaining` may include holds of other guests,
-// but not those of phone payments, so the notice no longer lists them.
+// Removes released amounts from the guest's notice, if there is one. `remaining` may include holds of other guests.
 void updateNoticeAfterRelease(const ShownFolio &view, Num accnt, QList<Accredit> remaining)
 {
     remaining.removeIf([accnt](const Accredit &hold) { return hold.accnt != accnt; });
@@ -48,15 +47,16 @@ void updateNoticeAfterRelease(const ShownFolio &view, Num accnt, QList<Accredit>
         updateHoldNotice(view, accnt, remaining);
 }
 
-// If a release fails, the user sees the error, and the next amounts remain held.
-void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Callback<> &done)
+// If a release fails, the user sees the error, and the next amounts remain held. `phonePaymentHolds` aren't released.
+void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const QList<Accredit> &phonePaymentHolds,
+                          const Callback<> &done)
 {
     if (held.isEmpty())
         return done();
     const auto hold = held.takeFirst();
     const Callback<> releaseNextHold(UserManager::sessionContext(), [=] {
-        updateNoticeAfterRelease(view, hold.accnt, held);
-        releaseHoldsOneByOne(view, held, done);
+        updateNoticeAfterRelease(view, hold.accnt, held + phonePaymentHolds);
+        releaseHoldsOneByOne(view, held, phonePaymentHolds, done);
     });
     const Callback<Fault> noFaultHandler; // the user sees the error automatically
     CardHolds::releaseHold(hold, view.guestName(hold.accnt), releaseNextHold, noFaultHandler);
@@ -117,14 +117,16 @@ void CardHolds::confirmAndReleaseHolds(const ShownFolio &view, const QList<Num> 
         done();
     };
     const auto confirmAndRelease = [=](QList<Accredit> held) {
+        auto phonePaymentHolds = held;
+        phonePaymentHolds.removeIf(std::not_fn(isPhonePaymentHold));
         held.removeIf(isPhonePaymentHold);
         if (held.isEmpty()) { // for example, because a colleague has released them
             for (const auto accnt : accounts)
-                NoticeBar::removeNotice(holdNoticeId(accnt));
+                updateNoticeAfterRelease(view, accnt, phonePaymentHolds);
             TheAlert::show(Language::text("card_held_none"));
             return;
         }
-        const auto releaseAll = [=] { releaseHoldsOneByOne(view, held, {login, finish}); };
+        const auto releaseAll = [=] { releaseHoldsOneByOne(view, held, phonePaymentHolds, {login, finish}); };
         confirmRelease(view, accounts, held, {login, releaseAll});
     };
     const auto fetchHolds = [=] { Deposits::fetchHolds(accounts, {login, confirmAndRelease}); };
