@@ -298,7 +298,8 @@ void StayScreen::showTitle()
     const auto usualStatus = stay->isWholeReservation() ? StaySta::RESERVED : StaySta::IN_HOUSE;
     if (!stay->isNew() && base.sta != usualStatus)
         text += "    " + FrontDesk::stayStatusText(QVariant::fromValue(base)).toString();
-    const bool isMainGuestNameKnown = stay->valueMap.contains("mainGuest"); // set by fetchMainGuestName()
+    // fetchMainGuestName() stores the name in `valueMap`, where sharerNoticeNamingMainGuest() reads it.
+    const bool isMainGuestNameKnown = stay->valueMap.contains("mainGuest");
     if (isMainGuestNameKnown)
         text += "    " + MivoUtil::sharerNoticeNamingMainGuest(*stay);
     title->setText(text);

@@ -20,7 +20,7 @@ public:
     // Fills the fields from the record. This must not trigger the actions that follow an edit by the user, such as a
     // request for a new price.
     virtual void setPageValues() {}
-    // Writes the user's changes into the record.
+    // Gets the user's changes from the fields, and writes them into the record.
     virtual void getPageValues() {}
 
     // Returns the index that the shown guest has in `record`, which may be another version of the shown record. For a

@@ -77,9 +77,9 @@ struct ReservedStaysCheckIn
     // The stays that are still reserved.
     QStringList ids{}, rooms{};
     QDateTime latestArrival{};
-    QStringList notReservedMessages{}; // about the other stays, which can't be checked in
-    QStringList changeMessages{};      // about stays that now have another guest or room
-    UserActionId actionBeforeQuestions{};
+    QStringList notReservedMessages{};    // about the other stays, which can't be checked in
+    QStringList changeMessages{};         // about stays that now have another guest or room
+    UserActionId actionBeforeQuestions{}; // the key press or click that has led to the questions
 };
 
 } // namespace

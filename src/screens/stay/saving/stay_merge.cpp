@@ -186,7 +186,7 @@ MergePreference mergePreferenceAfterFailedSave(const Fault &fault)
 FormEdits findEditedFields(const FMasterDto &edited, const FMasterDto &loaded)
 {
     const auto loadedValues = editableValuesByRecordAndField(loaded);
-    const QPointer<FieldTable> noForm; // the edits are found by comparing the records
+    const QPointer<FieldTable> noForm; // FormEdits can also describe edits that were found by comparing records
     FormEdits changes;
     for (const auto &entry : editableFieldValues(edited)) {
         const bool isNewRecord = !loadedValues.contains(entry.name); // for example a guest whom the user has added
