@@ -77,22 +77,22 @@ private Q_SLOTS:
     {
         QList<DoorcardMakeDto> cards{createCard("101"), createCard("101"), createCard("102"), createCard("11", 1),
                                      createCard("1")};
-        setValidityAndCardType(cards, {}, timeInMay(1, 16));
+        prepareCardsForMaking(cards, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
-        turnOtherCardsOfRoomIntoCopies(cards, 1, {}, timeInMay(1, 16));
+        updateCardsAfterEdit(cards, 1, {}, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardSettings singleRowRules;
         singleRowRules.showsOneRowPerRoom = true;
         cards = {createCard("101", 1), createCard("101", 2), createCard("102")};
-        setValidityAndCardType(cards, singleRowRules, timeInMay(1, 16));
+        prepareCardsForMaking(cards, singleRowRules, timeInMay(1, 16));
         QCOMPARE(describeCardKinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
         // A card for room 101 was lost. The next one must be new, because a copy would keep the lost card valid.
         cards = {createCard("101", 2), createCard("101", 1), createCard("102", 1)};
-        setValidityAndCardType(cards, {}, timeInMay(1, 16), {"101"});
+        prepareCardsForMaking(cards, {}, timeInMay(1, 16), {"101"});
         QCOMPARE(describeCardKinds(cards), "101new 101copy 102copy");
 
         // One guest of room 101 already has a card. The other one gets a copy, because a new card would invalidate it.
@@ -100,11 +100,11 @@ private Q_SLOTS:
             DoorCardSettings rules;
             rules.usesEncoderWithoutGateway = isDirect;
             cards = {createCard("101"), createCard("101", 1)};
-            setValidityAndCardType(cards, rules, timeInMay(1, 16));
+            prepareCardsForMaking(cards, rules, timeInMay(1, 16));
             QCOMPARE(describeCardKinds(cards), "101copy 101copy");
             cards = mergeGuestsByRoom({createCard("101"), createCard("101", 1), createCard("102"), createCard("103")});
             cards[2].cardType = false;
-            setValidityAndCardType(cards, rules, timeInMay(1, 16));
+            prepareCardsForMaking(cards, rules, timeInMay(1, 16));
             QCOMPARE(describeCardKinds(cards), "101copy 102new 103copy");
         }
     }
@@ -133,7 +133,7 @@ private Q_SLOTS:
             rules.validMinutesBeforeArrival = early;
         rules.validMinutesAfterDeparture = 60;
         QList<DoorcardMakeDto> cards{createCard("101")};
-        setValidityAndCardType(cards, rules, timeInMay(1, 16));
+        prepareCardsForMaking(cards, rules, timeInMay(1, 16));
         QTEST(cards[0].arr, "begin");
         QCOMPARE(cards[0].dep, timeInMay(2, 13));
         QCOMPARE(cards[0].masterDep, timeInMay(2, 12));

@@ -13,11 +13,12 @@ struct DoorcardMakeDto : Record
     FIELDS(QDateTime, arr, dep)          // the card is valid during this time
     FIELD(Num, id)                       // id of the stay; 0 for a temporary card
     FIELD(Num, num)                      // number of cards that the guest already has
-    // True for a new card, which invalidates all earlier cards of the room; false for a copy.
-    FIELD(bool, cardType, true)
-    FIELDS(Num, rsvId, linkId)  // ids of the reservation and of the set of linked rooms
-    FIELD(Num, masterId)        // set by the server, and sent back unchanged
-    FIELD(QString, lotno, "ll") // series number of the card; "ll" until the encoder has reported one
+    FIELD(bool, cardType, true)          // see isNewCard()
+    FIELDS(Num, rsvId, linkId)           // ids of the reservation and of the set of linked rooms
+    FIELD(Num, masterId)                 // set by the server, and sent back unchanged
+    // Series number of the card. It is only set for an encoder without the device gateway. Otherwise, the server gets
+    // "ll".
+    FIELD(QString, lotno, "ll")
     // Values of `makeSource`: the screen where the card was made.
     static constexpr QLatin1String StayScreen{"1"}, ReadAndCancelScreen{"2"}, QuickCardScreen{"3"},
         BeforeCheckInScreen{"4"};
@@ -25,7 +26,7 @@ struct DoorcardMakeDto : Record
     FIELD(QString, cancelMode, "1") // not used by this program
     FIELD(QString, rmsta)           // state of the room
     FIELD(QString, cardno, "")      // the number that the encoder has reported
-    FIELD(QString, uid)             // index of the row in the list of cards
+    FIELD(QString, uid)             // identifies the row in the list of cards; its index as a text
     FIELD(bool, tag)                // not used by this program
     FIELD(QString, rmtype, "")
     FIELD(Num, resrvRmnoId) // id of the room in the reservation
@@ -37,6 +38,8 @@ struct DoorcardMakeDto : Record
     FIELD(QString, physicalCardNo) // number of the plastic card, which is used again for other guests
 
     bool isTemporary() const { return id.orZero() == 0; }
+    // A new card invalidates all earlier cards of the room. Other cards are copies.
+    bool isNewCard() const { return cardType; }
     // Returns the data for another card with the same guest, room and dates as `source`.
     static DoorcardMakeDto doorcardCopy(const DoorcardMakeDto &source);
 };
@@ -130,7 +133,7 @@ struct DoorcardStation : BaseEntity
 struct DoorcardConfig : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, doorcardType) // type of the hotel's locks
+    FIELD(QString, doorcardType) // in spite of its name, the type of the hotel's locks, not of the card
     FIELD(QString, fangkaType)   // kind of card: "M" for managers, "T" sets a lock's time, "S" configures a lock
     FIELD(int, makeNum)          // maximum number of cards; 0 if unlimited
     FIELD(int, makedNum)         // number of cards made so far
@@ -139,7 +142,7 @@ struct DoorcardConfig : OperationInfo
     FIELDS(QString, remark, isHalt)
 };
 
-// The number of staff cards of one kind. Not used by this program.
+// The number of staff cards of one kind. Only declared for getMakedNumData(), which this program doesn't call.
 struct DoorcardFeatureNumControl : OperationInfo
 {
     Q_GADGET

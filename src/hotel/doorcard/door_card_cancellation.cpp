@@ -9,6 +9,7 @@
 using namespace DoorcardFacadeService;
 
 // The functions of DoorCardManager that read and cancel door cards. Those that make cards are in door_card_manager.cpp.
+// `encoder.directConnectionAddress` is set if, and only if, `cardSettings.usesEncoderWithoutGateway` is true.
 
 namespace {
 
@@ -67,8 +68,8 @@ std::optional<DoorCardOwner> ownerInLogEntry(const std::optional<DoorcardLog> &l
 // a room must not be a copy. Otherwise, the lost card would still open the door.
 QString DoorCardManager::lostCardStorePath() { return hotelStorePath("lost cards"); }
 
-// Returns the record that tells the server which card was cancelled. It only contains the room, so the server has to
-// find the guest itself.
+// Returns the record that tells the server which card was cancelled. It doesn't name the guest, so the server finds the
+// guest by the room.
 DoorcardMakeDto DoorCardManager::createCancelledCardRecord(const DoorCardOwner &owner, const QString &remark)
 {
     DoorcardMakeDto card;
@@ -104,8 +105,8 @@ void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Cont
             Q_EMIT roomCardCancelled(card.rmno);
         recorded();
     };
-    constexpr bool isGuestCard = true; // and not a staff card
-    doorcardCancel(card, isGuestCard, {this, reportCancelled},
+    constexpr bool ofStay = true; // also sent for reservations
+    doorcardCancel(card, ofStay, {this, reportCancelled},
                    {this, [=, this](const Fault &) {
                         promptToRetryRecordingCancellation([=, this] { recordCancellation(card, recorded); });
                     }});
@@ -161,8 +162,9 @@ void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
             if (!found) // the window was closed meanwhile
                 return;
             // "No room was found for this card." or "There is no record of this card ..."
-            showMessage(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
+            showMessageByKey(isOnlyLockKnown ? "no_room_no" : "door_card_not_out", "read_doorcard_failed");
         };
+        // Neither callback contains the token, so releaseAfter() holds it until one of them has run.
         fetchCardOwner(reply, releaseAfter(operationToken, found), releaseAfter(operationToken, reportUnknown));
     });
 }
@@ -170,7 +172,7 @@ void DoorCardManager::readCard(const Callback<DoorCardOwner> &found)
 void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 {
     if (cardSettings.subtractsCancelledCardFromGuest && !selected)
-        return showMessage("door_card_select");
+        return showMessageByKey("door_card_select");
     const auto operationToken = beginOperation();
     if (!operationToken)
         return;
@@ -181,13 +183,16 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
         if (!reply.isDone)
             showErrorOfReply(reply, "logout_card_failed");
         else if (cardSettings.subtractsCancelledCardFromGuest)
-            subtractCancelledCard(*selected);
+            subtractCancelledCard(*selected); // doesn't get the token, so the next operation can begin at once
         else
             findAndRecordCancelledCard(reply, operationToken);
     });
 }
 
-void DoorCardManager::showCancelledCardUnknown() { showMessage("door_card_cancelled_unknown", "logout_card_success"); }
+void DoorCardManager::showCancelledCardUnknown()
+{
+    showMessageByKey("door_card_cancelled_unknown", "logout_card_success");
+}
 
 void DoorCardManager::subtractCancelledCard(const DoorcardMakeDto &guest)
 {
@@ -196,7 +201,7 @@ void DoorCardManager::subtractCancelledCard(const DoorcardMakeDto &guest)
         return showCancelledCardUnknown();
     recordCancellation(guest, [=, this] {
         Q_EMIT guestCardCountChangedBy(guest, -1);
-        showMessage("door_card_uncounted", "logout_card_success");
+        showMessageByKey("door_card_uncounted", "logout_card_success");
     });
 }
 
@@ -246,7 +251,7 @@ void DoorCardManager::fetchLockOfCard(const EncoderReply &reply,
         if (cards.isEmpty() || cards[0].rmno.isEmpty())
             found(std::nullopt);
         else
-            singalDoorcardRead(cards[0].rmno, lockFetched, failed);
+            singalDoorcardRead(cards[0].rmno, lockFetched, failed); // returns the lock of the room
     };
     getDoorcardBusinessByCardNo(doorCardSearchCriteriaByNumber(number), {this, fetchLockOfRoom}, failed);
 }
@@ -331,17 +336,17 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
                                                       const DoorCardOwner &owner, const OperationToken &operationToken,
                                                       const Continuation &cancelled)
 {
-    const bool wasCardOnEncoder = owner.end.isValid(); // otherwise, the guest has lost the card
+    const bool wasCardOnEncoder = owner.end.isValid(); // `owner` is empty if the guest has lost the card
     const auto showResult = [=, this](const std::optional<DoorcardMakeDto> &guestOfCard) {
         if (!guestOfCard && wasCardOnEncoder)
             return showCancelledCardUnknown();
         if (!guestOfCard)
-            return showMessage("door_card_none_out");
+            return showMessageByKey("door_card_none_out");
         Q_EMIT guestCardCountChangedTo(guestOfCard->id, guestOfCard->num);
         if (cancelled)
             cancelled();
         if (!wasCardOnEncoder)
-            return showMessage("door_card_uncounted", "logout_card_success");
+            return showMessageByKey("door_card_uncounted", "logout_card_success");
         const auto room = owner.rmno.isEmpty() ? guestOfCard->rmno : owner.rmno;
         showMessage(validityText(room, owner.begin, owner.end), "logout_card_success");
     };
@@ -355,11 +360,11 @@ void DoorCardManager::cancelCardOnServerAndShowResult(const DoorcardBusiness &se
 void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selected)
 {
     if (!selected)
-        return showMessage("door_card_select");
+        return showMessageByKey("door_card_select");
     // If the encoder is connected directly, `num` isn't checked: the server can also find cards that `num` doesn't
     // include, for example for the guest's previous room.
     if (!cardSettings.usesEncoderWithoutGateway && selected->num.orZero() <= 0)
-        return showMessage("door_card_none_out");
+        return showMessageByKey("door_card_none_out");
     const auto operationToken = beginOperation();
     if (!operationToken)
         return;
@@ -376,7 +381,7 @@ void DoorCardManager::cancelLostCard(const std::optional<DoorcardMakeDto> &selec
     recordCancellation(card, releaseAfter(operationToken, [=, this] {
                            Q_EMIT guestCardCountChangedBy(*selected, -1);
                            saveLostCardLocally(*selected);
-                           showMessage("door_card_uncounted", "logout_card_success");
+                           showMessageByKey("door_card_uncounted", "logout_card_success");
                        }));
 }
 
@@ -389,6 +394,5 @@ void DoorCardManager::saveLostCardLocally(const DoorcardMakeDto &card)
 
 QStringList DoorCardManager::roomsWithLostCard() const
 {
-    const auto storedEntriesByRoom = SealedStore::versionNumbersByKey(lostCardStorePath());
-    return storedEntriesByRoom.keys();
+    return SealedStore::keys(lostCardStorePath()); // the rooms
 }

@@ -21,6 +21,7 @@ DoorcardDevice encoderForWorkstation(const DoorcardStation &station)
 {
     if (const auto configuredDevice = findCodeRowByCondition<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
         return *configuredDevice;
+    // Without a configured encoder, tries the hotel's first one.
     const char *const anyDevice = "1"; // an SQL condition that is always true
     if (const auto firstDevice = findCodeRowByCondition<DoorcardDevice>(anyDevice))
         return *firstDevice;
@@ -37,7 +38,7 @@ void DoorCardManager::showMessage(const QString &message, const char *titleKey)
     showMessageOrQuestion({message, titleKey ? text(titleKey) : Language::infoAlert()}, [](Answer) {});
 }
 
-void DoorCardManager::showMessage(const char *messageKey, const char *titleKey)
+void DoorCardManager::showMessageByKey(const char *messageKey, const char *titleKey)
 {
     showMessage(text(messageKey), titleKey);
 }
@@ -75,7 +76,7 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
     }
     const auto findEncoder = [=, this](const QList<DoorcardStation> &stations) {
         if (stations.isEmpty()) {
-            showMessage("door_card_no_station");
+            showMessageByKey("door_card_no_station");
             refused();
             return;
         }
@@ -93,7 +94,7 @@ void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const 
 DoorCardManager::OperationToken DoorCardManager::beginOperation()
 {
     if (isBusy()) {
-        showMessage("encoder_busy");
+        showMessageByKey("encoder_busy");
         return {};
     }
     // Any object will do: isBusy() until the last copy is destroyed.
@@ -149,7 +150,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
 void DoorCardManager::startNextCard(const BatchPtr &batch)
 {
     if (batch->cards.isEmpty()) // the user has selected no guest
-        return showMessage("no_card_room_no", "write_card_error");
+        return showMessageByKey("no_card_room_no", "write_card_error");
     batch->card = batch->cards[batch->currentCardIndex];
     batch->isWritten = std::make_shared<bool>(false);
     checkStayAndWriteCard(batch);
@@ -162,12 +163,13 @@ void DoorCardManager::checkStayAndWriteCard(const BatchPtr &batch)
     if (batch->card.isTemporary() || !mustCheckStay)
         return checkCardOwnerAndWriteCard(batch);
     const auto checkStay = [=, this](const std::optional<MasterBase> &stay) {
+        // A guest who has left, but still has to pay, can get a card, too.
         static const QStringList statesAfterCheckIn{StaySta::IN_HOUSE, StaySta::LEFT_ACCOUNT_OPEN,
                                                     StaySta::LEFT_ACCOUNT_OPEN_ALIAS};
         const auto &card = batch->card;
         const bool hasCheckedIn = stay && statesAfterCheckIn.contains(stay->sta);
         if (batch->cardSettings.requiresCheckIn && !hasCheckedIn)
-            return showMessage("door_card_not_in_house", "write_card_error");
+            return showMessageByKey("door_card_not_in_house", "write_card_error");
         const bool isInOtherRoom = stay && !stay->rmno.isEmpty() && stay->rmno != card.rmno;
         const bool hasMovedSinceListWasLoaded = batch->options.isGuestCheckedIn && isInOtherRoom;
         if (!hasMovedSinceListWasLoaded)
@@ -259,7 +261,7 @@ void DoorCardManager::fetchBookingNumberAndWriteCard(const BatchPtr &batch)
 // number instead of the next one.
 void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
 {
-    const bool isNewCard = batch->card.cardType;
+    const bool isNewCard = batch->card.isNewCard();
     const int increment = batch->cardSettings.usesEncoderWithoutGateway ? 0 : 1;
     const auto lastNumberOfRoom = batch->doorLock.lotNo.toLongLong();
     const bool getsNextNumberOfRoom = isNewCard && batch->cardSettings.areSeriesNumbersCountedByRoom();
@@ -270,8 +272,8 @@ void DoorCardManager::determineSeriesNumberAndWriteCard(const BatchPtr &batch)
     const auto useNumberOfHotel = [=, this](const std::optional<SysOption> &option) {
         const auto lastNumberOfHotel = option ? option->setValue : QString();
         if (lastNumberOfHotel.isEmpty() && batch->cardSettings.usesEncoderWithoutGateway)
-            return showMessage("door_card_no_lot", "write_card_error");
-        if (!lastNumberOfHotel.isEmpty()) // otherwise, the card keeps the number of the room
+            return showMessageByKey("door_card_no_lot", "write_card_error");
+        if (!lastNumberOfHotel.isEmpty()) // otherwise, a new card gets the same number as the room's earlier cards
             batch->cardSeriesNumber = QString::number(lastNumberOfHotel.toLongLong() + increment);
         writeCard(batch);
     };
@@ -282,7 +284,7 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
 {
     const auto &card = batch->card;
     const auto &lock = batch->doorLock;
-    const bool isNewCard = card.cardType;
+    const bool isNewCard = card.isNewCard();
     const DoorCardData cardToWrite{.rmno = card.rmno,
                                    .lockNo = lock.lockNo,
                                    .cardType = isNewCard ? "true" : "false",
@@ -310,9 +312,10 @@ void DoorCardManager::handleWriteReply(const BatchPtr &batch, const EncoderReply
         return handleWriteFailure(batch, reply);
     CardWriteJob job = *batch; // copies only the data of the current card
     if (job.options.increasesGuestCardCount) {
-        // The reply to an earlier attempt may have arrived late, and counted this card.
-        const bool isAlreadyCounted = *job.isWritten;
-        job.options.increasesGuestCardCount = !isAlreadyCounted;
+        // The reply to an earlier attempt may have arrived late. Then the server already has a record of this card, and
+        // recordWrittenCard() must not add another.
+        const bool isAlreadyRecorded = *job.isWritten;
+        job.options.increasesGuestCardCount = !isAlreadyRecorded;
         *job.isWritten = true;
     }
     handleWrittenCard(job, reply, [=, this] { showResultAndContinue(batch, reply); });
@@ -356,7 +359,7 @@ void DoorCardManager::showResultAndContinue(const BatchPtr &batch, const Encoder
     const auto begin = reply.begin.isValid() ? reply.begin : card.arr;
     const auto end = reply.end.isValid() ? reply.end : card.dep;
     // "door_card_new" tells the user that a new card invalidates all other cards of the room.
-    const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
+    const auto successText = text(card.isNewCard() ? "door_card_new" : "door_card_copied") + u'\n' +
                              validityText(card.rmno + u' ' + card.name, begin, end);
     const bool isExistingCardWrittenAgain = !batch->options.increasesGuestCardCount;
     const auto *title = isExistingCardWrittenAgain ? "door_card_refreshed" : "write_card_success";
@@ -399,7 +402,8 @@ void DoorCardManager::handleWrittenCard(CardWriteJob job, const EncoderReply &re
         const auto warnAboutWrongRoom = [=] {
             showMessage(Language::text("door_card_wrong_room", lock->rmno, job.card.rmno), "write_card_error");
         };
-        // Also warns the user if they give up recording the card.
+        // Doesn't emit cardWritten(), because the intended room still needs its card. Also warns the user if they give
+        // up recording the card.
         recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
     };
     readDoorcardMapbyLockNo(reply.lockNo, {this, checkRoomOfLock}, {this, [=](const Fault &) { recordAndContinue(); }});
@@ -410,9 +414,9 @@ void DoorCardManager::recordSeriesNumber(const CardWriteJob &job, const EncoderR
     if (!job.cardSettings.storesSeriesNumberFromEncoder || reply.lotNo.isEmpty())
         return;
     updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
-    const bool isNewCard = job.card.cardType;
-    // With the other settings for which areSeriesNumbersCountedByHotel() is true, the hotel's number isn't changed
-    // here.
+    const bool isNewCard = job.card.isNewCard();
+    // With the other settings for which areSeriesNumbersCountedByHotel() is true, this program never changes the
+    // hotel's number.
     if (isNewCard && job.cardSettings.cardSeriesNumberScope == DoorCardSettings::CountedByHotel)
         SysOptionFacadeService::updateSysOptionByitem("interface", "doorcard_serial_number", reply.lotNo);
 }
@@ -425,7 +429,8 @@ void DoorCardManager::recordOverwrittenCard(const CardWriteJob &job, const Encod
                                     reply.overwrittenCardValidUntil.isValid();
     if (!hasOverwrittenCard)
         return;
-    if (job.cardSettings.subtractsCancelledCardFromGuest) { // from the guest who gets the new card
+    // This setting subtracts the card from the guest who gets the new one, no matter whose card it was.
+    if (job.cardSettings.subtractsCancelledCardFromGuest) {
         if (card.num.orZero() > 0)
             recordCancellation(card, [this, card] { Q_EMIT guestCardCountChangedBy(card, -1); });
         return;
@@ -438,10 +443,11 @@ void DoorCardManager::recordOverwrittenCard(const CardWriteJob &job, const Encod
 void DoorCardManager::recordWrittenCard(const CardWriteJob &job, const Continuation &next)
 {
     Q_EMIT cardWritten(job.card);
-    const bool isNewCard = job.card.cardType;
+    const bool isNewCard = job.card.isNewCard();
     if (isNewCard) // a lost card no longer opens the door
         SealedStore::remove(lostCardStorePath(), job.card.rmno);
-    if (!job.options.increasesGuestCardCount)
+    const bool isAlreadyRecorded = !job.options.increasesGuestCardCount;
+    if (isAlreadyRecorded)
         return next();
     // If the server can't record the card, the user may give up. With a direct encoder, no further cards are made then.
     const Continuation stop = [] {};
@@ -455,7 +461,7 @@ void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &re
         recorded();
     };
     const auto promptToRetry = [=, this](const Fault &) {
-        const Prompt question{.text = text("logout_card_failed_error"),
+        const Prompt question{.text = text("logout_card_failed_error"), // "The card couldn't be recorded. ..."
                               .title = text("write_card_fail"),
                               .yesLabel = text("anew_record"),
                               .cancelLabel = text("cancelLabel")};
@@ -470,5 +476,6 @@ void DoorCardManager::recordCard(const CardWriteJob &job, const Continuation &re
     if (job.cardSettings.usesEncoderWithoutGateway)
         writeMainCardByNew(job.card, alwaysTrue, {this, reportRecorded}, {this, promptToRetry});
     else
-        singalDoorcardMake(job.card, job.options.isGuestCheckedIn, {this, reportRecorded}, {this, promptToRetry});
+        singalDoorcardMake(job.card, /*ofStay=*/job.options.isGuestCheckedIn, {this, reportRecorded},
+                           {this, promptToRetry});
 }

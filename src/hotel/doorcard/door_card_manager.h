@@ -42,7 +42,7 @@ public:
     // `usesEncoderWithoutGateway`.
     void loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused = {});
     DoorCardSettings cardSettings;
-    QString encoderName; // empty if the encoder is connected through the device gateway
+    QString encoderName; // shown to the user; only set for an encoder that is connected without the device gateway
     CardEncoder encoder;
 
     bool isBusy() const { return !activeOperationToken.expired(); }
@@ -71,9 +71,9 @@ public:
     QStringList roomsWithLostCard() const;
 
 Q_SIGNALS:
-    // The guest in this row has `cards` more cards than before, or fewer if it is negative. 0 means that no card was
-    // made, because the guest already has the maximum number.
-    void guestCardCountChangedBy(const DoorcardMakeDto &row, int cards);
+    // The guest in this row has `addedCards` more cards than before, or fewer if it is negative. Also emitted with 0,
+    // so that screens deselect a guest who already has the maximum number of cards.
+    void guestCardCountChangedBy(const DoorcardMakeDto &row, int addedCards);
     void guestCardCountChangedTo(Num stay, Num cards);
     void cardWritten(const DoorcardMakeDto &card); // emitted for every card, even if an existing one was written again
     void cardLost(const DoorcardMakeDto &row);
@@ -107,9 +107,8 @@ private:
     using BatchPtr = std::shared_ptr<Batch>;
 
     using QObject::QObject;
-    // Show a text or, if they get a `messageKey`, the text with this key.
     static void showMessage(const QString &message, const char *titleKey = nullptr);
-    static void showMessage(const char *messageKey, const char *titleKey = nullptr);
+    static void showMessageByKey(const char *messageKey, const char *titleKey = nullptr);
     // Does nothing if the user has already got an error message.
     static void showErrorOfReply(const EncoderReply &reply, const char *titleKey);
     OperationToken beginOperation();

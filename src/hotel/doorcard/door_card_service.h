@@ -31,7 +31,8 @@ inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString reservation
     destination, "getResrvMakeCardDto"};
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QStringList stays)> getBatchMakeCardDto{
     destination, "getBatchMakeCardDto"};
-// The same for hotels whose encoders are connected through the device gateway.
+// The same for hotels whose encoders are connected through the device gateway. masterIdRead() returns a card for each
+// guest in the stay's room.
 inline constexpr Remote<QList<DoorcardMakeDto>(Num id)> linkDoorcardRead{destination,
                                                                          "findDoorcardInfoByLinkIdFacadeService"},
     groupDoorcardRead{destination, "findDoorcardInfoByResrvIdFacadeService"},
@@ -40,7 +41,7 @@ inline constexpr Remote<QList<DoorcardMakeDto>(QString reservation)> rsvDoorcard
     destination, "findDoorcardInfoByBeforeCheckInFacadeService"};
 inline constexpr Remote<Num(Num stay, QString rmno)> sumDoorcardByaccnt{destination, "sumDoorcardByaccnt"};
 
-// Requests for cards that were written or cancelled. `ofStay` is true for guests' cards.
+// Requests for cards that were written or cancelled. `ofStay` is false for a card that is made before the check-in.
 inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
     doorcardCancel{destination, "doorcardCancel"};
 inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool alwaysTrue)> writeMainCardByNew{destination,
@@ -67,6 +68,7 @@ inline constexpr Remote<std::optional<DoorcardReadMasterDto>(HotelIdTexts, QStri
     destination, "getCardReadMasterByAccnt"};
 inline constexpr Remote<QList<DoorcardReadMasterDto>(HotelIdTexts, QString rmno)> getCardReadMasterByRmno{
     destination, "getCardReadMasterByRmno"};
+// Returns the part of the stay with the booking number, which some encoders write to the card.
 inline constexpr Remote<std::optional<MasterSub>(QString stay)> getMasterSubById{destination, "getMasterSubById"};
 
 // Requests for the locks of the rooms.
@@ -78,7 +80,7 @@ inline constexpr Remote<void(DoorcardMap, HotelIds)> saveOrUpdateDoorCardMapByRm
 inline constexpr Remote<void(HotelIds, QString lockNo, QString lotNo)> updateDoorCardMapLotNo{destination,
                                                                                               "updateDoorCardMapLotNo"};
 
-// Workstations and their encoders. The first row that judgeRightsOfOpenWnd() returns is this workstation.
+// In spite of its name, returns workstations and their encoders. The first row is this workstation.
 inline constexpr Remote<QList<DoorcardStation>()> judgeRightsOfOpenWnd{destination, "saveJudgeRightsOfOpenWnd"};
 
 // Requests for the log of door cards, and for staff cards.
@@ -89,7 +91,7 @@ inline constexpr int CountMadeCard = 0, CountCancelledCard = 1; // values of `di
 inline constexpr Remote<void(HotelIds, Num direction, QString kind)> increaseMakedNum{destination, "increaseMakedNum"};
 inline constexpr Remote<void(DoorcardManagerLog)> saveManagerLog{destination, "saveManagerLog"};
 
-// Not called by this program. Of some parameters, only the type is known.
+// The server's other methods, which this program doesn't call. Of some parameters, only the type is known.
 inline constexpr Remote<Num(Num stay)> sumDoorcardbyaccntOnly{destination, "sumDoorcardByaccnt"};
 inline constexpr Remote<QVariant(Num)> rsvDoorcardReadMaster{destination, "rsvDoorcardReadMaster"};
 inline constexpr Remote<QVariant(Num, Num, QString, bool)> checkCardNumByLinkId{destination, "checkCardNumByLinkId"};

@@ -40,7 +40,7 @@ void setValidityBegin(DoorcardMakeDto &card, const DoorCardSettings &rules, cons
 DoorCardSettings DoorCardSettings::load()
 {
     DoorCardSettings rules;
-    // The function returns "F" if the option isn't set.
+    // Unlike getSysOptionByCatalogItem(), this function returns "F" if the option isn't set.
     rules.usesEncoderWithoutGateway =
         SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
     const bool usesGateway = !rules.usesEncoderWithoutGateway; // some options only apply then
@@ -57,11 +57,11 @@ DoorCardSettings DoorCardSettings::load()
     rules.requiresCheckIn = usesGateway && isSettingOn("doorcard_checkIn");
     // In spite of its name, "T" allows such cards.
     rules.allowsCardsWithoutGuest = isSettingOn("doorcard_no_temporary");
-    // An unset limit doesn't count as 0 here.
-    const bool areCardsUnlimited =
+    // Only hotels that have set both limits to 0 can refresh cards. An unset limit isn't enough.
+    const bool areLimitsSetToZero =
         intSetting("doorcard_master_num_limit") == 0 && intSetting("doorcard_resrv_num_limit") == 0;
     rules.allowsRefreshingExistingCards =
-        rules.usesEncoderWithoutGateway && areCardsUnlimited && settingText("doorcard_allow_refresh") != u"F";
+        rules.usesEncoderWithoutGateway && areLimitsSetToZero && settingText("doorcard_allow_refresh") != u"F";
     if (const auto time = parseHour(settingText("change_dep_time")); time.isValid())
         rules.lateDepartureTime = time;
     return rules;
@@ -83,8 +83,8 @@ static QList<DoorcardMakeDto> mergeCardsByRoom(const QList<DoorcardMakeDto> &car
     return rooms;
 }
 
-void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
-                            const QStringList &roomsWithLostCard)
+void prepareCardsForMaking(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
+                           const QStringList &roomsWithLostCard)
 {
     if (rules.showsOneRowPerRoom)
         cards = mergeCardsByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
@@ -92,7 +92,7 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
         });
     QSet<QString> roomsWithCards, seenRooms;
     for (const auto &card : cards) {
-        const bool isCopy = !card.cardType;
+        const bool isCopy = !card.isNewCard();
         if (card.num.orZero() != 0 || isCopy)
             roomsWithCards.insert(card.rmno);
     }
@@ -104,8 +104,9 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
         const bool needsNewCard = !roomsWithCards.contains(card.rmno) || roomsWithLostCard.contains(card.rmno);
         card.cardType = isFirstOfRoom && needsNewCard;
         seenRooms.insert(card.rmno);
-        // Without a gateway, copies get the begin of the original card: copyValidityStartFromOriginalCards().
-        const bool isNewCard = card.cardType;
+        // Without a gateway, copies get the begin of the original card: copyValidityStartFromOriginalCards(). With a
+        // gateway, areCardsValidImmediately has no effect unless validMinutesBeforeArrival is set, too.
+        const bool isNewCard = card.isNewCard();
         const bool changesBegin =
             rules.usesEncoderWithoutGateway ? isNewCard : rules.validMinutesBeforeArrival.has_value();
         if (changesBegin)
@@ -115,18 +116,17 @@ void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSetting
     }
 }
 
-void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
-                                    const QDateTime &now)
+void updateCardsAfterEdit(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules, const QDateTime &now)
 {
     const auto changedCard = cards[row];
-    const bool isNewCard = changedCard.cardType;
+    const bool isNewCard = changedCard.isNewCard();
     if (isNewCard)
         for (auto &card : cards)
             if (card.rmno == changedCard.rmno)
                 card.cardType = card.uid == changedCard.uid; // false for all others, which makes them copies
     if (rules.usesEncoderWithoutGateway)
         for (auto &card : cards)
-            if (card.cardType) // a new card; copies keep the begin of the original card
+            if (card.isNewCard()) // valid from now on; copies keep the begin of the original card
                 setValidityBegin(card, rules, now);
 }
 
@@ -135,7 +135,7 @@ void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, con
 {
     QVariantList staysWithCopy;
     for (const auto &card : cards) {
-        const bool isCopy = !card.cardType;
+        const bool isCopy = !card.isNewCard();
         if (isCopy)
             staysWithCopy.append(card.id.toDouble());
     }
@@ -151,7 +151,7 @@ void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, con
     const auto copyValidityStart = [=](const QVariantList &originals) {
         auto changedCards = cards;
         for (auto &card : changedCards) {
-            const bool isNewCard = card.cardType;
+            const bool isNewCard = card.isNewCard();
             if (isNewCard)
                 continue;
             for (const auto &original : originals)

@@ -13,8 +13,8 @@ struct DoorCardSettings
     bool showsOneRowPerRoom = false;
     int maxCardsPerCheckedInGuest = 0, maxCardsPerExpectedGuest = 0; // 0 if unlimited
 
-    // Values of `cardSeriesNumberScope`: new cards are counted for each room, or together for the whole hotel. Some
-    // hotels have other values: see areSeriesNumbersCountedByHotel().
+    // Values of `cardSeriesNumberScope`: new cards are counted for each room, or together for the whole hotel. Any
+    // other value also means "for the whole hotel".
     static constexpr QLatin1String CountedByRoom{"1"}, CountedByHotel{"2"};
     QString cardSeriesNumberScope;
     bool storesSeriesNumberFromEncoder = false; // the encoder generates the numbers, and they have to be stored
@@ -27,10 +27,10 @@ struct DoorCardSettings
 
     static DoorCardSettings load();
     bool areSeriesNumbersCountedByRoom() const { return cardSeriesNumberScope == CountedByRoom; }
-    // With the device gateway, an empty value means that cards aren't counted.
     bool areSeriesNumbersCountedByHotel() const
     {
-        return !areSeriesNumbersCountedByRoom() && (usesEncoderWithoutGateway || !cardSeriesNumberScope.isEmpty());
+        const bool areCardsUncounted = !usesEncoderWithoutGateway && cardSeriesNumberScope.isEmpty();
+        return !areSeriesNumbersCountedByRoom() && !areCardsUncounted;
     }
     int maxCardsPerGuest(bool isGuestCheckedIn) const
     {
@@ -38,21 +38,20 @@ struct DoorCardSettings
     }
 };
 
-// Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
-// the room. So only the first card of a room can be a new one, and only if the room has no card yet, or if its card was
-// lost. With showsOneRowPerRoom, merges the cards of each room first.
-void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
-                            const QStringList &roomsWithLostCard = {});
+// To be called after the cards were loaded. With showsOneRowPerRoom, first merges the cards of each room. Then sets the
+// validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of the room.
+// So only the first card of a room can be a new one, and only if the room has no card yet, or if its card was lost.
+void prepareCardsForMaking(QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules, const QDateTime &now,
+                           const QStringList &roomsWithLostCard = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
 // cards become copies. For an encoder without a gateway, also sets the begin of all new cards, to `now`.
-void turnOtherCardsOfRoomIntoCopies(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules,
-                                    const QDateTime &now);
+void updateCardsAfterEdit(QList<DoorcardMakeDto> &cards, int row, const DoorCardSettings &rules, const QDateTime &now);
 // Some encoders require that a copy becomes valid at the same time as the original card. Fetches that time from the
 // server's log and passes the changed cards. The original may belong to any guest in the room.
 void copyValidityStartFromOriginalCards(const QList<DoorcardMakeDto> &cards, const DoorCardSettings &rules,
                                         const Callback<QList<DoorcardMakeDto>> &done);
-// Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card. In the
-// result, `adult` is the number of cards to make.
+// Returns one row for each room, with the names of all its guests. Used if every guest of a room gets a card. The
+// result has the number of cards to make in `adult`, because the record has no field for it.
 QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards);
 
 // Returns the cards for the selected rows. With `makesCardForEachGuest`, adds a copy for each further guest in the

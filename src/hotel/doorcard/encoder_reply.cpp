@@ -79,7 +79,7 @@ QString encoderErrorText(const QStringList &fields, EncoderLink link, Reply::Ope
 {
     const auto errorField = fields.value(firstFieldIndex);
     switch (link) {
-    case EncoderLink::Gateway:
+    case EncoderLink::Gateway: // a reply without a code has the error text in its place
         return errorField.isEmpty() ? fields.value(codeIndex) : errorField;
     case EncoderLink::WithoutGateway:
         if (!errorField.isEmpty())

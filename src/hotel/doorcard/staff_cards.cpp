@@ -18,7 +18,7 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
         return {now, QDateTime(now.date(), endOfDay)};
     const auto begin =
         rules->startDatetime.isValid() ? dateTimeAt(now.date(), timeWithoutSeconds(rules->startDatetime)) : now;
-    if (!rules->endDatetime.isValid())
+    if (!rules->endDatetime.isValid()) // then the card is only valid today, whatever `dayNum` says
         return {begin, QDateTime(begin.date(), endOfDay)};
     return {begin, dateTimeAt(begin.date().addDays(qMax(0, rules->dayNum)), timeWithoutSeconds(rules->endDatetime))};
 }
@@ -26,7 +26,7 @@ CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, con
 bool canMakeMoreStaffCards(const DoorcardConfig &rules)
 {
     const int limit = rules.makeNum, madeCards = rules.makedNum;
-    const bool isUnlimited = limit == 0, isFirstCard = madeCards == 0; // the first card is always allowed
+    const bool isUnlimited = limit == 0, isFirstCard = madeCards == 0; // allowed even if the limit is negative
     return isUnlimited || isFirstCard || madeCards < limit;
 }
 
@@ -49,5 +49,6 @@ void logStaffCardOperation(const StaffCardKind &card, const DoorcardConfig &rule
     const bool isLockSettingCard = card.settingsCode == lockSettingCardCode;
     if (isMade && hasLotNumber && isLockSettingCard && DoorCardSettings::load().storesSeriesNumberFromEncoder)
         updateDoorCardMapLotNo(reply.lockNo, reply.lotNo);
+    // In spite of its name, also reduces the number after a cancellation.
     increaseMakedNum(isMade ? CountMadeCard : CountCancelledCard, card.settingsCode, logged);
 }

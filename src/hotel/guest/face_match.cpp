@@ -96,7 +96,7 @@ void FaceMatch::retryLinkingFaceScansToStays(const Callback<> &done)
                                     if (--*pendingReplies == 0)
                                         done();
                                 }};
-    const auto keysOfSavedScans = SealedStore::versionNumbersByKey(pendingFaceScansPath()).keys();
+    const auto keysOfSavedScans = SealedStore::keys(pendingFaceScansPath());
     for (const auto &key : keysOfSavedScans) {
         const auto savedScan = SealedStore::load(pendingFaceScansPath(), key);
         const auto scan = toRecord<TaobaoFacescan>(value(savedScan, "scan"));

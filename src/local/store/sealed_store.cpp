@@ -187,7 +187,7 @@ void SealedStore::remove(const QString &owner, const QString &key)
 
 void SealedStore::removeAll(const QString &owner)
 {
-    for (const auto &key : versionNumbersByKey(owner).keys())
+    for (const auto &key : keys(owner))
         remove(owner, key);
 }
 
@@ -238,6 +238,8 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
             versions.remove(change.key());
     return versions;
 }
+
+QStringList SealedStore::keys(const QString &owner) { return versionNumbersByKey(owner).keys(); }
 
 bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString &key)
 {

@@ -443,8 +443,8 @@ void DoorCardMake::switchToTab(int index)
 void DoorCardMake::prepareFetchedCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards)
 {
     auto preparedCards = fetchedCards;
-    setValidityAndCardType(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
-                           cardManager->roomsWithLostCard());
+    prepareCardsForMaking(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
+                          cardManager->roomsWithLostCard());
     const auto showCards = [this, tabIndex](const QList<DoorcardMakeDto> &cards) {
         availableTabs[tabIndex].cardsToMake = cards;
         showCardsOfCurrentTab();
@@ -479,7 +479,7 @@ void DoorCardMake::handleCardEdited(int row, const QByteArray &editedField)
     if (editedField != "cardType")
         return;
     auto rows = cardsInGrid();
-    turnOtherCardsOfRoomIntoCopies(rows, row, cardManager->cardSettings, DateUtils::serverTime());
+    updateCardsAfterEdit(rows, row, cardManager->cardSettings, DateUtils::serverTime());
     fillCardGrid(rows);
     // Some encoders require that copies begin when the original card does. This time has to be fetched first.
     copyValidityStartFromOriginalCards(
@@ -509,7 +509,7 @@ void DoorCardMake::modifyCardsOnAllTabs(const std::function<void(const DoorCardT
 // was made, because the guest already has the maximum number.
 void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int addedCards)
 {
-    const bool isNewCard = card.cardType, isCardMade = addedCards > 0;
+    const bool isNewCard = card.isNewCard(), isCardMade = addedCards > 0;
     const bool hasMaximumNumber = addedCards == 0;
     modifyCardsOnAllTabs([&](const DoorCardTab &tab, DoorcardMakeDto &row) {
         if (row.rmno != card.rmno)
@@ -550,7 +550,7 @@ void DoorCardMake::prepareReplacementOfLostCard(const DoorcardMakeDto &lostCard)
             continue;
         replacementRow->cardType = true; // a new card
         const int rowIndex = int(replacementRow - cardRows.begin());
-        turnOtherCardsOfRoomIntoCopies(cardRows, rowIndex, cardManager->cardSettings, DateUtils::serverTime());
+        updateCardsAfterEdit(cardRows, rowIndex, cardManager->cardSettings, DateUtils::serverTime());
     }
     showCardsOfCurrentTab();
 }
