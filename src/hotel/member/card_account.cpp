@@ -42,8 +42,9 @@ bool MemberCardRules::requiresPasswordOrPaymentCode(const CardInfoDto &card, con
     const auto &levelSetting = card.cardLevel.passwordValidate;
     const bool doesLevelDecide = levelSetting == u'T' || levelSetting == u'F';
     const auto setting = doesLevelDecide ? levelSetting : card.cardType.passwordValidate;
-    const auto holderCheckSettings = readCardOption.mid(6, 2); // the option has a letter for each setting: "T" is on
-    const bool checksHolders = holderCheckSettings == u"TT";
+    // The option has a letter for each setting: "T" is on. Holders are only checked if the seventh and the eighth
+    // setting are both on.
+    const bool checksHolders = readCardOption.mid(6, 2) == u"TT";
     const bool needsNoPassword = acceptsEmptyPassword && card.cardBase.password.isEmpty();
     return checksHolders && setting == u'T' && !needsNoPassword;
 }

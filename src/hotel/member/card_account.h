@@ -22,7 +22,7 @@ struct CardAccountMaster : OperationInfo
     FIELDS(Money, pay, charge)         // money that was paid into the account, and taken from it
     FIELDS(Money, credit, chargeLimit) // overdraft limit; each account has only one of them: see overdraftLimitField()
     FIELD(Money, freeze)               // reserved amounts
-    FIELD(QString, chargePt)           // price of one use
+    FIELD(QString, chargePt)           // price of one prepaid use, as a text because it is only shown
     FIELDS_WITH_DEFAULT(int, 0, timesPay, timesCharge) // numbers of uses that were bought and used
 
     bool isClosed() const { return sta == u'X'; }
@@ -54,7 +54,8 @@ struct CardExchange : OperationInfo
     FIELDS(QString, cardId, memberId, itemCode, itemName, amount, point, channel, remark, disHotel, addr)
 };
 
-// The input for a calculation of points. Only the server calculates them; this program doesn't use the record.
+// The input for a calculation of points. This program leaves that to the server. The record only exists because
+// calcPointDetail() is declared like all of the server's methods.
 struct PointCalcDto : Record
 {
     Q_GADGET
@@ -86,6 +87,7 @@ namespace MemberCardRules {
 QString cardOperationError(const CardType &type, CardOperation operation);
 bool isExpired(const CardBase &card, const QDateTime &now);
 // Whether the holder has to enter a password or payment code. If the card's level doesn't specify this, the card's type
-// decides. `readCardOption` is the hotel's option "read_card_control".
+// decides. `readCardOption` is the hotel's option "read_card_control". `acceptsEmptyPassword`: cards without a password
+// can be used without a check.
 bool requiresPasswordOrPaymentCode(const CardInfoDto &card, const QString &readCardOption, bool acceptsEmptyPassword);
 } // namespace MemberCardRules

@@ -75,17 +75,18 @@ void fetchCardAccountsByAccountName(const PendingRequest &request, const Callbac
                                             {UserManager::sessionContext(), returnMatches}, failed);
 }
 
-void fetchCardAccount(const PendingRequest &, const QVariant &account,
-                      const Callback<std::optional<CardAccountMaster>> &found, const Callback<Fault> &failed)
+// Fetches the whole record, because the rows of the list above lack some fields.
+void fetchCardAccountOfListRow(const PendingRequest &, const QVariant &listRow,
+                               const Callback<std::optional<CardAccountMaster>> &found, const Callback<Fault> &failed)
 {
-    CardFacadeService::findCardAccountMasterById(valueToText(value(account, "id")), found, failed);
+    CardFacadeService::findCardAccountMasterById(valueToText(value(listRow, "id")), found, failed);
 }
 
 // Does the same for new accounts on a card.
 const LostRequestHandler lostNewCardAccountRequestHandler("account on card ", LostRequestHandler::NoAccount,
                                                           SendOnce<CardAccountMaster>{
                                                               .fetchSimilarRecords = fetchCardAccountsByAccountName,
-                                                              .matchRowWithRequest = fetchCardAccount});
+                                                              .matchRowWithRequest = fetchCardAccountOfListRow});
 
 } // namespace
 
@@ -138,20 +139,20 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
 CardBalanceChangeRequest CardBalanceChangeRequest::createPointsPaymentForNights(const FMasterDto &stay,
                                                                                 const QDateTime &formOpenedAt)
 {
-    QVariantList cards;
+    QVariantList internalCardNumbers;
     const auto guestsInRoom = QList<FMasterDto>{stay} + stay.masterLiveList;
     for (const auto &guest : guestsInRoom) {
-        const auto card = guest.masterBase.innerCardId;
-        if (card > 0)
-            cards << card.toId();
+        const auto internalCardNumber = guest.masterBase.innerCardId;
+        if (internalCardNumber > 0)
+            internalCardNumbers << internalCardNumber.toId();
     }
     constexpr bool anyNumberExceptZero = true;
-    return {.subject = valueToText(cards.value(0)), // the first card identifies the request
+    return {.subject = valueToText(internalCardNumbers.value(0)), // the first card identifies the request
             .description = Language::text("points_nights_of", stay.masterBase.rmno, stay.masterGuest.name),
             .formOpenedAt = formOpenedAt,
             .formValues = {{"stay", stay.masterBase.id.toId()}},
             .resultingEntryQuery = {"ListCardPoint_f",
-                                    bindSqlValues(u" cp.card_no in (?)", {QVariant(cards)}),
+                                    bindSqlValues(u" cp.card_no in (?)", {QVariant(internalCardNumbers)}),
                                     {{"apply", anyNumberExceptZero}}},
             .send = [id = stay.masterBase.id](const Callback<> &done, const Callback<Fault> &failed) {
                 FMasterFacadeService::exchangeNightsPoint(
@@ -198,7 +199,7 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     const SendOnce<CardAccountMaster> openAccountOnce{.request = request,
                                                       .send = sendRequest,
                                                       .fetchSimilarRecords = fetchCardAccountsByAccountName,
-                                                      .matchRowWithRequest = fetchCardAccount};
+                                                      .matchRowWithRequest = fetchCardAccountOfListRow};
     openAccountOnce(opened, failed);
 }
 
@@ -227,7 +228,9 @@ static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &
 
 void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callback<QString> &belowLimit)
 {
-    if (card.cardLevel.limitBalance.isEmpty())
+    // Also decides for a secondary card whether the main card is checked, although that has a minimum of its own.
+    const bool hasLevelMinimum = !card.cardLevel.limitBalance.isEmpty();
+    if (!hasLevelMinimum)
         return;
     const IgnoreFailuresScope backgroundCallScope; // if the requests fail, the user sees no error message
     const auto &cardBase = card.cardBase;

@@ -20,65 +20,67 @@ inline constexpr Remote<OptionalCardAccount(QString group, QString card, QString
     destination, "findCardAccountMasterByCardId"};
 inline constexpr Remote<OptionalCardAccount(QString id)> findCardAccountMasterById{destination,
                                                                                    "findCardAccountMasterById"};
-inline constexpr Remote<void(CardAccountMaster)> updateCardAccountMaster{destination, "updateCardAccountMaster",
-                                                                         Writes};
+inline constexpr Remote<void(CardAccountMaster)> updateCardAccountMaster{destination, "updateCardAccountMaster"};
 inline constexpr Remote<CardAccountMaster(QString innerCardNo, QString type, QString name, QString remark)>
-    addAccountByType{destination, "addAccountByType", Writes};
-inline constexpr Remote<void(QVariant id)> closeCardAccountMaster{destination, "closeCardAccountMaster", Writes};
+    addAccountByType{destination, "addAccountByType"};
+inline constexpr Remote<void(QVariant id)> closeCardAccountMaster{destination, "closeCardAccountMaster"};
 
 // Requests for the entries of these accounts. saveAccountPay() pays money in, saveAccountChargeOwn() deducts it, and
-// strikeAccount() reverses an entry. The requests with "Times" in their names are for prepaid uses.
+// strikeAccount() reverses an entry. The requests with "Times" in their names are for prepaid uses. Those that return a
+// number return the remaining uses. Where the server expects the time of the change, callers pass `formOpenedAt`, which
+// stays the same if the user repeats the change.
 inline constexpr Remote<void(QString card, QString account, QString amount, QString payCode, QString, QString, QString,
                              QString, QString remark)>
-    saveAccountPay{destination, "saveAccountPay", Writes};
+    saveAccountPay{destination, "saveAccountPay"};
 inline constexpr Remote<Num(QString card, QString account, QString amount, QString payCode, QString, QString, QString,
                             QString remark)>
-    saveAccountPayTimes{destination, "saveAccountPayTimes", Writes};
+    saveAccountPayTimes{destination, "saveAccountPayTimes"};
 inline constexpr Remote<void(QString card, QString account, QString amount, QString code, Num hotel, QString, QString,
                              QString reason)>
-    adjustAccount{destination, "adjustAccount", Writes};
+    adjustAccount{destination, "adjustAccount"};
 inline constexpr Remote<void(QString card, QString account, QString uses, QString code, QString, QString, QString,
                              QString reason)>
-    adjustAccountTimes{destination, "adjustAccountTimes", Writes};
+    adjustAccountTimes{destination, "adjustAccountTimes"};
 inline constexpr Remote<void(QString card, QString account, QString toCard, QString toAccount, QString amount, QString,
                              QString remark, QDateTime formOpenedAt)>
-    transferAccount{destination, "transferAccount", Writes};
+    transferAccount{destination, "transferAccount"};
 inline constexpr Remote<CardAccount(QString innerCardNo, QString account, QString password, QString amount,
                                     QString taCode, QVariant, QString, QVariant, QVariant, QDateTime formOpenedAt,
                                     QString, QString remark)>
-    saveAccountChargeOwn{destination, "saveAccountChargeOwn", Writes};
+    saveAccountChargeOwn{destination, "saveAccountChargeOwn"};
 inline constexpr Remote<Num(Num card, QString account, QString source, QString uses, QString, QString remark)>
-    saveAccountChargeTimes{destination, "saveAccountChargeTimes", Writes};
+    saveAccountChargeTimes{destination, "saveAccountChargeTimes"};
 inline constexpr Remote<void(QString card, QString account, QString, QString entry, QString, QString reason)>
-    strikeAccount{destination, "strikeAccount", Writes};
+    strikeAccount{destination, "strikeAccount"};
 inline constexpr Remote<void(QString, QString, QString cardNo, QString account, QString amount, QString billNo,
                              QDateTime until, QString remark)>
-    saveAccountFreeze{destination, "saveAccountFreeze", Writes};
+    saveAccountFreeze{destination, "saveAccountFreeze"};
 inline constexpr Remote<void(QVariant freeze, QString cardNo, QVariant amount, QString alwaysZero)> saveAccountUnfreeze{
-    destination, "saveAccountUnfreeze", Writes};
+    destination, "saveAccountUnfreeze"};
 
-// Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text. getLastScan() makes the
-// server book the card's last payment if the guest has paid since. getRemainFee() returns the amount that can still be
-// refunded for the payment with the number `taRemark`.
+// Phone payments. The result of saveScanAccountForCard() is a status, a comma and a text. In spite of its name,
+// getLastScan() makes the server book the card's last payment if the guest has paid since. getRemainFee() returns the
+// amount that can still be refunded for a payment.
 inline constexpr Remote<QString(CardAccount, QString channel, HotelIdTexts, QString phoneCode, QString description,
                                 QString, QString innerCardNo, QString amount)>
-    saveScanAccountForCard{destination, "saveScanAccountForCard", Writes};
+    saveScanAccountForCard{destination, "saveScanAccountForCard"};
 inline constexpr Remote<void(HotelIdTexts, QString innerCardNo)> getLastScan{destination, "getLastScan", Writes};
-inline constexpr Remote<Num(HotelIdTexts, QString taRemark)> getRemainFee{destination, "getRemainFee"};
-inline constexpr Remote<void(HotelIdTexts, QString entry, QString amount)> saveReturnScanPay{
-    destination, "saveReturnScanPay", Writes};
+inline constexpr Remote<Num(HotelIdTexts, QString paymentNumber)> getRemainFee{destination, "getRemainFee"};
+inline constexpr Remote<void(HotelIdTexts, QString entry, QString amount)> saveReturnScanPay{destination,
+                                                                                             "saveReturnScanPay"};
 
-// Points. For these requests, `card` and `toCard` are internal numbers. `kind` is "INPUT" or "ADJUST".
-inline constexpr Remote<void(QString card, QString points, QString kind, QString reason, QDateTime bizDate)>
-    adjustPoint{destination, "adjustPoint", Writes};
-inline constexpr Remote<void(QString card, QString toCard, QString points, QString, QString remark, QDateTime bizDate)>
-    transferPoint{destination, "transferPoint", Writes};
-inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination, "pointExchange",
-                                                                         Writes}; // `scene` is "front"
+// Points. `kind` is "INPUT" or "ADJUST".
+inline constexpr Remote<void(QString innerCardNo, QString points, QString kind, QString reason, QDateTime bizDate)>
+    adjustPoint{destination, "adjustPoint"};
+inline constexpr Remote<void(QString innerCardNo, QString toInnerCardNo, QString points, QString, QString remark,
+                             QDateTime bizDate)>
+    transferPoint{destination, "transferPoint"};
+inline constexpr Remote<void(CardExchange, QString scene)> pointExchange{destination,
+                                                                         "pointExchange"}; // `scene` is "front"
 
-// Not called by this program. Of some parameters, only the type is known.
-inline constexpr Remote<QVariant(QString)> calcPoint{destination, "calcPoint", Writes};
-inline constexpr Remote<QVariant(PointCalcDto)> calcPointDetail{destination, "calcPointDetail", Writes};
+// The server's other methods, which this program doesn't call. Of some parameters, only the type is known.
+inline constexpr Remote<QVariant(QString)> calcPoint{destination, "calcPoint"};
+inline constexpr Remote<QVariant(PointCalcDto)> calcPointDetail{destination, "calcPointDetail"};
 inline constexpr Remote<QVariant(Num group, QString code)> listCardTypePointTransferByCode{
     destination, "listCardTypePointTransferByCode"};
 } // namespace CardFacadeService

@@ -28,6 +28,7 @@ QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime
         const bool givesDiscount = fieldText(coupon, "isDis") == u'T';
         if (givesDiscount && coupons.size() > 1)
             return Language::text("coupon_discount_alone");
+        // All coupons are used with one request, which contains only one type and one buyer.
         if (fieldText(coupon, "coupon_code") != fieldText(first, "coupon_code"))
             return Language::text("coupon_one_type");
         if (fieldText(coupon, "sale_card_no") != fieldText(first, "sale_card_no"))
@@ -45,12 +46,12 @@ QString CouponRules::couponUseCancellationError(const QVariantList &coupons, con
             return Language::text("coupon_not_used");
         if (!context.hotelCode.isEmpty() && fieldText(coupon, "use_hotel_code") != context.hotelCode)
             return Language::text("coupon_other_hotel");
-        const bool wasUsedToday = DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), context.now) == 0;
+        const bool wasUsedToday = DateUtils::dateEquals(value(coupon, "use_date").toDateTime(), context.now);
         if (!wasUsedToday && !context.canCancelAnyDay)
             return Language::text("coupon_used_earlier");
         const bool isUsedForStay = value(coupon, "use_master_id").toDouble() > 0;
         if (isUsedForStay)
-            return Language::text("coupon_on_stay");
+            return Language::text("coupon_on_stay"); // "The coupon was used on a stay. Undo it there."
     }
     return {};
 }

@@ -12,6 +12,7 @@
 RECORDS(MemberQueryDto, MemberBase, MemberLinkBase, MemberLinkAddr, MemberInfoDto, CardBase, CardType, CardLevelExtra,
         CardInfoDto, MemberWithCardDto)
 
+// "Mutil" stands for "multi": returns all values of the benefit, separated by ",".
 QString CardInfoDto::getExtraMutilValue(const QString &item) const
 {
     QStringList values;
@@ -46,6 +47,7 @@ const QList<FetchedBenefit> &allFetchedBenefits()
          FetchedBenefit::OnlyForNewStays},
         {"Package",
          [](CardBenefits &benefits, const QStringList &codes) {
+             // The group defines the benefits, so this hotel may lack some of the packages.
              for (const auto &code : codes)
                  if (LocalDBUtil::getCodePackage(code))
                      benefits.packages.append(code);
@@ -110,6 +112,7 @@ QString MivoUtil::memberCardUseError(const QVariant &card, const QDateTime &now)
         return errorText("card_no_used"); // "Card {0} can't be used."
     const auto begin = value(card, "date_begin").toDateTime(), end = value(card, "date_end").toDateTime();
     const bool isExpired = end.date().isValid() && end.date() < now.date();
+    // The option only applies to expired cards: cards that aren't valid yet are always refused.
     if (isExpired && isOptionOn("member", "validate_card_date"))
         return errorText("list_mem_has_end"); // "Card {0} has expired."
     if (begin.date().isValid() && begin.date() > now.date())

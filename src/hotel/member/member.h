@@ -57,7 +57,7 @@ struct CardBase : OperationInfo
     FIELD(QDateTime, dateEnd)
     // Totals of all accounts on the card: money paid into them and taken from them, overdraft limit, reserved amounts.
     FIELDS(Money, pay, charge, credit, freeze)
-    FIELDS(Money, pointPay, pointCharge) // points that were earned and spent
+    FIELDS(Money, pointPay, pointCharge) // points that were earned and spent; they have two decimals, like amounts
 
     Money balance() const { return pay - charge; }
     Money availableAmount() const { return balance() + credit - freeze; }

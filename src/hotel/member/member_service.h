@@ -9,13 +9,14 @@ struct MasterGuest;
 
 namespace FMemberFacadeService {
 inline constexpr auto destination = "memberFacadeService";
+// The server expects nulls here instead of the ids of the group and the hotel.
 inline constexpr Remote<QList<VipGuestInfoDto>(NullHotelIds, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoBusyMask};
 // Registers a member and creates a card. The reply contains the card as "CardBase". Call this through NewMember, which
 // avoids duplicates.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,
                                     QString salesman)>
-    registerMember{destination, "registerMember", Writes};
+    registerMember{destination, "registerMember"};
 // Calls `found` only if the card has a holder.
 void fetchCardHolder(const QString &cardNo, const Callback<VipGuestInfoDto> &found);
 } // namespace FMemberFacadeService
@@ -36,17 +37,19 @@ inline void fetchCardAndHolder(const QString &cardNo, const Callback<std::option
 inline constexpr Remote<std::optional<CardBase>(Num innerCardNo)> findCardBaseById{destination, "findCardBaseById"};
 inline constexpr Remote<std::optional<CardInfoDto>(QString innerCardNo)> findCardInfoDtoByInnerCardNo{
     destination, "findCardInfoDtoByCardId"};
-// These two requests return the values of a benefit, separated by ",".
+// These two requests do the same: they return the values of a benefit, separated by ",".
 inline constexpr Remote<QString(Num group, Num innerCardNo, QString item, QString isSelf)>
     findCardExtraByTypeAndLevelByCardId{destination, "findCardExtraByTypeAndLevelByCardId"};
 inline constexpr Remote<QString(QString innerCardNo, QString item, QString isSelf)> getExtraItemByCardId{
     destination, "getExtraItemByCardId"};
-// Whether `payCode` is the member's payment code, which some hotels ask for instead of the card's password.
+// Whether `payCode` is the member's payment code, which some hotels ask for instead of the card's password. `Writes`
+// prevents that the call is automatically sent again.
 inline constexpr Remote<bool(Num member, QString payCode)> findAndCheckCardPayCodeByMemberId{
     destination, "findAndCheckCardPayCodeByMemberId", Writes};
 // Applies for a silver card (misspelled) in the external member system of the hotel's group.
 inline constexpr Remote<void(MasterGuest)> vqApplySliverCard{destination, "vqApplySliverCard"};
-// Returns for each card whether it is linked to an account of the type, such as "WEIXIN".
+// Returns for each card whether it is linked to an account of the type, such as "WEIXIN". In spite of the method's
+// name, the server expects card numbers.
 inline constexpr Remote<QVariantList(Num group, QVariantList cardNos, QString accountType)>
     isExistMemberOpenByMemberIds{destination, "isExistMemberOpenByMemberIds"};
 } // namespace CardFacadeService
@@ -61,19 +64,20 @@ inline constexpr Remote<Container(Num group, QString owner, int kind, int histor
     findCouponDetailByMerMemberId{destination, "findCouponDetailByMerMemberId"};
 inline constexpr Remote<void(HotelIds, QStringList coupons, QString code, QString cardNo, QString rmtype,
                              QString ratecode, TextOrNull day, QString remark, QString, QString, QString how)>
-    saveCouponUse{destination, "saveCouponUse"}; // `how` is "BACKUSE"
+    saveCouponUse{destination, "saveCouponUse"}; // `how` is always "BACKUSE"
 // Returns the coupons that the stay still uses.
 inline constexpr Remote<QVariantList(HotelIds, QVariantList coupons, QString remark, QString crsNo)>
-    saveCancelCouponUse{destination, "saveCancelCouponUse", Writes};
+    saveCancelCouponUse{destination, "saveCancelCouponUse"};
 inline constexpr Remote<std::optional<CouponInfoDto>(QVariant id)> findCouponInfoDtoByCouponId{
     destination, "findCouponInfoDtoByCouponId"};
 inline constexpr Remote<std::optional<CouponPacks>(QVariant id)> findCouponPacksById{destination,
                                                                                      "findCouponPacksById"};
-inline constexpr Remote<void(CouponSalesDto, bool alwaysTrue, bool alsoAlwaysTrue)> saveCouponSales{
-    destination, "saveCouponSales", Writes};
+// The server expects two flags whose meaning isn't known.
+inline constexpr Remote<void(CouponSalesDto, bool alwaysTrue, bool alsoAlwaysTrue)> saveCouponSales{destination,
+                                                                                                    "saveCouponSales"};
 // `card` may be null; `isMember` tells whether it is set. `scene` is always "CP_SALE".
 inline constexpr Remote<void(HotelIds, QVariant card, QString pack, QString mobile, QString email, QVariant, QVariant,
                              QVariant basicValue, bool isMember, QString alwaysF, QString scene, QString name, QString,
                              QString)>
-    saveSalesCouponPacksPromotion{destination, "saveSalesCouponPacksPromotion", Writes};
+    saveSalesCouponPacksPromotion{destination, "saveSalesCouponPacksPromotion"};
 } // namespace CouponFacadeService

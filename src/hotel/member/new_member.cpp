@@ -31,8 +31,9 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
     if (!person.mobile.isEmpty())
         condition += " AND " + bindSqlValues(phoneConditionWithPlaceholder("m.mobile"), {person.mobile});
     const auto handleFault = [=](const Fault &fault) {
-        const bool mayEarlierRequestArrive = request.sentAt.isValid() && request.mayBeInTransit();
         const bool isSearchUnsupported = fault.kind == Fault::UnexpectedServerError; // some hotels lack these columns
+        // Then the search must not be skipped, because an earlier request may still create the member.
+        const bool mayEarlierRequestArrive = request.sentAt.isValid() && request.mayBeInTransit();
         if (isSearchUnsupported && !mayEarlierRequestArrive)
             cards({}); // the member can be registered nevertheless
         else
@@ -51,7 +52,7 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
 // Registers how the program finds out, after a restart, whether a member was created although the reply got lost.
 static constexpr char newMemberRequestSubjectPrefix[] = "member ";
 static const LostRequestHandler lostNewMemberRequestHandler(
-    newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount,
+    newMemberRequestSubjectPrefix, /*accountType=*/LostRequestHandler::NoAccount, // the subject names no account
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
 // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number
@@ -77,10 +78,11 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     request.text = Language::text("member_new", person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlierForSameSubject();
-    // After a lost reply, the next registration of the same person is a retry. If only the name is known, it may be
-    // another person with this name after three hours.
-    constexpr int threeHours = 3 * 60 * 60; // in seconds
-    const bool isSamePerson = earlier && (hasIdOrPhoneNumber || earlier->begun.secsTo(request.begun) < threeHours);
+    // After a lost reply, the next registration of the same person is a retry. If only the name is known, this is
+    // assumed for a few hours. Later, it is probably another person with this name.
+    constexpr int maxSecondsUntilRetryByName = 3 * 60 * 60;
+    const bool isSamePerson =
+        earlier && (hasIdOrPhoneNumber || earlier->begun.secsTo(request.begun) < maxSecondsUntilRetryByName);
     const bool isRetry = isSamePerson && !earlier->isDone;
     if (isRetry)
         request.begun = earlier->begun; // SendOnce recognizes a retry by the same time
