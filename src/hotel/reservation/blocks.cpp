@@ -53,7 +53,9 @@ bool lacksDiscountReason(const RsvSrc &block, const RsvSrc *savedBlock)
     return hasRateChanged;
 }
 
-// Returns the time until which the room is held, after the arrival was changed.
+// Returns the time until which the room is held, after the arrival was changed. For example, the guest should arrive on
+// May 1 at 14:00, and the room is held until 18:00. If the guest now arrives on May 3 at 13:00, the room is held until
+// 18:00 on that day. If the guest arrives at 20:00, it is held until midnight: four hours after the arrival, as before.
 QDateTime moveHoldDeadline(const QDateTime &deadline, const QDateTime &oldArrival, const QDateTime &newArrival)
 {
     if (!deadline.isValid())
@@ -96,7 +98,7 @@ bool haveBlockRateFieldsChanged(const FMasterDto &reservation, int index, const 
 
 int maxRoomsPerBlock() { return limitFromOption(StaticConst::ALLOW_LIVE_MAXHOUSE_NUM, 999); }
 
-bool doesStayStatusOccupyRoom(const QString &sta)
+bool isUncancelledStayStatus(const QString &sta)
 {
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
@@ -109,7 +111,7 @@ int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc
     for (const auto &stay : reservation.masterLinkList) {
         const auto &base = stay.masterBase;
         const auto &blockOfStay = base.masterRsvSrcId;
-        if (blockOfStay != block.id || !doesStayStatusOccupyRoom(base.sta))
+        if (blockOfStay != block.id || !isUncancelledStayStatus(base.sta))
             continue;
         const auto mainGuestId = u'#' + base.masterId.toString(); // identifies a room that has no number yet
         rooms.insert(base.rmno.isEmpty() ? mainGuestId : base.rmno);
@@ -119,7 +121,8 @@ int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc
 
 bool isBlockEditable(const FMasterDto &reservation, const RsvSrc &block)
 {
-    const bool hasUnassignedRooms = block.rmnum != 0; // rooms with a guest or a number aren't included in `rmnum`
+    // Rooms with a guest or a number have dates and rates of their own. They aren't included in `rmnum`.
+    const bool hasUnassignedRooms = block.rmnum != 0;
     return block.isNew() || (hasUnassignedRooms && countBlockRoomsWithGuestOrNumber(reservation, block) == 0);
 }
 
@@ -133,13 +136,16 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
     copy.oldRate = defaults.oldRate;
     copy.rmtype = copy.upRmtype = copy.packages = copy.dscReason = "";
     copy.rmnum = 1;
-    copy.length.nights = 0; // keeps the departure if the arrival changes, because the guests usually leave together
+    // 0 means that the departure was selected, not a number of nights. So it stays the same if the arrival changes,
+    // because the guests usually leave together.
+    copy.length.nights = 0;
     copy.rackRate = copy.negoRate = copy.realRate = 0;
     return copy;
 }
 
 void copyPricesOfAllBlocks(FMasterDto &reservation, const FMasterDto &otherVersion)
 {
+    // Both versions have the same blocks in the same order. New blocks have no id by which they could be compared.
     for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), otherVersion.rsvSrcList.size()); ++i) {
         auto &block = reservation.rsvSrcList[i];
         const auto &sourceBlock = otherVersion.rsvSrcList[i];
@@ -180,7 +186,7 @@ int reservationRoomCount(const FMasterDto &reservation)
 bool hasUncancelledRooms(const FMasterDto &reservation)
 {
     const auto hasRoomWithoutGuest = [](const RsvSrc &block) { return block.rmnum > 0; };
-    const auto occupiesRoom = [](const FMasterDto &stay) { return doesStayStatusOccupyRoom(stay.masterBase.sta); };
+    const auto occupiesRoom = [](const FMasterDto &stay) { return isUncancelledStayStatus(stay.masterBase.sta); };
     return std::ranges::any_of(reservation.rsvSrcList, hasRoomWithoutGuest) ||
            std::ranges::any_of(reservation.masterLinkList, occupiesRoom);
 }
@@ -229,8 +235,9 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
     const bool isOnBusinessDate = arrival.date() == DateUtils::bizDate.value().date();
     if (isInFuture && isOnBusinessDate) // the previous business date is closed, so its evening can't be booked any more
         return {};
-    // For example, the user enters an arrival on May 2 at 2:00. If that is in the future, the guest comes in the night
-    // after May 1, so the text proposes May 1. If it has already passed, the user means the night after May 2.
+    // The error text proposes the day before the night. For example, the user enters an arrival on May 2 at 2:00. If
+    // that is in the future, the night begins on May 1. If it has already passed, the guest can only come in the next
+    // night, which begins on May 2.
     const auto proposedDay = isInFuture ? arrival.addDays(-1) : arrival;
     return Language::text("resrv_night_arrival", timeText, DateUtils::format(proposedDay, DateUtils::MM_DD));
 }
@@ -290,7 +297,8 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {isArrivalInPast, {"arrDate", "inlive_datetime_not_g_now_datetime"}}, // "... before the business date."
         {!arrivalError.isEmpty(), {"arrDate", arrivalError}},
         {isDepartureBeforeArrival, {"arrDate", "unlawfulness_time"}}, // "The arrival date is after the departure date."
-        {hasNoNight, {"depDate", "outhotel_no_lg_inlivetime"}}, // "The departure date is before the arrival date."
+        // "The departure date is before the arrival date." There is no text of its own for a departure on the same day.
+        {hasNoNight, {"depDate", "outhotel_no_lg_inlivetime"}},
         {!departureError.isEmpty(), {"depDate", departureError}},
         {!lengthError.isEmpty(), {"nights", lengthError}},
         {block.rmtype.isEmpty(), {"rmtype", "res_house_type_not_null"}},
@@ -336,7 +344,8 @@ FMasterDto createRoomStay(const FMasterDto &reservation, int index)
     room.masterLinkList.clear();
     auto &base = room.masterBase;
     base.rsvId = reservation.masterBase.id;
-    base.masterRsvSrcId = reservation.rsvSrcList[index].id; // the block that the room belongs to
+    // The block that the room belongs to. `rsvSrcId` only tells whose daily rates apply, which can change later.
+    base.masterRsvSrcId = reservation.rsvSrcList[index].id;
     base.rmnum = 1;
     return room;
 }

@@ -7,9 +7,8 @@
 
 inline constexpr int maxBlocks = 9; // in a reservation
 
-// Whether a stay with the status `sta` uses a room. Returns false for cancelled stays and no-shows, but true after the
-// guest's departure.
-bool doesStayStatusOccupyRoom(const QString &sta);
+// Returns false for cancelled and deleted stays and for no-shows, and true for all others, even after the departure.
+bool isUncancelledStayStatus(const QString &sta);
 // Counts the rooms of the block that already have a guest or a room number. The block's `rmnum` only counts its other
 // rooms.
 int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block);

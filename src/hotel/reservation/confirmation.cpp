@@ -10,12 +10,12 @@ static const FMasterDto *findOnlyRoom(const FMasterDto &reservation)
     if (hasRoomWithoutGuest)
         return nullptr;
     const auto &reservationSta = reservation.masterBase.sta;
-    const bool isReservationCancelled = !doesStayStatusOccupyRoom(reservationSta);
+    const bool isReservationCancelled = !isUncancelledStayStatus(reservationSta);
     QList<const FMasterDto *> rooms;
-    for (const auto &stay : reservation.masterLinkList) {
+    for (const auto &stay : reservation.masterLinkList) { // contains the rooms of a reservation, without the sharers
         const auto &roomSta = stay.masterBase.sta;
         // For a cancelled reservation, the rooms that were cancelled with it count.
-        const bool isCounted = isReservationCancelled ? roomSta == reservationSta : doesStayStatusOccupyRoom(roomSta);
+        const bool isCounted = isReservationCancelled ? roomSta == reservationSta : isUncancelledStayStatus(roomSta);
         if (isCounted)
             rooms << &stay;
     }
@@ -42,7 +42,8 @@ FMasterDto withRoomDataIfSingleRoom(const FMasterDto &reservation)
         base.agentId = roomBase.agentId;
         base.sourceId = roomBase.sourceId;
         base.salesman = roomBase.salesman;
-        reservationWithRoomData.masterDes = room->masterDes;   // descriptions of the codes
+        // Descriptions of the codes. translatePageValues() takes the salesperson's name from them.
+        reservationWithRoomData.masterDes = room->masterDes;
         reservationWithRoomData.companyDes = room->companyDes; // name of the company
     }
     return reservationWithRoomData;

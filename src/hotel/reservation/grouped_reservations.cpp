@@ -48,8 +48,8 @@ QVariantMap createRoomRow(const QVariant &room)
     const QStringList info{fieldText(room, "rmtype"), rmno.isEmpty() ? "-" : rmno,
                            fieldAmount(room, "realRate").toString()};
     auto row = extractReservationOrRoomFields(room);
-    row["rsvNo"] = ""; // the number is only shown in the reservation's row
-    row["rmType"] = value(room, "rmType");
+    row["rsvNo"] = "";                     // the number is only shown in the reservation's row
+    row["rmType"] = value(room, "rmType"); // the server's rows have this field besides "rmtype"
     row["rmno"] = rmno;
     row["balance"] = QVariant::fromValue(balance(room));
     row["info"] = info.join(u'/');
@@ -86,6 +86,7 @@ QVariantMap createReservationRow(const QVariant &reservation, const QVariantList
 
 } // namespace
 
+// In spite of its name, only groups the rows, and returns those of the reservations. Omits reservations without rooms.
 QVariantList setDetailGrid(const QVariantList &rows)
 {
     QVariantList reservations, rooms;

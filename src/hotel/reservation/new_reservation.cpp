@@ -40,7 +40,7 @@ RateCodes applySelectedMember(FMasterDto &reservation, const VipGuestInfoDto &me
     const auto category = rateCategoryCodeByFlag(RateFlag::MEMBER);
     assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(RateFlag::MEMBER));
     copyMemberDataToGuest(reservation, member);
-    reservation.masterGuest.name2 = member.name; // replaces the hotel's default name
+    reservation.masterGuest.name2 = member.name; // setReservationDefaults() has set both names to the hotel's default
     base.setMemberCard(member.cardNo, member.innerCardNo.toDouble());
     assignNonEmptyValue(base.salesman, member.salesman);
     return {category,
@@ -122,7 +122,7 @@ void copyMemberDataToGuest(FMasterDto &reservation, const VipGuestInfoDto &membe
         if (!member.mobile.isEmpty() || isNumberOfFormerMember)
             *number = member.mobile;
     }
-    guest.email = member.email;
+    guest.email = member.email; // replaced even if the user has entered another address
     guest.birth = member.birth;
 }
 
@@ -134,7 +134,8 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool isLongStay = !isOnePageForm && isOptionOn("walkin", "room_long");
+    const bool hasHotelOnlyLongStays = isOptionOn("walkin", "room_long");
+    const bool isLongStay = !isOnePageForm && hasHotelOnlyLongStays;
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;

@@ -12,7 +12,8 @@ struct RsvSrc : OperationInfo
     FIELD(QString, occFlag, "")
     FIELDS_WITH_DEFAULT(Num, 0, accnt, masterRsvSrcId) // `accnt` is the id of the reservation
     FIELD(int, listOrder)
-    FIELD(QString, upRmtype, "") // room type that the guests pay for after a free upgrade to `rmtype`
+    // In spite of its name, the room type before a free upgrade to `rmtype`: the guests only pay for this one.
+    FIELD(QString, upRmtype, "")
     FIELDS_WITH_DEFAULT(QString, "", rmtype, rmno)
     FIELD(Num, blockId)
     FIELDS(QDateTime, arrDate, depDate) // copies of the days in rsvArrDate and rsvDepDate, only for the server
@@ -36,7 +37,7 @@ struct RsvSrc : OperationInfo
     SelectedStayLength length; // only used by forms, not sent to the server
 };
 
-// The rate of one night.
+// The rate of one night. The server sends all numbers as texts.
 struct RsvRate : OperationInfo
 {
     Q_GADGET
@@ -54,7 +55,7 @@ struct RsvRate : OperationInfo
     FIELD(QString, execOrder) // order in which the server applies the discounts
     FIELD(QString, dscAmount, "0")
     FIELD(QString, title, "")
-    FIELD(QVariantList, mktArr) // for the server
+    FIELD(QVariantList, mktArr) // returned to the server unchanged
 };
 
 // The rate of a long stay. This program only returns the record to the server.

@@ -89,7 +89,7 @@ QList<ResrvListDto> SelectedRooms::copyRoomsAndClearNumbers() const
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (auto &room : reserved)
         room.rmno = "";
-    return reserved;
+    return reserved; // rooms that had a number have a record, so none has a temporary id
 }
 
 std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() const
@@ -99,7 +99,7 @@ std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() cons
         if (hasStayRecord(room))
             continue;
         for (int i = 0; i < reservation->rsvSrcList.size(); ++i) {
-            const auto &blockOfRoom = room.masterRsvSrcId;
+            const auto &blockOfRoom = room.masterRsvSrcId; // as a text, unlike the same field of a stay
             if (reservation->rsvSrcList[i].id.toString() != blockOfRoom)
                 continue;
             if (!remaining)
@@ -146,7 +146,7 @@ static bool isSameRoom(const RoomLine &line, const ResrvListDto &room)
 {
     if (hasStayRecord(line))
         return line.id == room.id;
-    return isInSameBlock(line, room) && doesStayStatusOccupyRoom(room.sta) && line.rmno == room.rmno &&
+    return isInSameBlock(line, room) && isUncancelledStayStatus(room.sta) && line.rmno == room.rmno &&
            (!line.rmno.isEmpty() || line.name == room.name);
 }
 
@@ -177,7 +177,8 @@ static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QLi
         std::ranges::copy_if(rooms, std::back_inserter(newRooms), isNewRoom);
         if (newRooms.isEmpty())
             continue;
-        // The newest rooms come last, one for each line that still waits.
+        // The newest rooms come last, one for each line that still waits. For example, if this line and another one
+        // wait, and there are three new rooms, the first of them is a colleague's, and the second belongs to this line.
         const auto waitingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
         const auto roomCountOfColleague = std::max<qsizetype>(0, newRooms.size() - waitingLineCount);
         found[i] = newRooms[roomCountOfColleague];
@@ -227,7 +228,9 @@ QList<RoomLine> mergeServerRoomsIntoLines(const QList<RoomLine> &lines, QList<Re
         const bool isNamed = isNameUnchanged ? line.isNamed : hasOwnGuest;
         updated << RoomLine{*found[i], line.line, isNamed};
     }
-    for (const auto &newRoom : rooms) // if only one room has the booker's name, the booker stays in it
+    // Unlike above, the booker can be a new room's own guest: if only one room has the booker's name, the booker stays
+    // in it.
+    for (const auto &newRoom : rooms)
         updated << RoomLine{newRoom, ++lastLineNumber, !placeholderNames.contains(newRoom.name)};
     return updated;
 }
@@ -252,7 +255,7 @@ RoomNumberAssignmentCounts countUncancelledRooms(const QList<ResrvListDto> &room
 {
     RoomNumberAssignmentCounts count;
     for (const auto &room : rooms)
-        if (doesStayStatusOccupyRoom(room.sta)) {
+        if (isUncancelledStayStatus(room.sta)) {
             ++count.uncancelledRooms;
             if (!room.rmno.isEmpty())
                 ++count.withNumber;

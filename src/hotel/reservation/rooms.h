@@ -5,8 +5,8 @@
 #include "hotel/stay/stay_query.h"
 
 // Functions for the list of a reservation's rooms, which has a row for each room. The server only creates a record for
-// a room when the room gets a guest or a room number. Before that, its row has no id, and the server only stores in the
-// block how many such rooms there are.
+// a room when the room gets a guest or a room number. Before that, the server only stores in the block how many such
+// rooms there are. Their rows have no id, or a negative one by which a list identifies them.
 
 // The rooms of a reservation that the user has selected.
 struct SelectedRooms
@@ -30,8 +30,8 @@ struct SelectedRooms
     // Whether one of the selected rooms is reserved, but has no room number.
     bool hasRoomWithoutNumber() const;
     // Assigns `numbersToAssign` to the selected rooms, in this order, and returns these rooms. The numbers are free for
-    // the first room, so rooms of another type or for other days are omitted. Rooms that already have a number are
-    // omitted, too, unless only one room is selected.
+    // the first room, so rooms of another type or for other days are omitted. A single room that already has a number
+    // is moved to the new one. If several rooms are selected, those with a number are omitted.
     QList<ResrvListDto> copyRoomsAndAssignNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
     QList<ResrvListDto> copyRoomsAndClearNumbers() const;
@@ -48,7 +48,7 @@ struct SelectedRooms
 // that are free on all nights.
 RoomQueryDto freeRoomsQuery(const ResrvListDto &room);
 
-// Removes the negative ids with which lists identify rooms that have no record yet.
+// Removes the negative ids, which the server doesn't know.
 QList<ResrvListDto> removeTemporaryRoomIds(QList<ResrvListDto> rooms);
 
 // A line of the list in which the user types room numbers and guests.

@@ -58,7 +58,7 @@ static void reserveSpaceWhenHidden(QWidget *widget)
 
 static bool hasArrived(const MasterBase &stay)
 {
-    return doesStayStatusOccupyRoom(stay.sta) && stay.sta != StaySta::RESERVED; // a reservation also occupies a room
+    return isUncancelledStayStatus(stay.sta) && stay.sta != StaySta::RESERVED;
 }
 
 bool SettlementDialog::Bill::isCheckOut() const
