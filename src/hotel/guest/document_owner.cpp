@@ -14,7 +14,9 @@ static bool isUnconfirmed(FactSource source)
     return source == FactSource::FormDefault || source == FactSource::Booking;
 }
 
-static bool isOnlyNameOfGuestKnown(const DocumentOwnerCandidate &guest)
+// Whether only the guest's name is known, and it comes from the booking or is still being typed. So the person who
+// arrives may be another one.
+static bool isIdentityUnconfirmed(const DocumentOwnerCandidate &guest)
 {
     if (!isUnconfirmed(guest.idNoSource))
         return false;
@@ -32,14 +34,17 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
     const bool getsNameFromScan = guest.isScanTarget && person.name.isEmpty();
     if (hasNeitherNameNorIdNo(person) || getsNameFromScan)
         return true;
-    if (isOnlyNameOfGuestKnown(guest) && !guest.mustAskBeforeReplacement)
+    if (isIdentityUnconfirmed(guest) && !guest.mustAskBeforeReplacement)
         return true;
     // The document was scanned here, but the guest lives in another room.
     const bool wasScannedByMistake = guest.isDocumentScanned && guest.isIdNoUsedInOtherRoom;
     if (wasScannedByMistake)
         return true;
-    if (guest.hasTypedMobile) // the document's holder must not get this guest's phone number
+    // In the cases above, the user may have entered the phone number for the document's holder. Here, it belongs to
+    // this guest, and the holder must not get it.
+    if (guest.hasTypedMobile)
         return false;
+    // isRequiredIdNoMissing can also be true for guests in house, who aren't replaced.
     const bool isRequiredDocumentMissing = guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing;
     const bool isFirstDocument = guest.isScanTarget && person.idNo.isEmpty();
     return isRequiredDocumentMissing || isFirstDocument;
@@ -96,7 +101,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         Action action;
     } rules[] = {
         // Before hasSameIdNo, which would find the guest who has this number by mistake.
-        {AnyGuest, [](Guest guest) { return guest.isIdNoSwappedWithOtherGuest; }, AssignToGuest},
+        {AnyGuest, [](Guest guest) { return guest.isHolderWithSwappedIdNo; }, AssignToGuest},
         {AnyGuest, hasSameIdNo, AssignToGuest},
         {AnyGuest, isExpectedDocument, AssignToGuest},
         {AnyGuest, hasSameNameAndBirthday, AssignToGuest}, // a further document of the guest, such as a passport
@@ -108,12 +113,13 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Documen
         {AnyGuest, hasSimilarName, AssignToGuest},
         {ShownGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUserToReplaceOrAdd},
-        // This guest was saved with the holder's name, but the user has entered another name since. Both have arrived.
+        // This guest was saved with the holder's name, but the user has entered another name since. So someone else has
+        // arrived first, and now the holder arrives, too.
         {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnknown, AssignToGuest},
         {AnyGuest, isGuestReplaceableWithoutAsking, AssignToGuest},
         // This guest would otherwise be replaced without a question.
-        {AnyGuest, [](Guest guest) { return guest.mustAskBeforeReplacement && isOnlyNameOfGuestKnown(guest); },
+        {AnyGuest, [](Guest guest) { return guest.mustAskBeforeReplacement && isIdentityUnconfirmed(guest); },
          AskUserToReplaceOrAdd},
         // The guest's document hasn't been scanned yet.
         {AnyGuest, [](Guest guest) { return guest.idNoSource == FactSource::Booking; }, AskUserToReplaceOrAdd},

@@ -16,9 +16,10 @@ struct DocumentOwnerCandidate
     bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;
     bool hasOtherRooms = false;            // the guest has booked several rooms, but can only stay in one
-    bool mustAskBeforeReplacement = false; // applies to guests of whom only the name is known
+    bool mustAskBeforeReplacement = false; // applies to guests whose identity is unconfirmed: only a name is known
     bool isIdNoUsedInOtherRoom = false;    // a guest in another room has the same ID number; false for guests in house
-    bool isIdNoSwappedWithOtherGuest = false; // two guests were saved with each other's ID number by mistake
+    // This guest has the holder's name, but was saved with another guest's ID number, who got the holder's by mistake.
+    bool isHolderWithSwappedIdNo = false;
 };
 
 // Decides which guest in the form a scanned document belongs to. The holder of the document is at the desk, and will

@@ -32,6 +32,7 @@ static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> field
 
 void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
 {
+    // `name2` isn't in the group of the name, because it is also filled in for a guest who already has a name.
     fillEmptyFields(guestBase, other.guestBase,
                     {{"name", "lastName", "firstName", "name3", "nameCombine"},
                      {"idNo", "idCode", "idEnd"},
@@ -78,7 +79,7 @@ GuestInfoDto GuestFile::profileToSave(const GuestFile &loaded) const
     auto &type = profile.guestType;
     if (type.sysCat != loaded.guestType.sysCat) {
         if (type.sysCat == GuestCategory::PROSPECTIVE || type.sysCat == GuestCategory::BLACKLISTED)
-            type.vip = "";
+            type.vip = ""; // only regular guests have a VIP level
         if (type.sysCat != GuestCategory::PROSPECTIVE)
             type.latency = ""; // the class of a prospective guest
         if (type.sysCat != GuestCategory::BLACKLISTED && profile.guestBlack)

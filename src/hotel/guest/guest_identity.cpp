@@ -7,7 +7,7 @@
 
 namespace {
 
-using GuestMatching::areDifferentPeople;
+using GuestMatching::areDifferentPeopleByIdNo;
 
 const QByteArray NameField("name"), LatinNameField("name2"), IdNoField("idNo"),
     MemberCardNoField("masterBase.memberNo");
@@ -41,7 +41,8 @@ bool isEmpty(const QVariant &value)
 // Whether the ID numbers are equal, except for one character that may have been misread.
 bool isSameIdNoDespiteTypo(const QString &number, const QString &other)
 {
-    const bool areLongEnoughForTypo = std::min(number.size(), other.size()) > 5;
+    constexpr int minLengthForTypo = 6; // shorter numbers that differ in one character probably aren't the same
+    const bool areLongEnoughForTypo = std::min(number.size(), other.size()) >= minLengthForTypo;
     return number == other || (areLongEnoughForTypo && GuestMatching::differsByOneTypo(number, other));
 }
 
@@ -110,7 +111,8 @@ void removeEnteredIdNoWithFoundData(auto &facts)
 {
     std::erase_if(facts, [](const auto &entry) {
         const auto &[field, fact] = entry;
-        return field == IdNoField || fact.source != FactSource::UserInput;
+        const bool isFoundByIdNo = fact.source != FactSource::UserInput; // the user hasn't entered it
+        return field == IdNoField || isFoundByIdNo;
     });
 }
 
@@ -149,7 +151,7 @@ IdentityMatch GuestIdentity::compareNewFacts(const GuestFacts &newFacts) const
     if (areNamesComparable)
         return isUserInput ? compareTypedFacts(newFacts) : compareScannedOrFoundFacts(newFacts);
     // Without names, only the ID numbers can show that it is another guest.
-    if (!isUserInput && areDifferentPeople(knownGuest, toMasterGuest(newFacts)))
+    if (!isUserInput && areDifferentPeopleByIdNo(knownGuest, toMasterGuest(newFacts)))
         return IdentityMatch::Different;
     return IdentityMatch::Same;
 }
@@ -166,10 +168,11 @@ IdentityMatch GuestIdentity::compareTypedFacts(const GuestFacts &newFacts) const
 
     const bool isIdentified = GuestMatching::hasIdNoOrProfile(knownGuest);
     const bool isTypingError = isNameTypo(typedGuest, knownGuest);
-    const bool isOwnTypingErrorCorrected = isTypingError && isNameMissingOrFrom(FactSource::UserInput);
+    const auto nameSource = knownFacts.at(NameField).source; // compareNewFacts() has checked that there is a name
+    const bool isOwnTypingErrorCorrected = isTypingError && nameSource == FactSource::UserInput;
     if (isOwnTypingErrorCorrected || (!isIdentified && mayBeSameName(knownGuest, typedGuest)))
         return IdentityMatch::Same;
-    const bool isOtherThanBookedGuest = isNameMissingOrFrom(FactSource::Booking) && !isTypingError;
+    const bool isOtherThanBookedGuest = nameSource == FactSource::Booking && !isTypingError;
     if (isOtherThanBookedGuest)
         return IdentityMatch::Different;
 
@@ -197,7 +200,7 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
         // as a brother. Sources before UserInput are the form, the booking and the stay.
         const bool isBirthdayLoaded = knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
         const bool isBrother = isNameMissingOrFrom(FactSource::UserInput) && isBirthdayLoaded && isBirthdayNew;
-        const bool isOtherPerson = isBrother || areDifferentPeople(knownGuest, found);
+        const bool isOtherPerson = isBrother || areDifferentPeopleByIdNo(knownGuest, found);
         return isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same;
     }
     const bool isKnownDocument = !knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
@@ -212,7 +215,7 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
                             !mayCorrectUnconfirmedBirthday(newFacts);
     const bool isOtherProfile =
         knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
-    const bool isOtherPersonDespiteName = isOtherProfile || isNamesake || areDifferentPeople(knownGuest, found);
+    const bool isOtherPersonDespiteName = isOtherProfile || isNamesake || areDifferentPeopleByIdNo(knownGuest, found);
     if (mayBeSameName(knownGuest, found) && !isOtherPersonDespiteName)
         return IdentityMatch::Same;
 
@@ -230,6 +233,7 @@ IdentityMatch GuestIdentity::compareScannedOrFoundFacts(const GuestFacts &newFac
     }
     const bool hasConfirmedFacts = hasFactFrom(FactSource::IdNumber) || hasFactFrom(FactSource::MemberCard) ||
                                    hasFactFrom(FactSource::ScannedOrSelected);
+    // If only an entered name is known, the first document corrects it, even if the names are completely different.
     const bool isFirstDocument =
         newFacts.source == FactSource::ScannedOrSelected && !isIdentified && !hasConfirmedFacts;
     const bool isEnteredNameCorrected = isFirstDocument && !isNameFromBooking();
@@ -257,7 +261,7 @@ void GuestIdentity::addFacts(const GuestFacts &newFacts)
 
     lastComparisonResult = newFacts.userIdentityDecision.value_or(compareNewFacts(newFacts));
     if (lastComparisonResult == IdentityMatch::Unsure && newFacts.source != FactSource::UserInput)
-        lastComparisonResult = IdentityMatch::Different; // the user was asked, and has accepted the card's holder
+        lastComparisonResult = IdentityMatch::Different; // the form has asked the user, who wants the card's holder
     const bool isSameGuest = lastComparisonResult == IdentityMatch::Same;
     const bool isOtherGuest = lastComparisonResult == IdentityMatch::Different;
 
@@ -297,6 +301,8 @@ bool GuestIdentity::isTentative(const GuestFacts &newFacts) const
         return false;
     if (newFacts.source != FactSource::UserInput)
         return tentativeFacts.contains(IdNoField); // the data was found by this tentative number
+    // For example, the user enters a phone number after the ID number of another guest, overwrites the data of a guest
+    // whose name was booked or scanned, or enters a second ID number.
     const bool continuesTentativeInput = !tentativeFacts.empty();
     const bool isGuestFromOtherSource = !isNameMissingOrFrom(FactSource::UserInput);
     const bool isIdNoReplaced = newFacts.values.contains(IdNoField) && knownFacts.contains(IdNoField);
@@ -344,6 +350,7 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &newFacts)
         name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
 }
 
+// Whether the new facts don't replace the current value of the field. The first rule that applies decides.
 bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts &newFacts) const
 {
     if (newFacts.source == FactSource::UserInput || newFacts.source == FactSource::FormDefault)
@@ -401,8 +408,9 @@ bool GuestIdentity::isNameMissingOrFrom(FactSource source) const
 
 bool GuestIdentity::isNameFromBooking() const
 {
-    return isNameMissingOrFrom(FactSource::Booking) ||
-           (isNameMissingOrFrom(FactSource::Stay) && hasFactFrom(FactSource::Booking));
+    // In house, GuestFactLog only adds a fact from the booking if the room was checked in before its guest arrived.
+    const bool isCheckedInBeforeArrival = isNameMissingOrFrom(FactSource::Stay) && hasFactFrom(FactSource::Booking);
+    return isNameMissingOrFrom(FactSource::Booking) || isCheckedInBeforeArrival;
 }
 
 GuestIdentity::FactsByField GuestIdentity::mergeFacts(FactsByField facts, const GuestFacts &newFacts)
@@ -473,7 +481,7 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
             continue;
         const bool isLoadedValue = value == GuestMatching::guestFieldValue(loaded, field);
         if (isLoadedValue)
-            entries.first().values[field] = value; // the first entry contains the loaded record
+            entries.first().values[field] = value; // the loaded record, which may have been loaded again since
         // If the form still has the loaded value although the log has a later one, the user must have entered the
         // loaded value again. This isn't true for member cards: if the guest has none, the form keeps the loaded card.
         // The identity is computed again, because the loaded record has just changed.
@@ -580,7 +588,7 @@ void GuestFactLog::removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFu
     auto holderOfOldIdNo = newGuest;
     holderOfOldIdNo.idNo = oldIdNo;
     const bool isNameOfHolder = !foundName.isEmpty() && GuestMatching::isPartialNameOf(name, foundName) &&
-                                !areDifferentPeople(holderOfOldIdNo, newGuest);
+                                !areDifferentPeopleByIdNo(holderOfOldIdNo, newGuest);
     // If the user has entered the guest's name, the first ID number is kept. If another name follows after the next
     // number, both the name and the number differ, which shows that it is another guest.
     const bool isOtherIdNo = !newGuest.idNo.isEmpty() && !isSameIdNoDespiteTypo(oldIdNo, newGuest.idNo);
@@ -670,7 +678,7 @@ void GuestFactLog::setUserIdentityDecision(IdentityMatch decision)
         return;
     const auto name = entries[lastEnteredName].values[NameField].toString();
     if (decision == IdentityMatch::Different && restoreGuestIfEnteredAgain(NameField, name))
-        return;
+        return; // the facts of this earlier guest have replaced the entered name
     entries[lastEnteredName].userIdentityDecision = decision;
 }
 
@@ -734,7 +742,7 @@ void GuestFactLog::copyIdentityChangesToStay(FMasterDto &guest, const GuestIdent
     }
 }
 
-bool GuestMatching::areDifferentPeople(const MasterGuest &one, const MasterGuest &other)
+bool GuestMatching::areDifferentPeopleByIdNo(const MasterGuest &one, const MasterGuest &other)
 {
     const auto birthday = MasterUtil::birthDateFromIdNo(one), otherBirthday = MasterUtil::birthDateFromIdNo(other);
     return birthday.isValid() && otherBirthday.isValid() && birthday != otherBirthday &&
@@ -810,7 +818,9 @@ void GuestMatching::applyFoundGuestData(FMasterDto &guest, const FMasterDto &gue
     const bool isFoundByCard = source == GuestDataSource::Member;
     const auto sourceFacts =
         GuestFacts::fromSourceData(source, sourceData, isFoundByCard ? "" : guestAtQuery.masterGuest.idNo);
-    if (isDocumentScanned) // the found data doesn't replace that of the document then
+    // Marks the ID number as scanned. The found data then doesn't replace that of the document: see
+    // keepsCurrentValue().
+    if (isDocumentScanned)
         facts.addFacts({FactSource::ScannedOrSelected, {{IdNoField, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);

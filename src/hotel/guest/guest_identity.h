@@ -85,7 +85,7 @@ public:
     // the booker, and is kept if the guest is replaced.
     static bool isWholeReservation(const MasterBase &base);
 
-    // Whether the log was created for a guest. The default constructor only adds an empty entry.
+    // Whether the log was created for a guest. The default constructor adds one entry, the others at least three.
     bool isInitialized() const { return entries.size() > 1; }
     GuestIdentity currentIdentity() const { return computeIdentity(entries); }
     // Adds the fields that the user has edited, except for name and ID number.
@@ -93,7 +93,8 @@ public:
     void setTypedName(const QString &name);
 
     // `guest` contains the entered ID number and the type of the document. `isFullForm`: the form also shows the
-    // guest's birthday and address.
+    // guest's birthday and address. Otherwise, those that were found by the previous number are removed, because the
+    // user couldn't correct them.
     void setTypedIdNo(const MasterGuest &guest, bool isFullForm = true);
     void addFacts(const GuestFacts &facts);
     void setUserIdentityDecision(IdentityMatch decision);
@@ -122,7 +123,7 @@ namespace GuestMatching {
 
 // Whether two guests with the same name must be different people. Only the birthdays in their national ID numbers can
 // show that, because a birthday that was entered by hand may be wrong.
-bool areDifferentPeople(const MasterGuest &one, const MasterGuest &other);
+bool areDifferentPeopleByIdNo(const MasterGuest &one, const MasterGuest &other);
 // Whether `guest` is another person than `former`. If the names alone don't show that, both count as the same person if
 // they have a number, the birthday or contact data in common.
 bool isDifferentGuest(const FMasterDto &guest, const FMasterDto &former);

@@ -28,7 +28,7 @@ constexpr struct
     {"division", {nullptr, nullptr, nullptr, nullptr, "division"}},
     {"mobile", {"guestLinkBase.mobile", nullptr, "mobile", "memberInfoDto.memberLinkBase.mobile"}},
     {"email", {"guestLinkBase.email", nullptr, "email", "memberInfoDto.memberLinkBase.email"}},
-    {"interest", {"guestPrefer.preferFront"}},
+    {"interest", {"guestPrefer.preferFront"}}, // a free text; guestPrefer.interest contains codes
     {"photoPic", {"guestBase.picPhoto"}, true},
     {"profileId", {"guestBase.id", nullptr, nullptr, nullptr, "id"}},
     {"masterBase.amenities", {"guestPrefer.amenity"}},
@@ -179,7 +179,7 @@ QStringList GuestMatching::normalizedSpellings(const QString &name)
     const auto joinWords = [](QString names) { return names.remove(u' '); };
     const auto firstWord = normalized.section(u' ', 0, 0), wordsAfterFirst = normalized.section(u' ', 1);
     const auto lastWord = normalized.section(u' ', -1), wordsBeforeLast = normalized.section(u' ', 0, -2);
-    // Both begin with the word that may be the family name.
+    // "Qiu-Yue Wang" becomes "qiu yuewang" and "wang qiuyue". The second text is also a spelling of "Wang Qiuyue".
     const QString ifFirstWordIsFamilyName = firstWord + u' ' + joinWords(wordsAfterFirst);
     const QString ifLastWordIsFamilyName = lastWord + u' ' + joinWords(wordsBeforeLast);
     return {ifFirstWordIsFamilyName, ifLastWordIsFamilyName};
@@ -264,8 +264,8 @@ bool GuestMatching::differsByOneTypo(const QString &name, const QString &other)
         return true;
     // The words may have another order: "SMITH JOHM" is John Smith. So compares them once more in alphabetical order.
     const auto words = sortedNameWords(name), otherWords = sortedNameWords(other);
-    const bool areAlreadySorted = words == name && otherWords == other;
-    return !areAlreadySorted && differsByOneTypo(words, otherWords);
+    const bool isSecondComparison = words == name && otherWords == other;
+    return !isSecondComparison && differsByOneTypo(words, otherWords);
 }
 
 bool GuestMatching::hasLatinLetters(const QString &name)
@@ -342,6 +342,7 @@ QList<ScannedGuest> GuestMatching::sortNewGuestsFirst(QList<ScannedGuest> scanne
 
 bool GuestMatching::isBlackListed(const QVariant &profile)
 {
+    // An entry counts even if its field `isHalt` says that it no longer applies.
     return !value(profile, "guestBlack.blackType").toString().isEmpty() ||
            value(profile, "guestType.sysCat") == GuestCategory::BLACKLISTED;
 }

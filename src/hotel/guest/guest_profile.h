@@ -35,17 +35,17 @@ struct GuestType : OperationInfo
 {
     Q_GADGET
     FIELD(Num, guestId)
-    FIELD(QString, sta, "I")                                         // "I" valid, "O" stopped, "X" deleted
-    FIELD(QString, manualNo, "")                                     // short code for finding the profile
-    FIELD(QString, sysCat, "")                                       // one of GuestCategory
-    FIELDS_WITH_DEFAULT(QString, "", flagCat, grade)                 // not used by this program
-    FIELD(QString, latency, "")                                      // class of a prospective guest
+    FIELD(QString, sta, "I")                         // "I" valid, "O" stopped, "X" deleted
+    FIELD(QString, manualNo, "")                     // short code for finding the profile
+    FIELD(QString, sysCat, "")                       // one of GuestCategory
+    FIELDS_WITH_DEFAULT(QString, "", flagCat, grade) // not used by this program
+    FIELD(QString, latency, "")                      // in spite of its name, a prospective guest's class
     FIELDS_WITH_DEFAULT(QString, "", class1, class2, class3, class4) // not used by this program
     // `src` tells how the guest's bookings come about, and `market` classifies the guest. Both are codes.
     FIELDS_WITH_DEFAULT(QString, "", src, market, vip, belongAppCode, membershipType, membershipNo, membershipLevel)
     FIELD(QString, overRsvsrc, "F") // not used by this program
     FIELDS(QDateTime, validBegin, validEnd)
-    FIELD(QString, code1, "")                                          // rate code
+    FIELD(QString, code1, "")                                          // the guest's rate code
     FIELDS_WITH_DEFAULT(QString, "", code2, code3, code4, code5, flag) // not used by this program
     FIELD(QString, saleman, "")
     FIELDS(Num, arNo1, arNo2)                              // ids of receivable accounts
@@ -112,10 +112,10 @@ struct GuestInfoDto : BaseEntity
     FIELD(QList<GuestLinkAddr>, guestLinkAddrs)
 
     bool isNew() const { return guestType.isNew(); }
-    // Returns the default address. If there is none, the first address becomes the default one, or a new one is
-    // created.
+    // Returns the default address. May change the profile: if there is no default address, the first one becomes it, or
+    // a new one is created.
     GuestLinkAddr &getDefaultAddr();
-    // Sets the street of the default address.
+    // Only sets the street of the default address.
     void setDefaltAddr(const QString &street) { getDefaultAddr().street = street; }
     // Returns the street of the default address, or else of the first one.
     QString street() const;
@@ -133,7 +133,7 @@ struct GuestRelation : OperationInfo
     FIELD(QString, relationCode)
 };
 
-// A column of a database table. Not used by this program.
+// A column of a database table. Only declared for listGuestCombItemByBelongClass(), which this program doesn't call.
 struct GuestCombItem : OperationInfo
 {
     Q_GADGET

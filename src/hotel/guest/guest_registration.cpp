@@ -38,7 +38,7 @@ void fillGuestDefaults(MasterGuest &guest, GuestRole role)
         if (guest.division.isNull())
             guest.division = regionFromIdNo(guest.idNo);
     }
-    if (hasCitizenNumber || isMainGuest) {
+    if (hasCitizenNumber || isMainGuest) { // the main guest gets these defaults with any document
         setIfEmpty(guest.race, StaticConst::RACE_HAN);
         setIfEmpty(guest.nation, "CN");
     }
@@ -151,7 +151,7 @@ void prepareData(FMasterDto &stay)
         setIfEmpty(sharer.masterGuest.sex, sex);
         fillGuestDefaults(sharer.masterGuest, GuestRole::OtherGuest);
     }
-    for (auto &linked : stay.masterLinkList)
+    for (auto &linked : stay.masterLinkList) // these guests get no default sex
         fillGuestDefaults(linked.masterGuest, GuestRole::OtherGuest);
 }
 
@@ -167,7 +167,8 @@ void sendDataToPolice(const FMasterDto &guest, QLatin1String flag, ReportedFlag 
     const bool isQueued = queuePoliceReport(task, taskData, sent);
     if (!isQueued)
         return;
-    // The report is only queued. If the program ends before it is sent, resumePoliceReports() queues it again.
+    // The device can't have replied yet: its reply is handled later, in the event loop. If the program ends before
+    // that, resumePoliceReports() queues the report again.
     task.save(taskData);
     task.claim(); // so that no other instance of this program sends it, too
 }
@@ -201,6 +202,7 @@ GuestFieldError validateGuest(const FMasterDto &stay, RequiredGuestFields requir
     const auto &guest = stay.masterGuest;
     const bool needsIdNo = stay.masterBase.sta == StaySta::IN_HOUSE && hasNationalId(guest) &&
                            optionValue("walkin", "allowIdNoEmpty") == u"F";
+    // isMobileNO() only knows Chinese numbers, so it isn't used if the program runs in another language.
     const bool isMobileInvalid =
         LanguageUtil::isChinese() && !guest.mobile.isEmpty() && !StringUtils::isMobileNO(guest.mobile);
     const struct

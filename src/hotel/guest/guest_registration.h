@@ -38,7 +38,7 @@ void resumePoliceReports();
 // Called if a report has failed, and the user doesn't want to send it again.
 void discardPoliceReport(const PoliceReport &report);
 
-// Fields that a form may require. Some of them are only required if the hotel's options say so.
+// Fields that validateGuest() checks. Most of them are required, some only if the hotel's options say so.
 enum class RequiredGuestField {
     Name = 1,
     RealName = 2, // a name other than StaticConst::NoName

@@ -23,7 +23,7 @@ QString TextInputEvent::enLastNameNn() const { return capitalizedWords(enLastNam
 
 QString TextInputEvent::nameCombine() const
 {
-    QString fullName = name + name2() + name3() + shortCut;
+    QString fullName = name + name2() + name3() + shortCut; // contains the Latin name twice, as records do
     return fullName.remove(u' ');
 }
 
@@ -61,5 +61,6 @@ void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> 
     constexpr int timeoutMilliseconds = 4000;
     // Calls `done` only once: with the name, or with an empty text after the timeout.
     const auto doneOrTimeout = callbackWithDefaultOnTimeout(timeoutMilliseconds, done);
+    // The server returns the Latin name, too.
     splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }

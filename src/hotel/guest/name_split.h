@@ -5,11 +5,11 @@
 struct CodeRentalPlu;
 struct CodeRentalShowPeriod;
 
-// A name that was split into its parts. In the names of the functions, LC means lower case, UP upper case, Nn
-// capitalised, FL "first name, last name", and LF "last name, first name".
+// Not an event, but a name that was split into its parts. In the names of the functions, LC means lower case, UP upper
+// case, Nn capitalised, FL "first name, last name", and LF "last name, first name".
 struct TextInputEvent
 {
-    QString name;                    // the entered name; empty if it was split locally
+    QString name;                    // the entered name; only set if the server has split it
     QString enFirstName, enLastName; // in Latin letters
     QString cnFirstName, cnLastName; // in Chinese characters
     QString shortCut;                // short code for finding the profile
@@ -49,7 +49,7 @@ inline constexpr Remote<QVariant(CodeRentalShowPeriod)> saveCodeRentalShowPeriod
 
 namespace NameSplitUtil {
 // Splits names in Latin letters locally, others on the server. If that fails, `done` gets the name without its parts.
-// `pinyin`: the server also transliterates Chinese names.
+// The server transliterates Chinese names even if `pinyin` is false.
 void splitName(const QString &name, const Callback<TextInputEvent> &done, bool pinyin = false);
 // Calls `done` with the Latin form of the name, or with an empty text after a short timeout.
 void fetchLatinName(const QString &name, const Callback<QString> &done);

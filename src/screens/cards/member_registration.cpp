@@ -105,7 +105,7 @@ void fillInScannedDocument(FieldTable *fields, QVariantMap &prefilledValues, con
     const auto documentHolder = GuestMatching::guestFromSource(GuestDataSource::ScannedOrSelectedRow, documentRow);
     // Two people with the same name can differ in the birthdays that their ID numbers contain.
     const bool isOtherPerson = !GuestMatching::isSameName(personInForm, documentHolder) ||
-                               GuestMatching::areDifferentPeople(personInForm, documentHolder);
+                               GuestMatching::areDifferentPeopleByIdNo(personInForm, documentHolder);
     if (!personInForm.name.isEmpty() && isOtherPerson)
         return;
     // Also replaces what the user has typed, such as a wrong ID number.

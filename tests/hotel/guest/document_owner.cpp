@@ -169,7 +169,7 @@ private Q_SLOTS:
              "asked 0",
              1},
             {"guests had each other's document number",
-             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &DocumentOwnerCandidate::isIdNoSwappedWithOtherGuest)},
+             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &DocumentOwnerCandidate::isHolderWithSwappedIdNo)},
              createPerson("ANN", "P2"),
              "theirs 1"},
         };

@@ -505,7 +505,7 @@ DocumentOwner RoomGuests::findDocumentOwner(const QVariantMap &documentRow, Scan
         if (!isFormVisible)
             guests[i].requiresIdNoForCheckIn = false;
         guests[i].mustAskBeforeReplacement = situation == ReplacementConfirmationRequired;
-        guests[i].isIdNoSwappedWithOtherGuest = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
+        guests[i].isHolderWithSwappedIdNo = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);
     }
     auto &guest = guests[shownIndex];
     guest.isScanTarget = scan && !options.addsGuestPerScan;
