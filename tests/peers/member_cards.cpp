@@ -12,6 +12,7 @@
 #include "hotel/receivable/receivable_changes.h"
 #include "hotel/stay/stay_service.h"
 
+#include <QSignalSpy>
 #include <QTemporaryDir>
 
 class MemberCardsTest : public QObject
@@ -368,6 +369,24 @@ private Q_SLOTS:
                      "select total(pay) || ' ' || total(charge) from card_account where abs(pay) = 5 or "
                      "abs(charge) = 5"),
                  "5.0 5.0");
+    }
+
+    void failedBalanceCheckShowsNoError()
+    {
+        CardInfoDto card;
+        card.cardBase.id = cardBalance("id");
+        card.cardLevel.limitBalance = "1000000";
+        QString minimum;
+        const Callback<QString> belowMinimum{this, [&](const QString &limit) { minimum = limit; }};
+        MemberCardRules::checkMinimumBalance(card, belowMinimum);
+        QTRY_COMPARE(minimum, QString("1000000"));
+
+        failNextCall(*hotel, "findCardAccountMasterByCardId"); // the second request, which is sent after a reply
+        QSignalSpy failures(Service::dispatcher(), &Service::remoteCallFailed);
+        MemberCardRules::checkMinimumBalance(card, belowMinimum);
+        QTRY_COMPARE(failures.size(), 1);
+        const bool isErrorShown = failures[0][1].toBool();
+        QVERIFY(!isErrorShown);
     }
 
     // The server failed and doesn't know the payment, but the guest may still confirm it on the phone.

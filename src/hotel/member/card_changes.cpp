@@ -223,7 +223,8 @@ static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(),
                                                          CardAccountTag::TREAT, {login, compareWithMinimum});
     };
-    CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, fetchTreatAccount});
+    CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(),
+                                                         {login, bindToCallContext(fetchTreatAccount)});
 }
 
 void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callback<QString> &belowLimit)
@@ -232,7 +233,9 @@ void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callbac
     const bool hasLevelMinimum = !card.cardLevel.limitBalance.isEmpty();
     if (!hasLevelMinimum)
         return;
-    const IgnoreFailuresScope backgroundCallScope; // if the requests fail, the user sees no error message
+    // If a request fails, the user sees no error message. bindToCallContext() extends this to the requests that are
+    // sent after a reply.
+    const IgnoreFailuresScope backgroundCallScope;
     const auto &cardBase = card.cardBase;
     const bool isMainCard = cardBase.cardMaster.isEmpty(); // otherwise, it is the id of the main card
     if (isMainCard)
@@ -244,7 +247,8 @@ void MemberCardRules::checkMinimumBalance(const CardInfoDto &card, const Callbac
         const auto compareWithLimitOfLevel = [=](const std::optional<CardLevel> &level) {
             checkCardBalanceAgainstMinimum(*main, level ? level->limitBalance : QString(), belowLimit);
         };
-        CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compareWithLimitOfLevel});
+        CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel,
+                                               {login, bindToCallContext(compareWithLimitOfLevel)});
     };
-    CardFacadeService::findCardBaseById(cardBase.cardMaster.toDouble(), {login, checkMainCard});
+    CardFacadeService::findCardBaseById(cardBase.cardMaster.toDouble(), {login, bindToCallContext(checkMainCard)});
 }
