@@ -83,7 +83,6 @@ QString getSysOptionByCatalogItem(const QString &catalog, const QString &item, c
     return option ? option->setValue : QStringLiteral("");
 }
 
-// Reads the hours of the cashiers' shifts.
 std::optional<SysOption> getCashierSysOption(const QString &catalog, const QString &item, const HotelIds &hotel)
 {
     return SysOptionUtil::getSysOption(catalog, item, hotel);

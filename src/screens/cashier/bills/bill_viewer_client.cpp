@@ -68,7 +68,7 @@ void BillViewerClient::closed()
 }
 
 // Called when the bill is displayed, also when it is reloaded. The requests are cleared, so that they aren't repeated.
-// No caller requests both, because the screen closes after printing.
+// Nothing in this program sets `signNow` yet.
 void BillViewerClient::signOrPrintIfRequested()
 {
     const bool mustSign = bill.signNow;
