@@ -133,7 +133,7 @@ inline constexpr Remote<QVariant(Num, Num, QvldCouponDto, QString, QString, QDat
 } // namespace AccountFacadeService
 
 // Operations on whole accounts. The server has two services for them. If a request exists in both, this program calls
-// only one, and the other is among the methods that aren't called.
+// at most one of the two.
 namespace FAccountSubFacadeService {
 // Adds the price of a room to its account. Returns "SUCCESS", or the reason why it wasn't possible.
 inline constexpr Remote<QString(AccountDto)> addRoomCharge{destination, "addRoomCharge"};

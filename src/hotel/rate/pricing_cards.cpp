@@ -206,7 +206,6 @@ void Pricing::fetchDepartureTimeOfMember(const VipGuestInfoDto &member, const QS
                                             {this, pendingReplies.ignoreAfterReset(applyTime)});
 }
 
-// The screen has already stored the card's number in the stay. So nothing is left to do if the stay keeps its rate.
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentRateTerms();
@@ -234,7 +233,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         return Q_EMIT rateFieldsRecalculated();
     }
     const bool keepsRate = base.rsvClass != StayClass::ORDINARY || rateKind().isLongStay();
-    if (!keepsRate)
+    if (!keepsRate) // otherwise, only the card's number matters, which the screen has already stored in the stay
         changeToMemberRate(member, isSelf, termsWithoutMember, keepsLowerPrice);
 }
 

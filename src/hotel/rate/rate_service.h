@@ -49,7 +49,7 @@ inline constexpr Remote<void(CodeRatecodeDetailAdjust, QVariant periods)> saveRa
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString isAudit)> listRatecodeAdjustUnAudit{
     destination, "listRatecodeAdjustUnAudit"};
 // Returns whether this hotel may approve or refuse the adjustment. ReadOnly says that the call changes nothing. For
-// names with `list` or `find`, this is known.
+// names that begin with `list` or `find`, this is the default.
 inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", ReadOnly};
 
 // The server also offers the following methods. This program doesn't call them, and the meaning of parameters without a

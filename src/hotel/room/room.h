@@ -37,9 +37,9 @@ struct RoomFloor : OperationInfo
 
 // The appearance of the room overview. Each state of a room has a name and the two colours of a gradient. Fields with
 // `in` are for occupied rooms, `maintenance` for rooms out of order, `lock` for rooms out of service, and `select` for
-// inspected rooms. `lLbl` and `rLbl` are the labels on the left and on the right of a room's tile. `isColumn` and the
-// fields with `orderBy` are sent with the request for the rooms. This program doesn't use `isFloor`, `isName`,
-// `ctrlBelong` and `extraFlag`.
+// inspected rooms. `lLbl` and `rLbl` are the labels on the left and on the right of a room's tile. If `isFloor` is "T",
+// the tiles are grouped by floor. If `isName` is "T", they show the guests' names. `isColumn` and the fields with
+// `orderBy` are sent with the request for the rooms. This program doesn't use `ctrlBelong` and `extraFlag`.
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET

@@ -42,7 +42,7 @@ QList<NamedRoomCount> createRoomCountBarsByType(const QVariantList &rows, int ma
     for (; nextRow < rows.size() && bars.size() < maxCount; ++nextRow) {
         const auto &row = rows[nextRow];
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
-        if (name.isEmpty()) // a bar needs a name
+        if (name.isEmpty())
             continue;
         bars.append({LanguageUtil::localizedName(name, english), roomCountInChartRow(row)});
         longest = std::max(longest, bars.last().count);

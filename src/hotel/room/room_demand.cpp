@@ -124,8 +124,8 @@ public:
             stay.masterBase.rmno, {login, releaseAfter(windowBlock, checkConflicts)}, {login, skipRoom});
     }
 
-    // Call when the room was checked, or if it needn't be checked. Then checks the room types. `roomError` is empty if
-    // there is no conflict. For `periodOfAllGuests`, see additionalRoomDemand().
+    // Call when the room was checked, or if it needn't or can't be checked. Checks the room types. `roomError` is empty
+    // if there is no conflict. For `periodOfAllGuests`, see additionalRoomDemand().
     void finishRoomCheck(const QString &roomError = {}, const StayPeriod &periodOfAllGuests = {})
     {
         checkRoomTypes(periodOfAllGuests);
@@ -192,7 +192,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (!needsRoom && additionalRoomDemand(stay, saved).isEmpty())
         return done({}, false);
     const auto check = std::make_shared<RoomAvailabilityCheck>(stay, saved, done);
-    // The checks use the business date that is known now. `done` can use the new one to find nights that are over.
+    // The other checks don't wait for this date. `done` does, and can use it to find nights that are over.
     check->refreshBusinessDate();
     if (needsRoom)
         check->checkRoomAndType();

@@ -5,7 +5,7 @@
 #include "remote/remote.h"
 
 // Requests for the availability, the prices and the state of rooms. If a day is a string, its format is "2024-05-01".
-// Requests with unnamed parameters aren't used by this program. NullHotelIds sends two nulls instead of the hotel.
+// Requests with unnamed texts or numbers aren't used. NullHotelIds sends two nulls instead of the hotel.
 namespace FRoomFacadeService {
 inline constexpr auto destination = "fRoomFacadeService";
 
@@ -93,8 +93,8 @@ inline constexpr Remote<void(QString room, QString reason, QString remark)> save
 inline constexpr Remote<QVariant(RoomOccQueryDto, HotelIds)> findRoomUseOccByRoomOccQueryDto{
     destination, "findRoomUseOccByRoomOccQueryDto", NoBusyMask},
     findRoomUseOccByRoomOccQueryDto1{destination, "findRoomUseOccByRoomOccQueryDto1", NoBusyMask};
-inline constexpr Remote<QList<HouseStatusDto>(TextOrNull, QString day, HotelIds)> findHouseStatus{destination,
-                                                                                                  "findHouseStatus"};
+inline constexpr Remote<QList<HouseStatusDto>(TextOrNull filter, QString day, HotelIds)> findHouseStatus{
+    destination, "findHouseStatus"};
 // In spite of its name, returns the colours of the room overview for the charts. `boxMode` selects one of the hotel's
 // sets of colours.
 inline constexpr Remote<std::optional<RoomStaClass>(QString boxMode, HotelIds)> selectIsTrue{

@@ -395,7 +395,7 @@ void StayDesk::prepareReplacedGuestsForMerge(FMasterDto &edited, FMasterDto &loa
         if (isFormerGuestOnServer) // the merge then finds no changes by a colleague
             GuestMatching::copyPersonalFields(*former, *serverGuest);
         else if (isSharer && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
-            guest = guest.cloneEx(); // becomes an additional sharer, because a colleague has changed this one, too
+            guest = guest.cloneEx(); // becomes an additional sharer, as a colleague has removed or replaced this one
     };
     reconcileGuest(edited);
     std::ranges::for_each(edited.masterLiveList, reconcileGuest);

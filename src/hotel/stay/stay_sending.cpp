@@ -15,8 +15,9 @@
 // lost.
 //
 // SendOnce sends these requests. If the reply to an earlier attempt got lost, it first searches the server for the
-// record with `findResultOnServer`. If the record is there, `updateRecordOfEarlierAttempt` applies the user's edits to
-// it. `send` only creates it if it isn't there. All handlers belong to the session: none is called after a logout.
+// record, with `findResultOnServer` or `fetchSimilarRecords`. If the record is there, `updateRecordOfEarlierAttempt`
+// applies the user's edits to it. `send` only creates it if it isn't there. All handlers belong to the session: none is
+// called after a logout.
 
 namespace {
 
