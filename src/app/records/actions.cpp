@@ -99,5 +99,5 @@ void ActionList::emitUnknownOutcome(int actionIndex)
 void ActionList::handleFailure(int actionIndex, const Fault &fault)
 {
     Q_EMIT actionFailed();
-    showFault(fault, {this, [this, actionIndex] { emitUnknownOutcome(actionIndex); }});
+    showFaultOfChange(fault, {this, [this, actionIndex] { emitUnknownOutcome(actionIndex); }});
 }

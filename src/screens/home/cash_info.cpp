@@ -246,7 +246,9 @@ void CashInfo::sendNewCashierStatus()
         showCashierBooksStatus(isOpening);
         TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
     };
-    const auto showFaultAndFetchStatus = [this](const Fault &fault) { showFault(fault, {this, &CashInfo::refresh}); };
+    const auto showFaultAndFetchStatus = [this](const Fault &fault) {
+        showFaultOfChange(fault, {this, &CashInfo::refresh});
+    };
     const auto &sendStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
                                        : AccountCashierLogFacadeService::updateCloseCahsier;
     const auto shiftNumber = QString::number(UserManager::getCashier());

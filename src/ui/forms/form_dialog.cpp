@@ -74,7 +74,7 @@ void FormDialog::handleSaveFailure(Fault fault)
         fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
     }
     const auto rememberFault = [this, fault] { lastSaveFault = fault; }; // called if the shown data may be outdated
-    showFault(fault, {this, rememberFault});
+    showFaultOfChange(fault, {this, rememberFault});
     // The user has entered a request again that the server already has, so nothing is left to send.
     const bool isSavedAlready = PendingRequest::isDuplicateOfProcessedRequest(fault);
     if (isSavedAlready)

@@ -13,8 +13,8 @@ struct CompletionWithReplyHandler;
 class CompletionHandler
 {
 public:
-    // `onFailure` is called after each failure, and usually calls showFault(). Without it, the program reports the
-    // failure itself.
+    // `onFailure` is called after each failure, and usually calls showFaultOfChange(). Without it, the program reports
+    // the failure itself.
     CompletionHandler(QObject *owner, std::function<void()> onSuccess,
                       std::function<void(const Fault &)> onFailure = {})
         : callbackOwner(owner)
@@ -43,7 +43,7 @@ public:
         return CompletionWithReplyHandler<F>{*this, std::move(handleReply)};
     }
     Callback<Fault> failureCallback() const { return {callbackOwner, onFailure}; }
-    operator Callback<Fault>() const { return failureCallback(); }
+    operator Callback<Fault>() const { return failureCallback(); } // the compiler prefers this to the template above
 
 private:
     template <class F>

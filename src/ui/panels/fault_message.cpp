@@ -32,6 +32,7 @@ QList<MivoUtil::RecoveryAction> MivoUtil::recoveryActions(const Fault &fault)
     const bool canResendEarlierRequest = bool(fault.resendEarlierRequestAndRetry);
     // The user has entered the same amount twice. They decide whether it is posted once or twice.
     if (PendingRequest::isDuplicateOfEarlierRequest(fault)) {
+        // Discards the earlier request, and sends only this one.
         const RecoveryAction postOnce{Language::text("underway_post", lostRequest.amount), discardAndRetry};
         const RecoveryAction postTwice{Language::text("underway_post", "2 × " + lostRequest.amount),
                                        fault.resendEarlierRequestAndRetry};
@@ -97,14 +98,14 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     // The fault may be about an earlier request whose reply was lost. The user then decides whether that request is
     // sent again or discarded. The wrong decision can do harm, for example charge an amount twice. So Close is the
     // default button.
-    const bool canDecisionDoHarm =
-        PendingRequest::isFaultAboutEarlierRequest(fault) && PendingRequest::isSafeToResend(fault);
+    const bool canDecisionDoHarm = PendingRequest::isFaultAboutEarlierRequest(fault) &&
+                                   PendingRequest::isSafeToResend(fault); // otherwise, the user can only check again
     static const QObject context; // never deleted, so that the answer is always handled
     return TheAlert::show(textWithUnknownOutcome(fault), Language::infoAlert(), buttons, parent,
                           {&context, handleAnswer},
                           {.defaultButtonFlag = canDecisionDoHarm ? TheAlert::CANCEL : TheAlert::YES,
                            .cancelLabel = Language::text("close_label"),
-                           .yesLabel = Language::text(actions.first().caption),
+                           .yesLabel = Language::text(actions.first().caption), // doesn't change a finished text
                            .noLabel = Language::text(actions.last().caption)});
 }
 
@@ -113,14 +114,15 @@ Callback<Fault> createFaultMessageCallback(const QObject *owner)
     return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
 }
 
-void showFault(Fault fault, const Callback<> &reload)
+void showFaultOfChange(Fault fault, const Callback<> &reload)
 {
     if (fault.isUserInformed) {
         reload();
         return;
     }
     const bool isInDoubt = PendingRequest::isOutcomeUnknown(fault);
-    if (isInDoubt || fault.kind == Fault::Business)
+    const bool hasServerRejectedChange = fault.kind == Fault::Business; // so the shown data may be outdated
+    if (isInDoubt || hasServerRejectedChange)
         reload();
     if (!isInDoubt) {
         constexpr bool showAlert = true;

@@ -32,7 +32,7 @@ Callback<Fault> createFaultMessageCallback(const QObject *owner);
 // Like showFaultMessage(), but for a failed change of data. Calls `reload` if the shown data may be outdated, for
 // example because the server has rejected the change. If it is unknown whether the server has made the change, the user
 // can send it again.
-void showFault(Fault fault, const Callback<> &reload);
+void showFaultOfChange(Fault fault, const Callback<> &reload);
 // Returns a failure callback for a call that follows a successful change. It tells the user that only this call has
 // failed, and then calls `next`. `callNameKey` is the language key of the text that names the call.
 Callback<Fault> createFaultThenContinueCallback(const char *callNameKey, const Callback<> &next);

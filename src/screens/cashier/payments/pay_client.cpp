@@ -883,7 +883,7 @@ void PayClient::sendSaleReversal(const QString &settlement, const Callback<> &do
         done();
     };
     const auto handleFault = [this](const Fault &fault) {
-        showFault(fault, {closedSaleList, [this] { closedSaleList->reload(); }});
+        showFaultOfChange(fault, {closedSaleList, [this] { closedSaleList->reload(); }});
     };
     AccountDto request;
     request.accnt = settlement; // the server expects the settlement's number here

@@ -147,13 +147,13 @@ void DayUseToNormalTile::confirmAndSendConversion()
 void DayUseToNormalTile::sendConversion()
 {
     // The request has failed, or the user has kept a colleague's change. In the second case, the fault has no text, and
-    // showFault() only reloads the stay.
+    // showFaultOfChange() only reloads the stay.
     const auto handleFault = [this](const Fault &fault) {
         const auto reloadStay = [this] {
             stay.fetchAndMerge();
             closeApp();
         };
-        showFault(fault, {&stay, reloadStay});
+        showFaultOfChange(fault, {&stay, reloadStay});
     };
     // The user has declined a question, for example about overbooking. The form stays open for a correction.
     const auto handleDeclined = createFaultMessageCallback(this);

@@ -33,7 +33,7 @@ void StayFormTile::doOk()
 void StayFormTile::saveInput(const FormEdits &input)
 {
     const auto handleFault = [this](const Fault &fault) {
-        showFault(fault, {&stay, [this] { stay.fetchAndMerge(); }});
+        showFaultOfChange(fault, {&stay, [this] { stay.fetchAndMerge(); }});
     };
     const CompletionHandler done(
         this, [this] { closeFormAndContinueScreenSave(); }, handleFault);

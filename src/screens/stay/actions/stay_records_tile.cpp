@@ -124,7 +124,7 @@ CompletionHandler StayRecordListTile::createRefreshingCompletionHandler(const ch
                 return stay.fetchAndMerge({this, [this](const FMasterDto &) { reloadRows(FormInput::Keep); }});
             reloadRows(FormInput::Keep);
         };
-        showFault(fault, {this, reloadList});
+        showFaultOfChange(fault, {this, reloadList});
     };
     return {this, lockFormAndShowChangedRows, reloadAfterFault};
 }

@@ -131,7 +131,7 @@ void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &serverRooms)
 void ArrangeRooms::showFaultAndReload(const Fault &fault)
 {
     const auto reload = [this] { fetchRoomsOfBlocks(reservationRows, {this, &ArrangeRooms::showRoomsIfChanged}); };
-    showFault(fault, {this, reload});
+    showFaultOfChange(fault, {this, reload});
 }
 
 QList<ResrvListDto> ArrangeRooms::roomsWithEnteredNumber() const
