@@ -24,7 +24,7 @@ void AmountFields::invalidateAmount(QWidget *field) const
         return;
     constexpr bool selectsText = false;
     amount->end(selectsText);
-    amount->insert(" "); // with another digit after the blank, the text isn't a number
+    amount->insert(" "); // if the user goes on typing for something else, "35 706" isn't a number
 }
 
 // Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.

@@ -65,7 +65,7 @@ void ComposedText::resetIfCancelled()
     if (!isCancelled)
         return;
     isCancelled = false;
-    QGuiApplication::inputMethod()->reset();
+    QGuiApplication::inputMethod()->reset(); // otherwise, Qt may commit the cancelled text when the focus changes
 }
 
 void ComposedText::commitBeforeAction(bool isClickOnSuggestion)
@@ -80,7 +80,8 @@ void ComposedText::commitBeforeAction(bool isClickOnSuggestion)
         QGuiApplication::inputMethod()->commit();
         const bool isStillComposing = !preedit.isEmpty(); // commit() has no effect with the input method fcitx
         if (isStillComposing) {
-            QGuiApplication::inputMethod()->reset(); // commits the text with fcitx
+            // With fcitx, this commits the text. handleEvent() must not take that for a second commit.
+            QGuiApplication::inputMethod()->reset();
             return;
         }
     }
@@ -102,7 +103,7 @@ void ComposedText::insertQueuedText(const QString &text)
 
 bool ComposedText::hasMissedKey(const QKeyEvent &key) const
 {
-    const bool hasFocusJustMoved = focusChangeTimer.isActive();
+    const bool hasFocusJustMoved = focusChangeTimer.isActive(); // Qt may then bypass the input method
     const bool mayComposeText = isText(key) || isAccent(key);
     return hasFocusJustMoved && mayComposeText && isFromKeyboard(key) && !key.isAutoRepeat();
 }
@@ -127,10 +128,12 @@ bool ComposedText::isWaitingForReply() const { return !replyDeadline.hasExpired(
 
 bool ComposedText::needsMoreKeys() const
 {
+    if (!isComposing())
+        return false;
     // A text ends with Space, which selects the proposed Chinese characters, or with a key such as Enter.
     const bool isTextEnded = !lastPassedKey || !isText(*lastPassedKey) || lastPassedKey->key() == Qt::Key_Space;
-    const bool isCompleteTextExpected = isTextEnded && isWaitingForReply();
-    return isComposing() && !isCompleteTextExpected;
+    const bool willReplyCompleteText = isTextEnded && isWaitingForReply();
+    return !willReplyCompleteText;
 }
 
 void ComposedText::requeryEnabled() { QGuiApplication::inputMethod()->update(Qt::ImEnabled); }

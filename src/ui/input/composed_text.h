@@ -52,7 +52,8 @@ public:
     bool isWaitingForReply() const;
     // Whether the input method needs more keys to complete the text that the user is composing.
     bool needsMoreKeys() const;
-    // Makes Qt ask again whether the input method is enabled.
+    // Makes Qt ask again whether the input method is enabled. Call this when the answer may have changed: the input
+    // method is disabled while new keys have to wait in the queue.
     static void requeryEnabled();
 
 private:

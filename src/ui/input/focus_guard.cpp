@@ -34,8 +34,8 @@ bool FocusGuard::revertUnwantedFocusChange(QWidget *field) const
     if (newFocus == field || !isFocusInSameWindow || !canKeepFocus)
         return false;
     if (isCausedByLatestInput()) {
-        const bool canMoveFocusNow = !Popup::isCoveredByModalPopup(newFocus);
-        if (canMoveFocusNow)
+        const bool isNewFocusBehindPopup = Popup::isCoveredByModalPopup(newFocus);
+        if (!isNewFocusBehindPopup) // the user's own action may move the focus
             return false;
         Popup::setFocusAfterClose(newFocus); // until the popup closes, the focus stays in `field`
     }

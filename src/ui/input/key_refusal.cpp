@@ -28,8 +28,8 @@ void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTypin
     reason = newReason;
     isWaitingForEndOfText = isEnterExpected = isRestOfTextExpected = false;
     // For a user who is typing a rejected text, only the pause after the text counts: see waitForEndOfText().
-    const bool needsTimeToRead = reason == UnreadContent || !isTextUnfinished;
-    requiredPause = needsTimeToRead ? TypeAhead::screenReadingPause : std::chrono::milliseconds(0);
+    const bool isTypingRejectedText = reason == RejectedInput && isTextUnfinished;
+    requiredPause = isTypingRejectedText ? std::chrono::milliseconds(0) : TypeAhead::screenReadingPause;
     if (isTextUnfinished)
         waitForEndOfText();
     message = newMessage;
@@ -66,7 +66,7 @@ void KeyRefusal::startUntilTypingEnds(const QString &newMessage)
 
 void KeyRefusal::showMessage()
 {
-    if (message.isEmpty()) { // a field shows the message
+    if (isMessageShownByField()) {
         restartFieldHintTimeout();
         return;
     }
@@ -88,8 +88,7 @@ bool KeyRefusal::beginsAnew(const QKeyEvent &key) const
 {
     if (reason == UnreadContent)
         return isScreenShortcut(key);
-    const bool isFieldRejected = message.isEmpty();
-    const bool selectsRejectedText = isFieldRejected && key.matches(QKeySequence::SelectAll);
+    const bool selectsRejectedText = isMessageShownByField() && key.matches(QKeySequence::SelectAll);
     return key.key() == Qt::Key_Escape || selectsRejectedText;
 }
 
@@ -117,14 +116,15 @@ bool KeyRefusal::handleKeyPress(const QKeyEvent &key)
     isRefusing = isRefused; // the first accepted key ends the refusal
     if (!isRefused)
         return false;
-    if (isPrintableKey(key) && !message.isEmpty())
+    if (isPrintableKey(key) && !isMessageShownByField())
         waitForEndOfText();
     else if (isEnter(key))
         isEnterExpected = false;
     const auto *focused = QApplication::focusWidget();
     const bool isOutsideTextField = focused && !focused->testAttribute(Qt::WA_InputMethodEnabled);
-    const bool isFieldRejected = message.isEmpty(); // the field itself shows the message
-    isRestOfTextExpected = isPrintableKey(key) && isOutsideTextField && reason == RejectedInput && !isFieldRejected;
+    // On a button or in a list, the user is typing for another form. They may go on after a pause.
+    const bool isTypingForOtherForm = isPrintableKey(key) && isOutsideTextField;
+    isRestOfTextExpected = isTypingForOtherForm && reason == RejectedInput && !isMessageShownByField();
     showMessage();
     return true;
 }

@@ -44,6 +44,7 @@ private:
     void start(Reason newReason, const QString &newMessage, bool isTyping);
     void waitForEndOfText();
     bool beginsAnew(const QKeyEvent &key) const;
+    bool isMessageShownByField() const { return message.isEmpty(); }
 
     bool isRefusing = false;
     Reason reason = UnreadContent;

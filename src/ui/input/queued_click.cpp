@@ -61,12 +61,16 @@ bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons()
 
 void allowClicksToBypassQueue(QWidget *panel) { panel->setProperty(bypassesClickQueueProperty, true); }
 
+// Whether the button shows a changing number. Such a button has an object name, which identifies it instead of its
+// text.
+static bool hasChangingText(const QAbstractButton *button) { return !button->objectName().isEmpty(); }
+
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
-// button gets another function. If a button shows a changing number, it has an object name, which is used instead.
+// button gets another function.
 static QString itemIdAt(const QWidget *widget, QPoint position)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
-        return button->objectName().isEmpty() ? button->text() : button->objectName();
+        return hasChangingText(button) ? button->objectName() : button->text();
     const auto *locator = dynamic_cast<const PaintedItemLocator *>(widget);
     if (!locator) // the clicked widget may be the viewport of the view that paints the items
         locator = dynamic_cast<const PaintedItemLocator *>(widget->parentWidget());
@@ -125,6 +129,7 @@ void QueuedClick::compareWith(const QueuedClick &previous)
     isOnRevealedWidget = isSecondPress && (!isSameWidget || previous.isOnRevealedWidget);
 
     const auto *pressedButton = findSelfOrAncestor<QAbstractButton>(widget);
+    // The user has already repeated the previous click, because the screen seemed not to react.
     const bool wasClickingPreviousScreen = previous.isSecondPress;
     isButtonChangeUnnoticed = !isInPopup && // a popup has its own protection
                               hasButtonJustChanged(pressedButton, wasClickingPreviousScreen);
@@ -202,7 +207,7 @@ bool QueuedClick::isOnLastClickedButton() const
     return isSameWidget && pressedButton && !acceptsRepeatedClicks(pressedButton);
 }
 
-bool QueuedClick::opensSelectedItem() const
+bool QueuedClick::canDoubleClickOpenItem() const
 {
     // The first press has selected the item of a list. A button has nothing to select.
     const bool isOnButton =
@@ -222,10 +227,8 @@ QString QueuedClick::buttonText() const
     const auto *clickedButton = qobject_cast<const QAbstractButton *>(widget);
     if (!clickedButton)
         return {};
-    // The button may have another function and text now. If it has no object name, itemIdAt() has returned the text
-    // that the user has clicked.
-    const bool isClickedTextKnown = clickedButton->objectName().isEmpty();
-    return QString(isClickedTextKnown ? itemId : clickedButton->text()).remove(u'&');
+    // The button may have another function now. `itemId` is the text that the user has clicked.
+    return QString(hasChangingText(clickedButton) ? clickedButton->text() : itemId).remove(u'&');
 }
 
 bool QueuedClick::isTargetUnchanged() const

@@ -67,8 +67,8 @@ public:
     bool isInDoubleClick() const { return isSecondPress; }
     // Whether the previous click was on the same button, which may have had another text then.
     bool isOnLastClickedButton() const;
-    // Whether this is the second press of a double click that opens an item.
-    bool opensSelectedItem() const;
+    // Whether the item below the mouse opens if this is the second press of a double click.
+    bool canDoubleClickOpenItem() const;
 
     void markAsDoubleClick() { isDoubleClick = true; }
     void recordRelease(const QMouseEvent &event);
@@ -101,5 +101,6 @@ private:
     bool isSecondPress = false;         // of a double click: see isInDoubleClick()
     bool isOnRevealedWidget = false;    // the widget has appeared since the previous click
     bool isButtonChangeUnnoticed = false;
-    bool isDoubleClick = false, isReleased = false;
+    bool isDoubleClick = false; // Qt has reported the double click, which it does after the second press
+    bool isReleased = false;
 };

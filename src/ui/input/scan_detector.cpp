@@ -59,7 +59,7 @@ bool ScanDetector::detectCode(const QKeyEvent &key)
     const auto keyTime = key.timestamp();
     const bool endsPreviousCode = !isDigit || keyTime - scan.lastDigitTime > maxDigitIntervalMs;
     if (endsPreviousCode)
-        finish();
+        finish(); // the code is entered before this key takes effect, for example the Enter of the scanner
     if (!isDigit)
         return false;
     if (scan.digits.isEmpty()) {

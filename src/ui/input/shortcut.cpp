@@ -103,12 +103,13 @@ void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys)
     new ShortcutToolTipFilter(button, keys);
 }
 
-QString disabledShortcutActionName(QKeyCombination key)
+QString findUnavailableAction(QKeyCombination key)
 {
     const auto keyText = QKeySequence(key).toString(QKeySequence::NativeText);
     const bool isFunctionKey = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
     const bool mayFieldHandleKey = isFunctionKey || key.keyboardModifiers() & Qt::ControlModifier; // such as Ctrl+C
-    auto actionName = mayFieldHandleKey ? QString() : keyText; // the result if no visible widget has this shortcut
+    // If no visible widget has this shortcut, there is no such action, unless a field handles the key.
+    auto actionName = mayFieldHandleKey ? QString() : keyText;
     // Searches for a widget with this shortcut. If it is disabled, its name replaces the result.
     const auto *window = QApplication::activeWindow();
     const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();

@@ -19,6 +19,6 @@ void showShortcutInToolTip(QAbstractButton *button, const QKeySequence &keys);
 // - the name of its action if the action is disabled now
 // - the text of the key, such as "Alt+X", if no visible widget has this shortcut
 // - a null string if the shortcut works, or if a text field may handle the key, for example Ctrl+C
-QString disabledShortcutActionName(QKeyCombination key);
+QString findUnavailableAction(QKeyCombination key);
 // Returns the shortcut with Alt added if it is only a letter or digit.
 QKeySequence addAltToCharacterKey(const QKeySequence &keys);

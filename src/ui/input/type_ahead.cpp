@@ -118,7 +118,7 @@ public:
                                 .form = form,
                                 .isForAllForms = !form,
                                 .isStartedByField = firstKey != nullptr,
-                                .isEndedByClick = click == TypeAhead::DiscardKeys});
+                                .isEndedByClick = click == TypeAhead::DiscardKeys}); // this click discards the queue
         // The input method is disabled during the pause: see disableInputMethodWhileBusy().
         QTimer::singleShot(0, this, &ComposedText::requeryEnabled);
         return token;
@@ -227,7 +227,7 @@ protected:
             return composedText.handleEvent(object, *static_cast<QInputMethodEvent *>(event)) ||
                    interceptComposedText(*static_cast<QInputMethodEvent *>(event));
         case QEvent::ShortcutOverride:
-            return preventShortcutIfKeyMustWait(object, *static_cast<QKeyEvent *>(event));
+            return interceptShortcutOverride(object, *static_cast<QKeyEvent *>(event));
         case QEvent::KeyPress:
             return interceptKey(object, *static_cast<QKeyEvent *>(event));
         default:
@@ -287,9 +287,10 @@ private:
             logIgnoredInput(input.composedText.isEmpty() ? "Action" : "Text", QApplication::focusWidget(), reason);
     }
 
-    // Handles the ShortcutOverride event, which Qt sends before each key press. If the key has to wait or is refused,
-    // accepts the event and returns true: Qt then triggers no shortcut, but sends a KeyPress event for the key.
-    bool preventShortcutIfKeyMustWait(const QObject *object, QKeyEvent &key)
+    // Handles the ShortcutOverride event, which Qt sends before each key press. So this is the first function that gets
+    // a new key. If the key has to wait or is refused, accepts the event and returns true: Qt then triggers no
+    // shortcut, but sends a KeyPress event for the key.
+    bool interceptShortcutOverride(const QObject *object, QKeyEvent &key)
     {
         const bool isFirstEvent = isFirstReceiver(object);
         if (isFirstEvent)
@@ -343,6 +344,7 @@ private:
         // other keys, they have to go through the window. Otherwise, they would overtake queued text, or miss the cell
         // editor that has just received the focus.
         if (isSentByInputMethod(key)) {
+            // The replay of a queued key ends only when the input method has returned the key.
             const bool wasKeyQueued = isHandlingQueuedInput();
             const QScopedValueRollback duringThisKey(isReplaying, wasKeyQueued);
             sendKey(QGuiApplication::focusWindow(), key.type(), key);
@@ -371,7 +373,7 @@ private:
     // Qt sends the key press of a shortcut only if it hasn't triggered the shortcut.
     static bool refuseUnavailableShortcut(const QKeyEvent &key)
     {
-        const auto action = disabledShortcutActionName(key.keyCombination());
+        const auto action = findUnavailableAction(key.keyCombination());
         const bool isActionUnavailable = !action.isNull();
         if (isActionUnavailable && !key.isAutoRepeat())
             TypeAhead::reportUnavailableAction(action);
@@ -580,11 +582,11 @@ private:
     // Returns true if the last click only repeats the previous one.
     bool ignoreRepeatedClick(bool isBusy)
     {
-        // If the queue is empty, the program is still busy with the previous click.
+        // If this click has to wait although the queue is empty, the program is still busy with the previous click.
         const bool isPreviousClickPending = isBusy && queue.empty() && mustLastClickWait();
         if (!lastClick->isRepetition(isBusy, isPreviousClickPending))
             return false;
-        const bool isPartOfDoubleClick = isBusy && lastClick->opensSelectedItem();
+        const bool isPartOfDoubleClick = isBusy && lastClick->canDoubleClickOpenItem();
         if (isPartOfDoubleClick) // interceptReleaseOrDoubleClick() queues the double click
             return true;
         if (isBusy && !lastClick->isInDoubleClick())
@@ -641,7 +643,7 @@ private:
         if (event.type() == QEvent::MouseButtonDblClick) {
             lastClick->markAsDoubleClick();
             const bool isAlreadyQueued = !queue.empty() && queue.back().click == lastClick;
-            if (isPressUndelivered && lastClick->opensSelectedItem() && !isAlreadyQueued)
+            if (isPressUndelivered && lastClick->canDoubleClickOpenItem() && !isAlreadyQueued)
                 enqueue({.click = lastClick});
             return isPressUndelivered;
         }
@@ -686,7 +688,7 @@ private:
         }
         // A click ends the text that the user is composing, as it does when the program isn't busy.
         if (composedText.isComposing() && queue.front().click) {
-            if (composedText.isWaitingForReply()) {
+            if (composedText.isWaitingForReply()) { // no key before the click completes the text
                 replayTimer.start(retryIntervalUntilInputMethodReplies);
                 return;
             }
@@ -949,6 +951,7 @@ void TypeAhead::ignoreKeysUntilPause(const QString &message) { inputQueue().igno
 void TypeAhead::reportUnavailableAction(const QString &name)
 {
     ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("key_refused"), name));
+    // The user may go on typing digits, which must not become a part of the amount.
     inputQueue().amountFields.invalidateAmount(QApplication::focusWidget());
 }
 

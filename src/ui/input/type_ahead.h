@@ -18,9 +18,9 @@ class QWidget;
 // 2. Reading. A question, an error or an amount to be paid can't be foreseen. Everything that was pressed before it was
 //    visible is discarded, with a message. The next key counts after a short pause of the user.
 // 3. One press, one effect. The second press of a double click on a button has no effect, nor has the same button or
-//    shortcut if it is pressed again while the program is busy: a message says so. Enter always counts, but after an
-//    action it has no effect in the list until the user has selected a row. If the action needed no form or question,
-//    the focus moves from its button to the list.
+//    shortcut if it is pressed again while the program is busy: a message says so. Enter isn't ignored in this way. But
+//    in a list of records, it has no effect after an action until the user has selected a row. If the action needed no
+//    form or question, the focus moves from its button to this list.
 // 4. Amounts. A field for amounts accepts only numbers that were typed there from the first digit. Scanned codes wait
 //    their turn, and never become an amount.
 namespace TypeAhead {
