@@ -49,12 +49,13 @@ static QPainterPath createArrowPath(const CalloutArrowGeometry &geometry, const 
         shiftAlongEdge.setX(
             shiftAwayFromCorner(baseStart.x(), baseEnd.x(), straightEdges.left(), straightEdges.right()));
 
-    const QPointF frameWidthInwards = directionToMiddle(margins) * Theme::size(Theme::CalloutFrame);
-    const auto arrow = triangle.translated(frameWidthInwards + shiftAlongEdge); // its base now touches the frame
+    // The triangle was computed without the shadow around the frame. So it has to move inwards by the shadow's width.
+    const QPointF shadowWidthInwards = directionToMiddle(margins) * Theme::size(Theme::CalloutFrame);
+    const auto arrow = triangle.translated(shadowWidthInwards + shiftAlongEdge); // its base now touches the frame
+    const QPointF overlap = shadowWidthInwards;
     const auto firstCorner = arrow[0], lastCorner = arrow[1], tip = arrow[2];
     QPainterPath path;
-    path.addPolygon(QPolygonF{firstCorner + frameWidthInwards, firstCorner, tip, lastCorner,
-                              lastCorner + frameWidthInwards}); // the first and the last point are inside the frame
+    path.addPolygon(QPolygonF{firstCorner + overlap, firstCorner, tip, lastCorner, lastCorner + overlap});
     path.closeSubpath();
     return path;
 }

@@ -27,12 +27,12 @@ class CalloutPanel : public Popup
 public:
     explicit CalloutPanel(const QString &titleKey = {}, QWidget *owner = nullptr);
 
-    // The side of the dialog on which the arrow is: "left", "right", "top" or "bottom". No arrow is drawn if this is
-    // "none" or empty.
+    // Not a style, but the side of the dialog on which the arrow is: "left", "right", "top" or "bottom". No arrow is
+    // drawn if this is "none" or empty.
     QString arrowStyle = "none";
     void showTitleBar(bool show);
     void showTopCloseButton(bool show); // the button with a cross in the title
-    void showCloseButton(bool show);    // an OK button at the bottom, which closes the dialog
+    void showCloseButton(bool show);    // not the cross, but a button at the bottom with the text "OK"
 
     void setTitleText(const QString &text);
     QWidget *content() const { return body; }
@@ -55,8 +55,8 @@ public:
     QPushButton *createMenuItemButton(const QString &textKey, std::function<void()> chosen);
 
 protected:
-    // Called when the user presses Esc or the close button in the title. Override it to ask the user before the dialog
-    // closes, or to return a result.
+    // Called when the user presses Esc, Cancel or the cross in the title. Closes the dialog, but only the cross also
+    // calls `closeFunc`. Override it to ask the user before the dialog closes, or to return a result.
     void handleCloseRequest() override;
     void handleOutsideClick() override { dismiss(); }
     void updatePosition() override;

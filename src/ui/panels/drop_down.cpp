@@ -153,7 +153,7 @@ void DropDown::updatePosition()
         // The list was just resized to its content. If it is shorter now, it is stretched to its old height, so that
         // its upper edge doesn't move. Otherwise, a filter there would move away while the user clicks it.
         const int previousTop = y();
-        const int top = std::clamp(fieldTop - height(), 0, previousTop);
+        const int top = std::clamp(fieldTop - height(), 0, previousTop); // a longer list grows upwards
         const int heightDownToField = fieldTop - top;
         setGeometry(x(), top, width(), heightDownToField);
     } else {
@@ -220,8 +220,8 @@ void DropDown::moveWithoutCoveringButtons()
     const auto *window = parentWidget();
     const auto fieldRect = widgetRectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
-    // The position beside the field is also beside buttons that end only a little further to the right. If another
-    // button is there, fitsWithoutCovering() refuses the position below.
+    // The buttons of a dialog often end a little further to the right than its fields. So the list must be beside both.
+    // If a button is even further to the right, fitsWithoutCovering() refuses the position below.
     const int smallDistance = 4 * gap, maxRightEdge = fieldRect.right() + smallDistance;
     int rightEdge = fieldRect.right();
     for (const auto &button : std::as_const(formButtons))

@@ -27,7 +27,7 @@ public:
     // - a list that has just opened by itself, because the user hasn't seen it yet
     // - a list that closes before the click is handled, because of an earlier key or click that is still queued.
     //   `willClose` returns whether that is the case
-    // - the dimmed background of a form that is being saved
+    // - the dimmed background of a form that is being saved, because the click waits until the form is closed
     static QWidget *findIntendedClickTarget(QPoint position,
                                             const std::function<bool(const DropDown &list)> &willClose);
     // Whether the list stays open when the focus moves to this widget.

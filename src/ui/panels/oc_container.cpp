@@ -106,7 +106,7 @@ private:
             TypeAhead::ignoreKeysUntilPause(Language::text("list_row_unchosen"));
         // Other keys, such as Caps Lock, select no row. The user may press them before they type the next record.
         const bool isNavigation = key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown;
-        // In a field, only one Enter is ignored, and none after the user has edited the text.
+        // In a field, each new key press ends this, even the Enter that is ignored now. So only one Enter is ignored.
         const bool isNewKeyPressInField = !isList && !key.text().isEmpty() && !key.isAutoRepeat();
         const bool willNextEnterCount = typesText(key) || isNavigation || isNewKeyPressInField;
         if (willNextEnterCount)
@@ -315,27 +315,37 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         handleEnter(*event);
 }
 
+bool OCContainer::hasFieldReactedToEnter() const
+{
+    const auto *focused = focusWidget();
+    const bool hasMovedFocus = focused != KeyObserver::get().lastKeyTarget;
+    // Even with its own function for Enter, a field with an invalid text still has to show the error.
+    const bool hasCalledOwnHandler = hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty();
+    const auto *focusedInProgram = QApplication::focusWidget();
+    const bool hasOpenedDialog = focusedInProgram && !isAncestorOf(focusedInProgram);
+    return hasMovedFocus || hasCalledOwnHandler || hasOpenedDialog;
+}
+
 void OCContainer::handleEnter(const QKeyEvent &enter)
 {
+    if (hasFieldReactedToEnter())
+        return;
     auto *focused = focusWidget();
-    const bool hasFieldMovedFocus = focused != KeyObserver::get().lastKeyTarget;
-    // Even with its own function for Enter, a field with an invalid text shows the error below.
-    const bool hasFieldHandledEnter = hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty();
-    if (hasFieldMovedFocus || hasFieldHandledEnter)
-        return;
-    // The field has reacted to Enter by opening a dialog, which has the focus now.
-    if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))
-        return;
     if (focused && focusFirstInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
     // Enter clicks the focused button. But on the selected button of a SingleChoiceButtonBar or on a checkbox, it goes
     // to the next field, because a checkbox is toggled with Space.
     auto *button = qobject_cast<QAbstractButton *>(focused);
     const bool isSelectedBarButton = button && button->autoExclusive() && button->isChecked();
-    if (button && !qobject_cast<QCheckBox *>(button) && !isSelectedBarButton) {
+    if (button && !qobject_cast<QCheckBox *>(button) && !isSelectedBarButton)
         button->click();
-        return;
-    }
+    else
+        focusNextFieldOrPressDefaultButton(enter);
+}
+
+void OCContainer::focusNextFieldOrPressDefaultButton(const QKeyEvent &enter)
+{
+    auto *focused = focusWidget();
     const auto *nextWidget = findNextWidgetSkippingButtonBar(this, focused ? focused : this);
     const bool isLastField = qobject_cast<const QPushButton *>(nextWidget); // the buttons follow the fields
     const bool hasVisibleDefaultButton = ownDefaultButton && ownDefaultButton->isVisible();
@@ -379,8 +389,8 @@ void OCContainer::handleTextOutsideField(QAbstractButton *button, const QKeyEven
         button->click();
         return;
     }
-    // If the buttons are the answers to a question, the Tabs have gone to another answer by accident. So Enter has no
-    // effect until the user goes to an answer again.
+    // The focus is back on the button before the Tabs. But the user may have selected another one with them, for
+    // example "No" in a question. So Enter has no effect until they select a button again.
     if (beginsWithTab && button)
         moveFocusToContainer();
     // The user is typing for another form. If the rest of the text counted, its Tab and Enter would press a button

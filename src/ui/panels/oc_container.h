@@ -57,6 +57,8 @@ protected:
 
 private:
     void handleEnter(const QKeyEvent &enter);
+    bool hasFieldReactedToEnter() const;
+    void focusNextFieldOrPressDefaultButton(const QKeyEvent &enter);
     void handleTextOutsideField(QAbstractButton *button, const QKeyEvent &key);
     void handleOpened();
     void handleClosed();

@@ -56,7 +56,7 @@ public:
             const bool isInMiddleOfWindow = !popup->anchorWidget; // so it was opened by the current screen
             const bool belongsToScreen = isInMiddleOfWindow || screen->isAncestorOf(popup->anchorWidget);
             if (belongsToScreen)
-                popup->handleOutsideClick();
+                popup->handleOutsideClick(); // closes it, as a click outside would
         }
     }
 
@@ -134,7 +134,8 @@ private:
         auto *popup = focused ? findModalPopupCoveringWidget(focused) : nullptr;
         if (!popup)
             return;
-        const bool isCausedByLatestAction = UserActionId::current().isLatest(); // if not, the user has already gone on
+        // The covered widget gets the focus when the popup closes, unless the user has already gone on.
+        const bool isCausedByLatestAction = UserActionId::current().isLatest();
         if (isCausedByLatestAction)
             Popup::setFocusAfterClose(focused);
         QWidget *widgetInPopup = popup->focusWidget();
@@ -187,7 +188,7 @@ struct Backdrop : QWidget
 } // namespace
 
 Popup::Popup(QWidget *owner)
-    : OCContainer(owner)
+    : OCContainer(owner) // "OC" stands for opened() and closed()
     , deletesOnClose(!owner)
 {
     hide();
@@ -470,11 +471,11 @@ void Popup::keyPressEvent(QKeyEvent *event)
 
 QPoint clampPopupPosition(QRect popup, QSize window)
 {
-    const int margin = 10;
+    const int marginAboveAndBelow = 10;
     popup.moveLeft(std::max(popup.left(), 0));
-    popup.moveTop(std::max(popup.top(), margin));
+    popup.moveTop(std::max(popup.top(), marginAboveAndBelow));
     return {std::min(popup.x(), window.width() - popup.width()),
-            std::min(popup.y(), window.height() - popup.height() - margin)};
+            std::min(popup.y(), window.height() - popup.height() - marginAboveAndBelow)};
 }
 
 #include "popup.moc"

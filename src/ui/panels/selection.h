@@ -32,7 +32,7 @@ struct SavedTextSelection
     void restore(QWidget *widget) const
     {
         if (auto *line = lineEditOf(widget); line && start >= 0)
-            line->setSelection(start, std::min(length, int(line->text().size()) - start));
+            line->setSelection(start, std::min(length, int(line->text().size()) - start)); // length 0 moves the cursor
     }
 
 private:

@@ -24,6 +24,8 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
     return box;
 }
 
+static QString usualTitle() { return Language::infoAlert(); }
+
 static TheAlert *askYesNo(TheAlert::Button defaultButton, const QString &question, Callback<> yes, QWidget *parent)
 {
     static const QObject context; // never deleted, so that the answer is always handled
@@ -31,18 +33,18 @@ static TheAlert *askYesNo(TheAlert::Button defaultButton, const QString &questio
         if (pressed == TheAlert::YES)
             yes();
     };
-    return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent,
-                          {&context, handleAnswer}, {.defaultButtonFlag = defaultButton});
+    return TheAlert::show(question, usualTitle(), TheAlert::YES | TheAlert::NO, parent, {&context, handleAnswer},
+                          {.defaultButtonFlag = defaultButton});
 }
 
 TheAlert *TheAlert::showThen(const QString &text, AnswerCallback closed)
 {
-    return show(text, Language::infoAlert(), OK, nullptr, std::move(closed));
+    return show(text, usualTitle(), OK, nullptr, std::move(closed));
 }
 
 TheAlert *TheAlert::ask(const QString &question, Buttons answers, AnswerCallback answered, const Options &options)
 {
-    return show(question, Language::infoAlert(), answers, nullptr, std::move(answered), options);
+    return show(question, usualTitle(), answers, nullptr, std::move(answered), options);
 }
 
 TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *parent)
@@ -105,7 +107,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
     , onClosedByTyping(options.onClosedByTyping)
-    , remainingSeconds(options.secondForCancel) // until the default button is pressed automatically; 0: never
+    , remainingSeconds(options.secondForCancel) // until the default button, not Cancel, presses itself; 0: never
 {
     setTitleText(title);
     setAccessibleDescription(text);
@@ -134,8 +136,8 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     Column{{messageWidget, 1}, fixedSpace(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
     if (remainingSeconds > 0) {
-        const bool mustUserWait = options.isForce; // they can't press the default button before the countdown ends
-        defaultButton()->setEnabled(!mustUserWait);
+        const bool canUserPressDefaultButton = !options.isForce; // otherwise, only the countdown presses it
+        defaultButton()->setEnabled(canUserPressDefaultButton);
         buttonTextWithoutCountdown = defaultButton()->text();
         connect(&countdownTimer, &QTimer::timeout, this, &TheAlert::countDownSecond);
         countdownTimer.start(1000);

@@ -46,7 +46,8 @@ private:
         const auto buttons = window->findChildren<QAbstractButton *>();
         const auto isCovered = [&](const QAbstractButton *button) {
             const QRect coveredPart = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
-            // Another widget, such as a popup, may already be in front of the button.
+            // Another widget, such as a popup, may already be in front of the button. childAt() doesn't find the toast
+            // itself, because clicks go through it.
             const bool canUserSeeButton = button->isVisible() && window->childAt(coveredPart.center()) == button;
             return !coveredPart.isEmpty() && canUserSeeButton;
         };

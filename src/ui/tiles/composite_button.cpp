@@ -35,14 +35,14 @@ void CompositeButton::keyPressEvent(QKeyEvent *event)
         QPushButton::keyPressEvent(event);
 }
 
-CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &keys)
+CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &shownKeys)
 {
     auto *picture = new QLabel, *title = new QLabel;
     picture->setPixmap(image.pixmap(Theme::size(22)));
     setText(title, caption);
     Column texts{noMargin, stretch, title};
-    if (!keys.isEmpty()) {
-        auto *shortcutLabel = new QLabel(keys.toString(QKeySequence::NativeText));
+    if (!shownKeys.isEmpty()) {
+        auto *shortcutLabel = new QLabel(shownKeys.toString(QKeySequence::NativeText));
         setStyleClass(shortcutLabel, "muted");
         texts->addWidget(shortcutLabel);
     }

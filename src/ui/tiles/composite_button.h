@@ -23,4 +23,4 @@ protected:
 
 // Creates a button for a menu of screens, with an image, a caption and the shortcut below it. The shortcut is only
 // shown: the caller has to bind it.
-CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &keys = {});
+CompositeButton *createOpenScreenButton(const char *caption, const QIcon &image, const QKeySequence &shownKeys = {});

@@ -109,7 +109,8 @@ void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKey
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
     const auto shortcutText = addAltToCharacterKey(keys).toString();
-    const bool isAltWithCharacter = shortcutText.size() == QStringView(u"Alt+W").size(); // others are shorter or longer
+    const QStringView alt = u"Alt+";
+    const bool isAltWithCharacter = shortcutText.startsWith(alt) && shortcutText.size() == alt.size() + 1;
     auto *shortcutLabel = new QLabel(isAltWithCharacter ? shortcutText.right(1) : shortcutText);
     setStyleClass(shortcutLabel, "muted");
     Column corner{Row{stretch, shortcutLabel}, stretch};
@@ -141,6 +142,7 @@ void Tile::handleFaceClick()
         openApp(); // replaces the button by the form
 }
 
+// The "app" is the form of the tile.
 void Tile::openApp()
 {
     if (isOpen)
@@ -169,6 +171,7 @@ void Tile::openApp()
 void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isModified,
                                       const std::function<bool()> &canSaveUnedited)
 {
+    // Called if the user leaves or saves the whole screen, and wants to save this form first. `saved` continues that.
     const auto saveForm = [this](const Callback<> &saved) {
         continueScreenSave = saved;
         doOk();
@@ -182,7 +185,7 @@ void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isModified,
 void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload)
 {
     const auto continueSave = std::exchange(continueScreenSave, {}); // saved here, because closeApp() clears it
-    if (reload)
+    if (reload) // reloads the data, closes the form, and then calls `continueSave`
         return reload(continueSave);
     closeApp();
     continueSave();

@@ -56,7 +56,8 @@ Q_SIGNALS:
 protected:
     // Call this in the constructor if the form has input to save. If the user leaves or saves the screen while the open
     // form is modified, they are asked whether to save the form first. Before they save the screen, they are also asked
-    // if `canSaveUnedited` returns true: the form can then be saved although the user hasn't entered anything.
+    // if `canSaveUnedited` returns true: the form can then be saved although the user hasn't entered anything, such as
+    // a wake-up call for the next morning.
     void enableUnsavedInputQuestion(const std::function<bool()> &isModified,
                                     const std::function<bool()> &canSaveUnedited = {});
     // Call this when the form has been saved. It closes the form. If the user is saving the whole screen, that save
@@ -98,7 +99,7 @@ public:
     QSize sizeHint() const override;
     QSize minimumSize() const override;
     bool hasHeightForWidth() const override { return true; }
-    // Ignores the height of an open tile's form, because the form can be scrolled.
+    // While a tile is open, returns the minimum height of its form, because the form can be scrolled.
     int heightForWidth(int width) const override;
     void setGeometry(const QRect &rect) override;
 

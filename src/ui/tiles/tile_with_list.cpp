@@ -129,7 +129,8 @@ void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
     const auto keysBefore = datagrid->rowKeys();
     datagrid->setRows(rows);
-    // Also true when the tile has just been opened, because closed() sets ADD_MODE.
+    // Also true when the tile has just been opened, because closed() sets ADD_MODE. Of the rows that weren't in the
+    // list before, the newest is then selected.
     const bool mayHaveAddedRow = mode == ADD_MODE && !rows.isEmpty();
     if (mayHaveAddedRow)
         datagrid->selectAddedRow(keysBefore);

@@ -28,7 +28,7 @@ public:
     TileWithList(const QString &textKey, Grid *datagrid, const QIcon &image = {}, const QKeySequence &keys = {},
                  QWidget *parent = nullptr);
 
-    // Makes the tile read-only: it shows the rows, but no buttons to change them. Set this before the tile opens. It
+    // In "close mode", the user can only look at the rows and close the tile. Set this before the tile opens. It
     // becomes false again when the tile closes.
     bool isCloseMode = false;
 
@@ -39,7 +39,7 @@ public:
     void closed() override;
 
 protected:
-    // Shows the loaded rows in the list. If there are none, the form opens for a new row.
+    // Shows the loaded rows in `datagrid` ("Dg"). If there are none, the form opens for a new row.
     void setDgDataProvider(const QVariantList &rows);
     // Shows or hides the panel with the list. Does nothing while the tile is closed, or if a subclass has placed the
     // list elsewhere.
@@ -49,7 +49,7 @@ protected:
 
     // Fetches the rows and passes them to setDgDataProvider(). Only subclasses call this.
     virtual void refresh() {}
-    // Shows the selected row in the form.
+    // Shows the selected row, the "VO" (value object), in the form.
     virtual void bindingVO() {}
     // Empties the form for a new row.
     virtual void reset() {}
