@@ -252,7 +252,7 @@ void MarketActivityQuotaClient::fetchRoomTypesWithQuota(const SuggestedRecordsCa
         roomTypes.removeIf(hasNoQuota);
         answer(roomTypes);
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // this request leaves the ids unset; the server then uses the login's
+    const HotelIds hotelOfLogin{Num(), Num()}; // for unset ids, the server uses those of the login
     const auto fetchServerList = FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin);
     const QString noCondition;
     fetchServerList("list_rmtype_f", noCondition, {this, answerWithRoomTypesOfActivity});

@@ -37,7 +37,8 @@ int dateLabelWidth(const QFontMetrics &metrics) { return metrics.horizontalAdvan
 // steps in the range.
 double gridLineStepForRange(double range)
 {
-    // The largest power of ten that fits into the range at least four times, such as 10 for a range of 60.
+    // The largest power of ten that fits into the range at least four times. For a range of 60, this is 10, and the
+    // loop selects 20.
     const double smallestStep = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
     for (const int factor : {1, 2, 5}) {
         const double step = factor * smallestStep;
@@ -113,7 +114,8 @@ void LineChart::drawPriceGrid(QPainter &painter) const
 {
     const auto area = plotRectangle();
     const int textHeight = painter.fontMetrics().height();
-    const double step = gridLineStepForRange(maxPrice - minPrice); // the rounded range can need larger steps
+    // The rounded range can need larger steps. Then there may be no line at `maxPrice`.
+    const double step = gridLineStepForRange(maxPrice - minPrice);
     painter.setPen(Theme::colour(Theme::TextMuted));
     for (double price = minPrice; price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));

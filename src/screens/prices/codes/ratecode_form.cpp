@@ -70,7 +70,7 @@ void letGroupManageRatecode(const CodeRatecode &ratecode, const CompletionHandle
 RatecodeForm::RatecodeForm(SelectedRatecodePrices &selection)
     : selectedRateAndRoomType(selection)
     , rateCodeMaxDay(maxRatecodeEndDaysFromToday())
-    , isX(new QLabel) // says that the rate code waits for approval
+    , isX(new QLabel) // visible if `isHalt` is "X", that is, while the rate code waits for approval
     , managedByGroupOrHotelNote(new QLabel)
 {
     setText(isX, "ar_weishenhe"); // "Not approved"
@@ -142,7 +142,7 @@ void RatecodeForm::createDefinitionForm()
                         .permission = "ratecode!delete",
                         .refusalReason =
                             [](const CodeRatecode &ratecode) {
-                                const bool isManagedByHotel = ratecode.isGroup == u'F';
+                                const bool isManagedByHotel = ratecode.isGroup == u'F'; // not if it is unset
                                 return isManagedByHotel ? "" : "rates_group_owns";
                             },
                         .question = createRatecodeQuestion("yes_delete_this_house_price_code"),
@@ -175,9 +175,10 @@ void RatecodeForm::handleActionFinished()
         Q_EMIT saveFailedOrReplyLost();
         return;
     }
-    // Selects a new rate code, so that the user can set its prices next.
+    // Selects a new rate code, so that the user can set its prices next. If the rate code was deleted, the screen
+    // doesn't find it any more, and selects the first one.
     selectedRateAndRoomType.selectRatecode(definitionForm->shownRecord().code);
-    Q_EMIT pricesSaved();
+    Q_EMIT pricesSaved(); // reloads the prices of all rate codes
 }
 
 void RatecodeForm::showSelectedRatecode()
@@ -211,7 +212,8 @@ void RatecodeForm::updateLocksAndNotes()
     isX->setVisible(isWaitingForApproval);
     managedByGroupOrHotelNote->setVisible(!definitionForm->isEditing());
     auto *endDateField = static_cast<DateField *>(definitionForm->fields->control("dateEnd"));
-    endDateField->selectableRange.rangeEnd = QDate::currentDate().addDays(rateCodeMaxDay);
+    const auto todayOnThisComputer = QDate::currentDate(); // can differ from the server's date
+    endDateField->selectableRange.rangeEnd = todayOnThisComputer.addDays(rateCodeMaxDay);
 }
 
 // Finds out whether the hotel group also has this rate code. If so, shows whether the group or the hotel manages it.

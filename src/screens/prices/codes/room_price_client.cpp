@@ -133,8 +133,8 @@ void RoomPriceClient::createTodaysPricesPanel()
 
     auto *ratecodeFilterButton = createToolButton("search", "rates_find");
     connect(ratecodeFilterButton, &QToolButton::clicked, this, &RoomPriceClient::openRatecodeFilter);
-    auto *progressOfRatecodeSync = new SyncLightContent("rates_codes", "ratecode");
-    auto *progressOfPriceSync = new SyncLightContent("house_price", "ratedetail");
+    auto *progressOfRatecodeSync = new SyncLightContent("rates_codes", SyncLightContent::Ratecodes);
+    auto *progressOfPriceSync = new SyncLightContent("house_price", SyncLightContent::Prices);
     Column{Row{noMargin, haltChk, stretch, ratecodeFilterButton},
            {dataGrid, 1},
            progressOfRatecodeSync,
@@ -224,7 +224,7 @@ void RoomPriceClient::addView(PriceScreenView *view)
             dataGrid->setFocus(Qt::OtherFocusReason);
     });
     connect(view, &PriceScreenView::leaveRequested, this, [this, view] {
-        const auto viewBeforeNewRatecode = preView;
+        const auto viewBeforeNewRatecode = preView; // "previous view", not "preview"
         const auto nextView = view == ratecodeForm ? viewBeforeNewRatecode : Calendar;
         runAfterConfirmedLeave([this, nextView] {
             const bool arePricesOutdated = dayOfLoadedPrices.isNull();
@@ -287,7 +287,7 @@ void RoomPriceClient::loadTodaysPrices(QString ratecode, QString roomType)
         waitForRatecode();
         runInitialAction();
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // this request leaves the ids unset; the server then uses the login's
+    const HotelIds hotelOfLogin{Num(), Num()}; // for unset ids, the server uses those of the login
     const auto listPricesOfDay = FRoomFacadeService::listRatecodeDetailByFixedDay.forHotel(hotelOfLogin);
     listPricesOfDay(DateUtils::serverTime(), haltChk->isChecked(), {this, latestPriceRequest(handleLoadedPrices)},
                     createFaultMessageCallback(this));
@@ -343,8 +343,9 @@ void RoomPriceClient::selectPriceAndShowCalendar(const QPersistentModelIndex &ce
         return;
     selectedPriceCell = cell;
     setCurrentPriceCell(cell);
-    selectedRateAndRoomType.selectRatecodeAndRoomType(todaysPriceModel->ratecode(cell.column()),
-                                                      todaysPriceModel->line(cell.row()), rpdp->lastDisplayedDay());
+    const auto &roomType = todaysPriceModel->line(cell.row());
+    selectedRateAndRoomType.selectRatecodeAndRoomType(todaysPriceModel->ratecode(cell.column()), roomType,
+                                                      rpdp->lastDisplayedDay());
     showView(Calendar);
 }
 
@@ -355,7 +356,8 @@ void RoomPriceClient::setCurrentPriceCell(const QModelIndex &cell)
         dataGrid->setCurrentIndex(cell);
 }
 
-// A click on a column header selects its rate code. A click on the first columns adds a new rate code.
+// A click on a column header selects its rate code. The first columns describe the room type. Their header shows a "+",
+// and a click on it adds a new rate code.
 void RoomPriceClient::handleRatecodeHeaderClick(int column)
 {
     if (column < SingleDayPriceModel::roomTypeDescriptionColumnCount) {
@@ -365,7 +367,7 @@ void RoomPriceClient::handleRatecodeHeaderClick(int column)
     runAfterConfirmedLeave([this, ratecode = todaysPriceModel->ratecode(column)] {
         selectedRateAndRoomType.selectRatecode(ratecode);
         showView(RatecodeDefinition);
-        ratecodeForm->showSelectedRatecode();
+        ratecodeForm->showSelectedRatecode(); // if the rate code was already selected, no signal has updated the form
     });
 }
 
@@ -430,7 +432,8 @@ void RoomPriceClient::showViewTitle()
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
 {
-    // A double click in the list of today's prices opens the filter for rate codes. A header opens a form instead.
+    // Like the search button above it, a double click in the list of today's prices opens the filter for rate codes. A
+    // header opens a form instead.
     const bool isHeader = qobject_cast<QHeaderView *>(object->parent());
     if (event->type() == QEvent::MouseButtonDblClick && !isHeader)
         openRatecodeFilter();

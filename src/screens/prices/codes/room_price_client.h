@@ -69,7 +69,7 @@ private:
 
     SelectedRatecodePrices selectedRateAndRoomType;
     QPersistentModelIndex selectedPriceCell;
-    QVariantList currentListData; // today's prices
+    QVariantList currentListData; // today's prices of all rate codes; `todaysPriceModel` may contain only some of them
     QDate dayOfLoadedPrices;      // unset if the prices have to be loaded again
     QString initialActionName;    // the action that the screen was opened for
     StaleReplyFilter latestPriceRequest;

@@ -32,8 +32,8 @@ QModelIndex SingleDayPriceModel::findCell(const QString &ratecode, const QString
 QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
 {
     const auto &line = roomTypePrices[index.row()];
-    const auto price = line.pricesByRatecode.value(ratecode(index.column()));
     const bool isPrice = index.column() >= roomTypeDescriptionColumnCount;
+    const auto price = line.pricesByRatecode.value(ratecode(index.column())); // empty if the column isn't a rate code
     if (role == Qt::DisplayRole || role == Qt::ToolTipRole) {
         if (isPrice)
             return price.price();
@@ -42,6 +42,7 @@ QVariant SingleDayPriceModel::data(const QModelIndex &index, int role) const
     if (role == Qt::TextAlignmentRole) {
         if (isPrice)
             return int(Qt::AlignVCenter | Qt::AlignRight);
+        // If the room types are numbers, they are centred, and so are their names.
         return int(Qt::AlignVCenter | (StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter : Qt::AlignLeft));
     }
     if (role == Qt::ForegroundRole && isPrice) {

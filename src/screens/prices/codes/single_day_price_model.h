@@ -28,7 +28,8 @@ public:
     }
     int columnCount(const QModelIndex &parent = {}) const override
     {
-        // The first columns stay while the prices are loading, so that the user can already click "+".
+        // The first columns stay while the prices are loading, so that the user can already click the "+" in their
+        // header, which adds a rate code.
         return parent.isValid() ? 0 : roomTypeDescriptionColumnCount + int(rateCodeColumns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;

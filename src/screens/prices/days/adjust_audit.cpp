@@ -48,6 +48,7 @@ QList<GridColumn> createAdjustmentColumns()
 
 ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     : statusRadioBtnGroup(new SingleChoiceButtonBar({"all", "ar_weishenhe", "pass", "refuse"}, 110))
+    // The list of adjustments.
     , dg(new ListView({.source = [this](const ListCallback &show) { fetchAdjustments(show); },
                        .columns = createAdjustmentColumns()}))
 {
@@ -55,7 +56,7 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
                                                 createDecisionAction("rates_refuse", Adjustment::Refused)});
     // Translates the names of weekdays in the titles.
     callNowAndOnLanguageChange(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
-    auto *progressOfPriceSync = new SyncLightContent("house_price", "ratedetail");
+    auto *progressOfPriceSync = new SyncLightContent("house_price", SyncLightContent::Prices);
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, progressOfPriceSync},
            {dg, 1},
@@ -91,9 +92,10 @@ void ListRatecodeAdjustAudit::fetchAdjustments(const ListCallback &show)
 void ListRatecodeAdjustAudit::approveOrRejectAdjustment(const QVariant &row, const QString &state,
                                                         const CompletionHandler &done)
 {
+    // The record that the server expects, without the name of the hotel, which only the row contains.
     const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     const auto saveIfAllowed = [=, this](bool isAllowed) {
-        if (!isAllowed) { // nothing has changed, so `done` needn't reload the list
+        if (!isAllowed) { // nothing has changed; `done` would reload the list for nothing
             TheAlert::show(Language::text("sorry_adjust_group_audit_beyond"));
             return;
         }

@@ -25,7 +25,7 @@ static void fetchAdjustableRatecodes(const QObject *owner, const SuggestedRecord
         ratecodes.removeIf(std::not_fn(isRatecodePriceAdjustable));
         answer(ratecodes);
     };
-    const HotelIds hotelOfLogin{Num(), Num()}; // this request leaves the ids unset; the server then uses the login's
+    const HotelIds hotelOfLogin{Num(), Num()}; // for unset ids, the server uses those of the login
     const auto fetchServerList = FCommonFacadeService::listBySyslistMeta.forHotel(hotelOfLogin);
     const TextOrNull noCondition;
     fetchServerList("list_ratecode_f", noCondition, {owner, offerAdjustableRatecodes});
@@ -79,7 +79,7 @@ void EditRatecodeAdjustWnd::createFields()
         });
     const auto updateWeekdays = [this] {
         weekdayPriceForm->showDatesFrom(fields->value("beginDate").toDateTime());
-        enableWeekdaysOfPeriods();
+        updateEnabledWeekdays();
     };
     fields = new FieldTable(
         this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .takesWholeRow = true}},
@@ -91,7 +91,7 @@ void EditRatecodeAdjustWnd::createFields()
                {"endDate", "end_date", new DateField,
                 FieldRules{.check = required("rates_date_missing"),
                            .rangeStartField = {.field = "beginDate", .reversedRangeError = "eff_ju_invalid"},
-                           .onEdited = [this] { enableWeekdaysOfPeriods(); }}},
+                           .onEdited = [this] { updateEnabledWeekdays(); }}},
                {"rmtypes",
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, createServerListSource("list_rmtype_f")),
@@ -103,7 +103,7 @@ void EditRatecodeAdjustWnd::openAdditionalPeriodsForm()
     const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
         subList = periods;
         showAdditionalPeriodCount();
-        enableWeekdaysOfPeriods();
+        updateEnabledWeekdays();
     };
     constexpr QWidget *noAnchor = nullptr;
     auto *dialog = new CodeRatecodeDetailAdjustDataAdd(subList);
@@ -124,7 +124,7 @@ void EditRatecodeAdjustWnd::opened()
     showAdditionalPeriodCount();
     weekdayPriceForm->clear();
     weekdayPriceForm->showDatesFrom(defaultAdjustment.beginDate);
-    enableWeekdaysOfPeriods();
+    updateEnabledWeekdays();
     startTrackingChanges();
 }
 
@@ -142,7 +142,7 @@ void EditRatecodeAdjustWnd::showAdditionalPeriodCount()
 
 // Enables only the weekdays that occur in one of the periods. A user without the right to adjust prices can open this
 // view, but all weekdays are disabled.
-void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
+void EditRatecodeAdjustWnd::updateEnabledWeekdays()
 {
     QList<QDate> daysOfPeriods;
     const auto addDaysOfPeriod = [&daysOfPeriods](const QDateTime &begin, const QDateTime &end) {

@@ -25,7 +25,7 @@ private:
     void openAdditionalPeriodsForm();
     void submitAdjustment(CodeRatecodeDetailAdjust adjustment);
     void showAdditionalPeriodCount();
-    void enableWeekdaysOfPeriods();
+    void updateEnabledWeekdays();
 
     QDateTime entryStartedAt;                   // identifies the adjustment if it is sent again
     QList<CodeRatecodeDetailAdjustSub> subList; // additional periods in which prices change in the same way

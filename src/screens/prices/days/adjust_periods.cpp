@@ -4,6 +4,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/grids/grid.h"
 
+// The dialog for the additional periods of a price adjustment.
 CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<CodeRatecodeDetailAdjustSub> &periods)
     : DialogWithResult("rates_periods_title")
     , fields(new FieldTable(

@@ -51,6 +51,7 @@ DayPriceEditor::DayPriceEditor(SelectedRatecodePrices &selection)
         const QStringList rmtypes = priceModel->shownPriceSheet().rmtypes(); // a copy, because the sheet is replaced
         startEditing(rmtypes);
     };
+    // Registers this view, so that the user is asked before unsaved prices are lost.
     new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedPrices(); }, .discard = reloadPrices});
     connect(priceModel, &DayPriceModel::priceSheetChanged, this, &DayPriceEditor::showUnsavedState);
     connect(priceTable, &SheetTable::uncommittedInputChanged, this, &DayPriceEditor::showUnsavedState);
@@ -69,7 +70,7 @@ void DayPriceEditor::showUnsavedState()
 
 void DayPriceEditor::selectRowsOfWeek()
 {
-    const int currentRow = priceTable->currentIndex().row();
+    const int currentRow = priceTable->currentIndex().row(); // -1 without days; selectRows() then does nothing
     const int daysSinceSunday = weekdayFromSunday(priceModel->shownPriceSheet().date(currentRow));
     const int sunday = currentRow - daysSinceSunday;
     priceTable->selectRows(sunday, sunday + 6); // ignores days outside of the table
@@ -113,9 +114,10 @@ void DayPriceEditor::fetchPrices(const PriceSheet &sheetToFill,
         current.load(prices);
         handlePrices(current);
     };
+    // Without days, `lastDay` is before `firstDay`. Then the reply contains no prices, and the table is shown without
+    // rows.
     const auto firstDay = sheetToFill.date(0).startOfDay();
-    const auto lastDay =
-        sheetToFill.date(sheetToFill.days() - 1).startOfDay(); // before `firstDay` if there are no days
+    const auto lastDay = sheetToFill.date(sheetToFill.days() - 1).startOfDay();
     constexpr int requiredByServer = 1;
     const Num notSet;
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(selectedRateAndRoomType.ratecode()->code, firstDay, lastDay,

@@ -27,7 +27,7 @@ QVariant DayPriceModel::data(const QModelIndex &index, int role) const
     const bool isUnsaved = priceSheet.hasPriceChange(day, rmtype);
     switch (role) {
     case Qt::DisplayRole:
-        return price.hasValue() ? Num(price.toDouble()).toString() : QString();
+        return price.hasValue() ? Num(price.toDouble()).toString() : QString(); // a Num has no trailing zeros
     case Qt::EditRole:
         return price.hasValue() ? price.toDouble() : 0;
     case Qt::TextAlignmentRole:

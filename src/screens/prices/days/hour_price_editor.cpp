@@ -100,5 +100,5 @@ void HourPriceEditor::saveHourPrices()
         stopTrackingChanges();
         Q_EMIT pricesSaved();
     };
-    hourPriceRecordStore.save({fields}, {this, handleSaved});
+    hourPriceRecordStore.save({fields}, {this, handleSaved}); // the program's general message reports errors
 }

@@ -14,7 +14,8 @@ Callback<Fault> PriceScreenView::createSaveErrorHandler()
 {
     return {this, [this](const Fault &fault) {
                 Q_EMIT saveFailedOrReplyLost();
-                constexpr QLatin1String pathOfGroupServer{"rurudeder/messagebroker/amf"}; // in the URL of its requests
+                // If a call to the hotel group's server fails, the details contain its URL, and so this path.
+                constexpr QLatin1String pathOfGroupServer{"rurudeder/messagebroker/amf"};
                 const bool isGroupServerUnreachable = fault.faultDetail.indexOf(pathOfGroupServer) > 0;
                 if (isGroupServerUnreachable)
                     TheAlert::show(Language::text("group_not_access"), Language::text("alert_error"));

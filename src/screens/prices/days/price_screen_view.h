@@ -14,8 +14,8 @@ class PriceScreenView : public OCGroup
 public:
     using OCGroup::OCGroup;
 
-    // Returns a handler that shows why prices weren't saved, for example because the hotel group's server can't
-    // be reached.
+    // Returns a handler that emits saveFailedOrReplyLost(), and shows why prices weren't saved, for example because the
+    // hotel group's server can't be reached.
     Callback<Fault> createSaveErrorHandler();
 
 protected:

@@ -14,7 +14,8 @@ class SyncLightContent : public OCGroup
     Q_OBJECT
 
 public:
-    // `bizType` says what the server synchronizes: "ratecode" for the rate codes, "ratedetail" for the prices.
+    // What the server synchronizes: the values of `bizType`.
+    static constexpr auto Ratecodes = "ratecode", Prices = "ratedetail";
     explicit SyncLightContent(const QString &captionKey, const QString &bizType = {});
     void opened() override;
     void closed() override;

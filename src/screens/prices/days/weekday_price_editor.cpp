@@ -90,6 +90,7 @@ WeekdayPriceChange WeekdayPriceEditor::enteredPrices() const
 
 void WeekdayPriceEditor::showPreviewIfValid()
 {
+    // Validates only `fields`. The OK button has already looked for invalid prices, and empty ones are allowed.
     if (selectedRateAndRoomType.ratecode())
         FieldTable::submit({fields}, {this, [this] { Q_EMIT previewRequested(enteredPrices()); }});
 }
