@@ -287,14 +287,14 @@ void ArAccountClient::showOpenEntries(const QList<ArAccount> &openEntries)
 void ArAccountClient::handleEntrySelectionChange()
 {
     displayedAccount.selectedEntries =
-        typeBtnBar->selectedIndex() == MonthlyTotals ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
+        currentEntryView == MonthlyTotals ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
     showSelectedEntryTotals();
     actions->refresh();
 }
 
 void ArAccountClient::showSelectedEntryTotals()
 {
-    if (typeBtnBar->selectedIndex() != Entries) {
+    if (currentEntryView != Entries) {
         selectedEntryTotalsLabel->clear();
         return;
     }

@@ -12,7 +12,8 @@ class Grid;
 class Tabs;
 
 // Shows a receivable account, such as the debts of a company, with its entries, its actions and a form for the
-// account's data. If the screen is opened without an account, it shows the previous one.
+// account's data. If the screen is opened without an account, it shows the previous one. HistroyClient is the base
+// class of all screens.
 class ArAccountClient : public HistroyClient
 {
     Q_OBJECT
@@ -50,7 +51,7 @@ private:
     ReceivableAccountSummaryPanel *accountSummary;
     Tabs *tabs;
     ReceivableAccountForm *accountForm = nullptr; // created when its tab is opened
-    SingleChoiceButtonBar *allBtnBar;             // selects an EntryFilter
+    SingleChoiceButtonBar *allBtnBar;             // "All" or "Open", see EntryFilter
     SingleChoiceButtonBar *typeBtnBar;            // selects an EntryView
     Grid *dg;                                     // the entries or the monthly totals
     ElidedLabel *selectedEntryTotalsLabel;

@@ -110,6 +110,7 @@ void ArClient::opened()
     list->setFocus();
 }
 
+// Called after the user has been asked about unsaved edits.
 void ArClient::refresh() { form->discardEditsAndReloadList(); }
 
 void ArClient::updateCategoryButtons()

@@ -137,7 +137,7 @@ void showReceivableEntryDetails(const ArAccount &entry)
     const auto fetchPaymentMatches = [entry](const ListCallback &show) {
         ArApplyDetailDto criteria;
         criteria.accnt = entry.accnt.toDouble();
-        criteria.number = entry.number.toDouble();
+        criteria.number = entry.number.toDouble(); // finds the pairs in which the entry is the charge or the payment
         fetchChargePaymentPairs(criteria, show);
     };
     auto *paymentMatchList = new ListView({.source = fetchPaymentMatches,

@@ -51,7 +51,8 @@ void openAccountEntriesWindow(const QVariant &account)
                                   {"ta_descript", "descript", 95},
                                   {"rmno", "room_no", 70},
                                   {"guest_name", "guest_name", 90},
-                                  // `charge9` and `pay9` are the parts that were matched with payments or charges.
+                                  // `charge9` and `pay9` are the parts that were matched with payments or charges, and
+                                  // `balance9` is what is still open.
                                   createAmountColumn("charge", "charge_label", 75),
                                   createAmountColumn("charge9", "hexiao_gridColumn", 75),
                                   createAmountColumn("pay", "pay_label", 75),

@@ -141,7 +141,8 @@ private:
         updateGrids();
     }
 
-    // If the user had selected charges before opening this window, assigns the payments to them automatically.
+    // If the user had selected charges before opening this window, it lists no others. Then assigns the payments to
+    // them automatically.
     void coverPreselectedCharges()
     {
         if (wereChargesPreselected)
@@ -234,7 +235,8 @@ QString undoPaymentMatchQuestion(const QVariant &match)
 void openPaymentMatchWindow(const ShownReceivable &account, const CompletionHandler &done)
 {
     // Offers the selected entries. If no payment is among them, also offers all open payments. If no charge is among
-    // them, also offers all open charges.
+    // them, also offers all open charges. ShownReceivable::paymentMatchError() has already refused selected entries
+    // that wait for an audit.
     const PaymentMatch selection(account.selectedEntries);
     auto entries = account.selectedEntries;
     for (const auto &entry : account.entries) {

@@ -166,7 +166,7 @@ void ReceivableAccountForm::createAccount(const ArAccountDto &newAccount,
         openedAccount.sta = ArAccountDto::InUse;
         saved(openedAccount);
     };
-    ReceivableChanges::openAccount(newAccount, entryStartedAt, {this, handleAccountOpened}, saved);
+    ReceivableChanges::openAccount(newAccount, entryStartedAt, {this, handleAccountOpened}, saved.failureCallback());
 }
 
 // When the user leaves the field "profileType" with Tab, the field "profileId" appears after it. But Tab has already
@@ -175,7 +175,7 @@ void ReceivableAccountForm::focusProfileField()
 {
     auto *nextField = fields->control("salesman");
     const auto returnToSkippedField = [this, nextField] {
-        auto *profileField = fields->control("profileId");
+        auto *profileField = fields->control("profileId"); // the visible one of the two fields with this name
         const bool wasSkipped =
             profileField && profileField->isVisible() && nextField->isAncestorOf(QApplication::focusWidget());
         if (wasSkipped)

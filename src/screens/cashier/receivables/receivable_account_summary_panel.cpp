@@ -57,6 +57,7 @@ constexpr SummaryField summaryFields[] = {
     {"address", [](const ShownReceivable &shown) { return shown.account.addess; }},
     {"sales_man",
      [](const ShownReceivable &shown) {
+         // Returns the name of the salesperson with this code.
          return MivoUtil::translateToLocalLanguage("sales_man", shown.account.salesman);
      }},
     {"remark", [](const ShownReceivable &shown) { return shown.account.remark; }}};

@@ -168,7 +168,8 @@ QString invoicedEntriesWarning(const ShownReceivable &shown)
         if (hasInvoice)
             sum += entry.entryChargeAmount() + entry.entryPaymentAmount();
     }
-    return sum == Money(0) ? QString() : Language::text("ar_transfer_invoiced", sum);
+    const bool isSumZero = sum == Money(0); // nothing is invoiced, or a correction cancels it out
+    return isSumZero ? QString() : Language::text("ar_transfer_invoiced", sum);
 }
 
 void openReceivableTransferForm(const ShownReceivable &shown, const CompletionHandler &done)
@@ -205,7 +206,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
                                            done();
                                        }};
     if (!entry.isEntryFromOutlet()) {
-        constexpr auto unchangedRemark = "";
+        constexpr auto unchangedRemark = ""; // the server keeps the entry's remark
         const auto shift = QString::number(UserManager::getCashier());
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), shift, unchangedRemark, auditNext, stopAuditing);
@@ -215,7 +216,7 @@ void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &d
         if (pressed == TheAlert::YES)
             ArFacadeService::updateShenhePos(entry.id.toString(), auditNext, stopAuditing); // "shenhe": audit
         else
-            done();
+            done(); // "No" also ends the audit of the remaining entries
     };
     constexpr auto approveThisEntry = "is_sure_shenhe";
     const auto question = Language::text(approveThisEntry) + '\n' + entry.entryChargeAmount().toString() + ' ' +
@@ -461,7 +462,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .execute = [](const ShownReceivable &shown) { showReceivableEntryDetails(shown.selectedEntries[0]); }},
         {.caption = "scan_pay",
          .shortcut = 'Q',
-         .isEnabled = isAccountActive,
+         .isEnabled = isAccountActive, // needs no permission, unlike "ar_pay"
          .execute = openReceivablePhonePayment,
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
@@ -484,7 +485,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "ar_allow",
          .isEnabled = isAccountActive,
-         .permission = "ar!lock!query",
+         .permission = "ar!lock!query", // despite its name, also for changes
          .execute = fetchAndEditAllowedCharges,
          .isInMoreMenu = true},
         {.caption = "ar_link",

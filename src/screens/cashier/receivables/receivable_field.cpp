@@ -20,7 +20,7 @@ static constexpr CodeListDefinition receivableAccountListDefinition{
                  {"name|descriptEn", "ar_client_name", 200},
                  {"balance", "ar_owed", 90, receivableBalance},
                  {"credit", "credit_label", 90, receivableCreditLimit}}},
-    .acceptsNamesWithoutNameColumn = true, // the user may type a name, although the field isn't called "name"
+    .acceptsNamesWithoutNameColumn = true, // "name|descriptEn" isn't recognized as a column with names
     .isServerSearch = true,
     .inputHidesCode = true,
     .isForMoneyPosting = true}; // after an invalid input, the field becomes empty instead of restoring the old account
@@ -37,7 +37,7 @@ SuggestDataInput *createReceivableAccountField(const QString &excludedAccount)
                 MivoUtil::englishCompanyNameCondition(typed) + ')';
             FCommonFacadeService::listBySyslistMeta("findMasterAr_f", condition, answer);
         });
-    field->acceptsSingleMatch = true;
+    field->acceptsSingleMatch = true; // when the user leaves the field, even without Enter
     return field;
 }
 

@@ -77,7 +77,7 @@ private:
         if (!areEntriesSelected)
             return std::max(Money(0), amountOwed);
         // If another payment has arrived meanwhile, it may have been for the selected entries. So it reduces their
-        // amount. A new charge doesn't increase it.
+        // amount: if 300 of 500 are selected and 100 are paid, 200 are suggested. A new charge doesn't increase it.
         const auto owedForSelectedEntries = std::max(Money(0), amountOwed - unselectedEntriesAmount);
         return std::min(selectedEntriesAmount, owedForSelectedEntries);
     }
@@ -87,7 +87,7 @@ private:
     void fetchBalance(BalanceUse use = OnlyShow)
     {
         const auto handleReply = [=, this](const QList<ArAccountDto> &found) {
-            const auto newBalance = found.value(0).amountOwed();
+            const auto newBalance = found.value(0).amountOwed(); // 0 if the account isn't found
             if (amountOwed == newBalance) {
                 if (use == PayIfUnchanged)
                     submitPayment();
