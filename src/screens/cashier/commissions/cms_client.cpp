@@ -220,7 +220,7 @@ struct CommissionPaymentListScreen : ListScreen<>
                            {"payUser", "cms_pay_user_label", 90},
                            {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, DateUtils::dateAndTimeMask},
                            {.title = "status", .width = 90, .text = paymentStatusText}},
-               .startsUnselected = true},
+               .startsUnselected = true}, // the list below is empty until the user selects a payment
               {{.caption = "cancel_pay",
                 .icon = "undo",
                 .isEnabled = isPaymentActive,
@@ -254,6 +254,7 @@ struct CommissionPaymentListScreen : ListScreen<>
             return;
         }
         auto criteria = query.record<CmsList>();
+        // The user types the payment numbers, so payments to different payees can have the same one.
         const auto payee = value(payment, "companyId").value<Num>();
         criteria.belongId = payee;
         criteria.sta = Paid;

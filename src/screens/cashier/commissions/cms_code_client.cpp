@@ -96,10 +96,12 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
         sendCommissionRule(rule, saved);
         return;
     }
-    // The user has to confirm a rate of zero. Otherwise the form stays open.
+    // The user has to confirm a rate of zero. Otherwise the form stays open. bindToCallContext() keeps the form's error
+    // handler until the user has answered.
     const auto sendAndReportErrorsToForm = bindToCallContext([=] { sendCommissionRule(rule, saved); });
+    const auto *existsUntilLogout = UserManager::sessionContext();
     TheAlert::confirm(Language::text("init_zero_true" /* "The value is 0. Save anyway?" */),
-                      {UserManager::sessionContext(), sendAndReportErrorsToForm});
+                      {existsUntilLogout, sendAndReportErrorsToForm});
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleRecordStore{
@@ -162,6 +164,7 @@ Action<QVariant> createDeleteAction(const char *caption, const char *permission,
 
 } // namespace
 
+// The screen with the commission codes and, below them, the rules of the selected code.
 CmsCodeCient::CmsCodeCient()
     : codeList(new ListView(
           {.source = [](const ListCallback &answer) { listCodeCms(CodeCms::criteriaForAllCodes(), answer); },
@@ -307,7 +310,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
          FieldRules{.check = createRateCheck(rateKindBox),
                     .isShown = [=](const FieldTable &form) { return !hasBasePrice(form); }}},
         {"baseRmrate", "cms_room_price", new NumericTextinput, FieldRules{.isShown = hasBasePrice}},
-        // The limits of the commission for one stay.
+        // The limits of the commission for one stay. In the server's records, the lower one has three decimals.
         {"lowest", "commission_lowest", new NumericTextinput(threeDecimals)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", noCaption, new CheckBoxX("cms_mult_rsv_charge")},

@@ -92,6 +92,7 @@ private:
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, createServerListSource("list_rmtype_f")),
               FieldRules{.check = required("commission_no_room_type"), .onEdited = refetchRule}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
+             // These nights are added to those of the payee's earlier commissions, which are then fetched again.
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
               FieldRules{.onEdited = refetchRule}},
              {"negoRate", "cms_company_price_label" /* "Contract rate" */, new NumericTextinput,
@@ -199,7 +200,9 @@ private:
     {
         hasUserEdits = true;
         isAmountManual = false;
-        isAmountFromRule = true; // so that the amount is cleared if no rule applies to the new stay
+        // Assumed until the rule is loaded. If there is none, updateCalculatedAmount() clears the previous stay's
+        // amount.
+        isAmountFromRule = true;
         showRecord();
         fetchRuleAndUpdateAmount();
     }
@@ -266,8 +269,8 @@ private:
         const auto calculatedAmount = calculateAndShowFormula();
         const bool wasAmountFromRule = isAmountFromRule;
         isAmountFromRule = appliedCommissionRule.has_value();
-        const bool isAmountTypedByUser = !isAmountFromRule && !wasAmountFromRule; // no rule applies, now and before
-        if (!hasUserEdits || isAmountTypedByUser)
+        const bool hasStillNoRule = !isAmountFromRule && !wasAmountFromRule; // there is no calculated amount to replace
+        if (!hasUserEdits || hasStillNoRule)
             return;
         // If the previous rule doesn't apply any more, this clears its amount.
         dialog->fields->set("codeAmount", calculatedAmount);
@@ -284,7 +287,7 @@ private:
             rejectField(payeeInput, "cms_code_cant_null");
             return;
         }
-        const bool isComplete = fillCommissionWithHotelDefaults(enteredRecord);
+        const bool isComplete = fillCommissionWithHotelDefaults(enteredRecord); // the dates and nights have no default
         if (!isComplete) {
             TheAlert::show(Language::text("data_error"));
             return;
@@ -368,7 +371,8 @@ SuggestDataInput *createCommissionStaySearchField()
     });
 }
 
-// A CompanyInput finds only companies for a rate kind. This one finds all.
+// A CompanyInput calls a function for the current rate kind, and finds only companies for it. With an empty rate kind,
+// it finds all.
 static const RateKind &rateKindOfAllPayees()
 {
     static constexpr RateKind anyRateKind{};

@@ -21,13 +21,13 @@ namespace {
 
 void fetchReservedStays(const QString &searchText, const Callback<Container> &show)
 {
-    constexpr int firstPage = 1, maxShownStays = 16;
+    constexpr int firstPage = 1, maxShownStays = 16; // to find others, the user types more of the name
     const TextOrNull defaultOrder;
     FMasterFacadeService::listReserve1(FaceMatch::buildReservedStayQueryFromText(searchText), firstPage, maxShownStays,
                                        StayLists::serverListNumber(StayLists::Reservations), defaultOrder, show);
 }
 
-// Asks a question with the buttons OK and Cancel, not Yes and No like TheAlert::confirm().
+// Asks a question with the buttons OK and Cancel.
 void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfirmed)
 {
     const auto runIfConfirmed = [onConfirmed](TheAlert::Button pressed) {
@@ -39,6 +39,7 @@ void runAfterConfirmation(const QString &questionKey, const Callback<> &onConfir
 
 } // namespace
 
+// Lets the user select the reservation to which a face scan belongs.
 EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
     , searchTextTi(new QLineEdit) // the text to search for

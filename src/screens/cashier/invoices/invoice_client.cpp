@@ -223,7 +223,8 @@ RecordStore<QVariantMap> InvoiceClient::createInvoiceStore(QWidget *amountField)
 {
     const Callback<QString> showError{amountField,
                                       [amountField](const QString &error) { rejectField(amountField, error); }};
-    const auto startedAt = QDateTime::currentDateTime(); // identifies a new invoice if it is sent again
+    // Together with its number, identifies a new invoice if it is sent again.
+    const auto startedAt = QDateTime::currentDateTime();
     const auto save = [=, this](const QVariantMap &entry, const Callback<> &saved) {
         saveInvoice(entry, startedAt, saved, showError);
     };
@@ -248,8 +249,8 @@ void InvoiceClient::findCurrentInvoice(const QVariantMap &shownInvoice,
         }
         current(std::nullopt);
     };
-    // The form has called this function, so the current call context is that of the form.
-    const auto reportFailureToForm = CallContext().failureCallback();
+    const CallContext contextOfCaller; // stores the current context; the caller is the form
+    const auto reportFailureToForm = contextOfCaller.failureCallback();
     StayInvoices::load(stay, {this, returnCurrentInvoice}, reportFailureToForm);
 }
 

@@ -20,7 +20,8 @@ class InvoiceClient : public HistroyClient
 public:
     InvoiceClient();
     void dealWithData(const QVariant &newStay) override;
-    // When the user comes back to this screen, dealWithData() gets this stay again.
+    // When the user comes back to this screen, dealWithData() gets this stay again. Meanwhile, the screen may have
+    // shown another one.
     QVariant returnHistroyData() override { return QVariant::fromValue(stay); }
     void opened() override;
     void refresh() override;

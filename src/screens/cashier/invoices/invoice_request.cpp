@@ -76,6 +76,7 @@ void fetchInvoiceableOutletBills(const SuggestedRecordsCallback &answer)
         bills.removeIf(isPaidByRoomOrCompany);
         answer(bills);
     };
+    // The user can type the numbers of older bills.
     const auto yesterday = DateUtils::bizDate.value().addDays(-1).toString("yyyy-MM-dd");
     const auto latestBillsCondition =
         bindSqlValues(u"pm.biz_date >= ?", {yesterday}); // the server's list calls the bills `pm`
@@ -93,7 +94,7 @@ SuggestDataInput *createInvoiceItemsField(const AccountToInvoice &account)
     if (account.accntType == AccntType::Outlet)
         return new SuggestDataInput(outletBillListDefinition, fetchInvoiceableOutletBills);
     const auto allSettlementsOfStay = bindSqlValues(u"a.accnt = ?", {account.accnt});
-    const auto &someSettlementsOfStay = account.filterSql;
+    const auto &someSettlementsOfStay = account.filterSql; // a complete condition, which also selects the accounts
     const auto condition = someSettlementsOfStay.isEmpty() ? allSettlementsOfStay : someSettlementsOfStay;
     return new SuggestDataInput(invoiceItemListDefinition, createServerListSource("list_close_id_f", condition));
 }

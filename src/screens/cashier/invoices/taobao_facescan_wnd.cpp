@@ -62,7 +62,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
         list,
         {{.caption = "face_scan_match",
           .icon = "identity",
-          .isEnabled = &QVariant::isValid,
+          .isEnabled = &QVariant::isValid, // also for a scan that is already matched
           .execute = [this](const QVariant &scan) { stayMatchWnd->openForFaceScan(toRecord<TaobaoFacescan>(scan)); }},
          {.caption = "refurbish" /* "Refresh" */, .icon = "refresh", .execute = [this] { refresh(); }},
          createReturnToHomeScreenAction()},

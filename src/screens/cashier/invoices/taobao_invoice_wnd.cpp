@@ -130,7 +130,7 @@ void TaobaoInvoiceWnd::opened()
 {
     list->clear(); // prevents clicks on outdated rows
     list->setFocus();
-    const LookupScope lookupScope(contextWhileOpen()); // doesn't block the user's input
+    const LookupScope lookupScope(contextWhileOpen()); // the request of refresh() then doesn't block the user's input
     refresh();
 }
 
