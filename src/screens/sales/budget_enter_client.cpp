@@ -20,6 +20,10 @@ using namespace BudgetFacadeService; // the server's requests for the budget
 
 namespace {
 
+// Some requests have these additional arguments, which are always the same. Only the server knows their meaning.
+constexpr auto alwaysEmpty = "";
+constexpr bool alwaysTrue = true;
+
 const ChoiceBox::Choices monthlyOrDailyEntryChoices{{BudgetEnter::Monthly, "budget_by_month"},
                                                     {BudgetEnter::Daily, "budget_by_day"}};
 
@@ -48,7 +52,7 @@ QString budgetItemKey(const QVariant &row)
 
 // The budget contains the items of the daily report ("rep_jour"), and those that the hotel has defined ("custom").
 const QList<GridColumn> budgetItemColumns{
-    {"group", "serial_number" /* "No." */, 45},
+    {"group" /* the row's number */, "serial_number", 45},
     createChoiceTextColumn("category", "budget_kind", 95,
                            {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
@@ -81,15 +85,12 @@ void saveBudgetValue(const CellValue &cell, const Callback<> &stored)
 
 void fetchBudgetOfYear(const QString &year, const Callback<QList<BudgetDto>> &show)
 {
-    constexpr auto alwaysEmpty = "", allItems = "", allInputTypes = "";
-    constexpr bool alwaysTrue = true;
+    constexpr auto allItems = "", allInputTypes = "";
     listBudgetValues(alwaysEmpty, allItems, year, allInputTypes, alwaysTrue, show);
 }
 
 void fetchBudgetOfDays(const QString &itemCode, const QDate &month, const Callback<QList<BudgetDto>> &show)
 {
-    constexpr auto alwaysEmpty = "";
-    constexpr bool alwaysTrue = true;
     const int monthFromZero = month.month() - 1; // 0 is January
     listBudgetValuesByMonth(alwaysEmpty, itemCode, QString::number(month.year()), QString::number(monthFromZero),
                             alwaysTrue, show);
@@ -171,7 +172,8 @@ void fetchDailyBudgetValue(const CellValue &cell, const Callback<QVariant> &foun
         found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), fieldInMonth));
     };
     const auto itemCode = value(value(cell.row, "budgetOfMonth"), "itemCode").toString();
-    const auto yearAndMonth = cell.sheetName.left(6); // the sheet's name is, for example, "202603 1000"
+    // The sheet's name consists of the month and budgetItemKey(), for example "202603 custom1000".
+    const auto yearAndMonth = cell.sheetName.left(6);
     fetchBudgetOfDays(itemCode, QDate::fromString(yearAndMonth, "yyyyMM"),
                       {UserManager::sessionContext(), returnCurrentValue});
 }
@@ -292,7 +294,7 @@ void saveNewBudgetItem(BudgetEnter item, const CompletionHandler &saved)
     auto searchCriteria = BudgetEnter::createRecordForCurrentHotel();
     searchCriteria.code = item.code;
     searchCriteria.descript = item.descript;
-    searchCriteria.budgetDate = item.budgetDate;
+    searchCriteria.budgetDate = item.budgetDate; // the year
     findBudgetEnter(searchCriteria, {UserManager::sessionContext(), saveUnlessDuplicate});
 }
 
@@ -321,9 +323,9 @@ AutoSaveSheet *BudgetEnterClient::createMonthlyBudgetSheet()
     // The text is a list, in which January has the index 0.
     const auto monthTitle = [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); };
     const auto isEnteredByMonth = [](const QVariant &item, const QByteArray &) {
-        // Only the hotel's own items can be entered by day. For them, this field says "monthly" or "daily".
-        const auto monthlyOrDaily = value(item, "targetCode");
-        return monthlyOrDaily != BudgetEnter::Daily;
+        // Only the hotel's own items can be entered by day. Their rows have the `inputType` in this field.
+        const auto inputType = value(item, "targetCode");
+        return inputType != BudgetEnter::Daily;
     };
     return new AutoSaveSheet(
         {.source = [this](const QString &year, const ListCallback &show) { fetchItems(year, show); },
@@ -378,12 +380,10 @@ void BudgetEnterClient::fetchItems(const QString &year, const ListCallback &show
     const auto item = itemFilter->text().trimmed();
     const auto inputType = monthlyOrDailyEntryFilter->value();
     const bool isFiltered = !item.isEmpty() || !inputType.isEmpty();
-    if (isFiltered) {
-        constexpr auto alwaysEmpty = "";
+    if (isFiltered)
         findBudgetValuesByParam(alwaysEmpty, item, year, inputType, show);
-    } else {
+    else
         fetchBudgetOfYear(year, show);
-    }
 }
 
 // The field emits editingFinished() also if the user leaves it without a change.

@@ -373,8 +373,8 @@ void MarketActivityQuotaClient::saveQuota(const QVariantMap &typed, const Comple
     const QuotaFormData input{
         .rmtypes = typed["rmtypes"].toString(), .periods = quotaPeriodsToSave(typed), .weekdayQuotaValues = typed};
     const auto quotaRecords = input.toRecords(quotaKind.beginField, quotaKind.endField);
-    const bool isEveryWeekdayEmpty = quotaRecords.isEmpty();
-    if (isEveryWeekdayEmpty) {
+    const bool isNoWeekdayTicked = quotaRecords.isEmpty();
+    if (isNoWeekdayTicked) {
         TheAlert::show(Language::text("wjb_selectweed" /* "Select the weekdays." */));
         return; // the form stays open
     }

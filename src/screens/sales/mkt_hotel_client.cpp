@@ -100,10 +100,11 @@ void fetchMarketActivities(const ListQuery &query, const ListCallback &answer)
     if (!showsEndedActivities) {
         if (!condition.isEmpty())
             condition += " AND ";
-        condition += "(obj.endDatetime >= DATE(now()))";
+        condition += "(obj.endDatetime >= DATE(now()))"; // an activity ends with its last day, whatever the time is
     }
     if (!condition.isEmpty())
         condition.prepend(" and "); // the server adds it to conditions of its own
+    // Despite its name, this request also returns activities that wait for approval.
     listMarketActivityHasAuditedPage(condition, QString::number(query.page), signUpFilter, answer);
 }
 
@@ -144,7 +145,7 @@ ListView::Table createActivityListDefinition()
                        {.caption = "online_category",
                         .field = new ChoiceBox(
                             {{"", "all"}, {MarketActivity::Online, "online"}, {MarketActivity::Offline, "offline"}}),
-                        .conditionOrFieldName = "obj.category = ?",
+                        .conditionOrFieldName = "obj.category = ?", // omits those that are both online and offline
                         .searchesOnEdit = true},
                        {.caption = "quota_sign_up",
                         .field = new CheckBoxX("quota_signed_up"),

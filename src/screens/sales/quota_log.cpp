@@ -60,7 +60,8 @@ void openQuotaLog(const MarketActivity &activity)
 void openActivityHotelSignUpLog(const MarketActivity &activity)
 {
     const auto joinedOrLeftText = [](const QVariant &row) {
-        return Language::text(value(row, "signUp") == QVariant("T") ? "enroll" : "cancel_enroll");
+        const bool hasJoined = value(row, "signUp") == QVariant("T"); // in an activity's own record, this is a bool
+        return Language::text(hasJoined ? "enroll" : "cancel_enroll");
     };
     const auto groupOrHotelText = [](const QVariant &row) {
         constexpr auto hotelText = "hotel_gridColumn_vy_no_pay";

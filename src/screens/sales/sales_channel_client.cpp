@@ -103,7 +103,8 @@ std::array<QString, 7> roomCountsByWeekday(const QVariantMap &typed)
     return roomCounts;
 }
 
-// Saves the allotment for one level after the other. If one of them fails, the earlier ones stay saved.
+// Saves the allotment for the first unsaved level. After the reply, calls itself for the remaining ones. If one of them
+// fails, the earlier ones stay saved.
 void saveAllotment(const Allotment &allotment, AllotmentLevels unsavedLevels, const Callback<> &saved)
 {
     const auto *owner = UserManager::sessionContext();
@@ -158,7 +159,7 @@ SalesChannelClient::SalesChannelClient()
 
 ListView *SalesChannelClient::createAllotmentListView()
 {
-    const AllotmentScopeFields scope;
+    const AllotmentScopeFields scope; // creates the controls of the search bar
     const auto firstDay = [] { return QVariant(serverToday()); };
     const auto lastDay = [] { return QVariant(DateUtils::addDays(serverToday(), defaultShownDays)); };
     const auto checked = [] { return QVariant("T"); };
@@ -214,11 +215,11 @@ void SalesChannelClient::fetchAllotments(const ListQuery &query, const ListCallb
         showDayColumns(query);
         answer(rows);
     };
+    const int lastDayIndex = DateUtils::dayDifference(begin, end); // the first day has the index 0
     // An unchecked box isn't part of the query.
-    queryChannelDetail(searchValues["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
-                       searchValues["rmtypes"].toString(), searchValues["ratecodes"].toString(),
-                       searchValues.contains("ofHotel"), searchValues.contains("ofRmtypes"),
-                       searchValues.contains("ofRatecodes"), {this, showRows});
+    queryChannelDetail(searchValues["channel"].toString(), begin, lastDayIndex, searchValues["rmtypes"].toString(),
+                       searchValues["ratecodes"].toString(), searchValues.contains("ofHotel"),
+                       searchValues.contains("ofRmtypes"), searchValues.contains("ofRatecodes"), {this, showRows});
 }
 
 void SalesChannelClient::showDayColumns(const ListQuery &query)
@@ -234,7 +235,7 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 
 void SalesChannelClient::openAllotmentForm(const CompletionHandler &done)
 {
-    const AllotmentScopeFields scope;
+    const AllotmentScopeFields scope; // creates the controls of the form
     constexpr int monday = 1;
     auto *roomsPerWeekday =
         new WeekdayForm(createRoomCountFieldForWeekday, {.firstRowWeekday = monday, .hasCheckBoxes = false});

@@ -58,10 +58,11 @@ void offerExistingSalesperson(const QString &code, const RecordStore<SalesManDto
         if (answer == TheAlert::OK)
             addToThisHotel(code, saved);
     };
-    const auto addAndReportErrorsToForm = bindToCallContext(addIfConfirmed);
+    // The request is sent when the user answers. It still belongs to the save of the form, which shows its errors.
+    const auto addAsPartOfSave = bindToCallContext(addIfConfirmed);
     constexpr auto useExistingPersonQuestion = "arg_group_exist_code";
     TheAlert::ask(Language::text(useExistingPersonQuestion, code), TheAlert::OK | TheAlert::CANCEL,
-                  {UserManager::sessionContext(), addAndReportErrorsToForm});
+                  {UserManager::sessionContext(), addAsPartOfSave});
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
@@ -120,7 +121,7 @@ Action<SalesManDto> createSalespersonStatusAction(const char *caption, const cha
             .icon = icon,
             .isShown = isShown,
             .isEnabled = [](const SalesManDto &person) { return !person.isNew(); },
-            .permission = "saleid!del",
+            .permission = "saleid!del", // the right to stop salespeople and to reactivate them
             .question = question,
             .execute = [call](const SalesManDto &person, const CompletionHandler &done) { call(person, done); }};
 }

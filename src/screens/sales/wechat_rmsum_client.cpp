@@ -15,7 +15,7 @@
 #include <QLabel>
 #include <QScrollArea>
 
-using namespace WechatRmsumFacade; // the server's requests for rooms that are sold online
+using namespace WechatRmsumFacade; // the server's requests for rooms that are sold online, not only on WeChat
 
 namespace {
 
@@ -35,6 +35,7 @@ void sendWeekdayAvailability(WeekdaySetting setting, const QVariant &product, co
 {
     const auto &saveOpenOrClosed = updateRmsta, &saveNumberOfRooms = updateRmsum;
     const auto &sendRecords = setting == WeekdaySetting::OpenOrClosed ? saveOpenOrClosed : saveNumberOfRooms;
+    // The records contain the code of the product.
     sendRecords(value(product, "ota").toString(), value(product, "productType").toString(), records, saved);
 }
 
@@ -57,8 +58,8 @@ void confirmAndSaveWeekdayAvailability(WeekdaySetting setting, const QVariant &p
     const auto end = typed["endDate"].toDateTime();
     const bool changesSaleStop = setting == WeekdaySetting::OpenOrClosed;
     const auto records = weekdayAvailabilityRecordsToSave(product, begin, end, changesSaleStop, typed);
-    const bool isEveryWeekdayEmpty = records.isEmpty();
-    if (isEveryWeekdayEmpty) {
+    const bool isNoWeekdayTicked = records.isEmpty();
+    if (isNoWeekdayTicked) {
         TheAlert::show(Language::text("wjb_selectweed" /* "Select the weekdays." */));
         return; // the form stays open
     }
