@@ -677,7 +677,7 @@ private Q_SLOTS:
         reservation.replaceRecord(record);
         for (const auto *name : {"", "Lin Xiao"}) {
             names->guestName->setText(name);
-            names->fetchLatinGuestName();
+            names->handleGuestNameChanged();
         }
         QCOMPARE(reservation->masterGuest.idNo, "");
 
@@ -687,7 +687,7 @@ private Q_SLOTS:
         record.masterGuest.nation = "CN";
         reservation.replaceRecord(record);
         names->guestName->setText("Lin Xiao");
-        names->fetchLatinGuestName();
+        names->handleGuestNameChanged();
         QCOMPARE(reservation->masterGuest.sex, StaticConst::SEX_MALE);
         QCOMPARE(reservation->masterGuest.nation, "CN");
     }

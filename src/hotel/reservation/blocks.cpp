@@ -103,6 +103,11 @@ bool isUncancelledStayStatus(const QString &sta)
     return sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW && sta != StaySta::DELETED;
 }
 
+bool isNewWithRoomsFromBoard(const FMasterDto &reservation)
+{
+    return reservation.isNew() && reservation.value.isValid();
+}
+
 int countBlockRoomsWithGuestOrNumber(const FMasterDto &reservation, const RsvSrc &block)
 {
     if (block.isNew())

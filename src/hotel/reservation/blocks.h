@@ -26,6 +26,8 @@ void copyPricesOfAllBlocks(FMasterDto &reservation, const FMasterDto &otherVersi
 // all blocks are like that, none is ignored.
 StayPeriod periodOfAllBlocks(const FMasterDto &reservation);
 int reservationRoomCount(const FMasterDto &reservation); // rooms with and without a guest
+// Whether this is a new reservation for rooms that the user has selected on the room board. Its `value` contains them.
+bool isNewWithRoomsFromBoard(const FMasterDto &reservation);
 bool hasUncancelledRooms(const FMasterDto &reservation);
 // Whether the block has another time of arrival than the reservation. setReservationArrivalTime() doesn't change the
 // time of such a block.

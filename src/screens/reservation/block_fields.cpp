@@ -189,15 +189,16 @@ void BlockFields::cancelUpgrade()
 }
 
 // Between midnight and the night audit, which ends the business day, a new block begins with the next night by default.
-// If the user changes this arrival, the number of nights stays the same.
+// If the user then corrects the arrival to the current night, the departure has to move, too: otherwise, the block
+// would get an additional night. A length or departure that the user has selected isn't replaced.
 void BlockFields::keepLengthOfBlockEnteredAtNight()
 {
     const auto days = currentPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     const bool isNightAuditPending = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
     const bool hasUserSelectedLength = currentBlock().length != SelectedStayLength();
-    const bool isDefaultDeparture = days.dep == defaultDeparture && !hasUserSelectedLength;
-    if (isNightAuditPending && currentBlock().isNew() && isDefaultDeparture)
+    const bool hasDefaultLength = days.dep == defaultDeparture && !hasUserSelectedLength;
+    if (isNightAuditPending && currentBlock().isNew() && hasDefaultLength)
         currentBlock().length.nights = days.nights();
 }
 
@@ -206,8 +207,8 @@ void BlockFields::showBlock()
     keepLengthOfBlockEnteredAtNight();
     const auto days = currentPeriod();
     const int roomsWithGuestOrNumber = countBlockRoomsWithGuestOrNumber(*stay, currentBlock());
-    const int otherRooms = currentBlock().rmnum;
-    const int roomCount = roomsWithGuestOrNumber + otherRooms;
+    const int roomsWithoutGuestAndNumber = currentBlock().rmnum;
+    const int roomCount = roomsWithGuestOrNumber + roomsWithoutGuestAndNumber;
     // Rooms that have a guest or a number can't be removed with this field.
     const int minRoomCount = currentBlock().isNew() ? 1 : roomsWithGuestOrNumber;
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
@@ -235,14 +236,13 @@ void BlockFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool hasAssignedRooms = pricing.hasBlockAssignedRooms();
-    const bool isMarketplaceOrder = stay->isTaobaoface();                      // its rooms are fixed
-    const bool hasRoomsFromRoomBoard = stay->isNew() && stay->value.isValid(); // `value` contains them
+    const bool isMarketplaceOrder = stay->isTaobaoface(); // its rooms are fixed
     fieldTable->lock("all", locks.areAllFieldsLocked);
     fieldTable->lock("arrival", locks.isArrivalLocked);
     fieldTable->lock("departure", locks.isDepartureLocked);
     fieldTable->lock("roomsAssigned", hasAssignedRooms);
     fieldTable->lock("marketplace", isMarketplaceOrder);
-    fieldTable->lock("board", hasRoomsFromRoomBoard);
+    fieldTable->lock("board", isNewWithRoomsFromBoard(*stay));
     auto *departureDate = leaveDate->ddf;
     auto *departureTime = leaveDate->tf;
     setLocked(departureDate, "roomsAssigned", hasAssignedRooms); // the time can still be changed
@@ -324,8 +324,10 @@ void BlockFields::handleDepartureEdited()
         return;
     }
     showDates(days);
-    // Only marks a wrong departure. It is still written to the block, which can't be saved with it.
-    if (days.dep.date() <= days.arr.date())
+    // Only marks the field. The departure is still written to the block, and validateBlock() checks it before a save: a
+    // block without a night is only valid for a day use, or if it was saved like this before.
+    const bool hasNoNight = days.dep.date() <= days.arr.date();
+    if (hasNoNight)
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
     applyEditsAndFetchPrice();
 }
@@ -362,11 +364,11 @@ void BlockFields::showDates(const StayPeriod &period)
 void BlockFields::handleRoomTypeEdited()
 {
     const auto previousRmtype = currentBlock().rmtype;
-    const bool isBookedOnCredit = stay->isOnlineCredit(); // through a marketplace
-    const bool areUpgradesAllowed = isOptionOn("walkin", "rmno_upgrade_f") || isBookedOnCredit;
+    // For a booking on credit, through a marketplace, the program asks about an upgrade even if the option is off.
+    const bool isUpgradeQuestionOn = isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit();
     const bool isAlreadyUpgraded = !currentBlock().upRmtype.isEmpty();
     const bool isUpgradePossible =
-        areUpgradesAllowed && !currentBlock().isNew() && !isAlreadyUpgraded && !previousRmtype.isEmpty();
+        isUpgradeQuestionOn && !currentBlock().isNew() && !isAlreadyUpgraded && !previousRmtype.isEmpty();
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applyEditsAndFetchPrice();
     rmtypeBeforeEdit = previousRmtype;
@@ -433,9 +435,11 @@ void confirmAndDeleteBlock(ShownStay &stay, int index, const Callback<> &deleted
         stay->rsvSrcList.removeAt(index);
         return deleted();
     }
+    // These are all rooms of the block: if some have a guest or a number, it can't be deleted.
+    const int roomCount = block.rmnum;
     const auto name = // such as "2 × ST, 2026-05-01 – 2026-05-03"
         QStringLiteral("%1 × %2, %3 – %4")
-            .arg(block.rmnum)
+            .arg(roomCount)
             .arg(block.rmtype, DateUtils::formatDate(block.rsvArrDate), DateUtils::formatDate(block.rsvDepDate));
     const auto deleteBlock = [&stay, reservation = stay->masterBase.id, id = block.id, deleted] {
         deleteStoredBlock(stay, reservation, id, deleted);

@@ -66,7 +66,7 @@ private:
     DateTimeField *arrDF, *leaveDate;        // arrival and departure
     CusNumericStepper *livedayNum, *rmnumNs; // number of nights and of rooms
     SuggestDataInput *rmtypeInput;           // the type of room that the guest gets
-    SuggestDataInput *upRmtypeInput;         // after a free upgrade, the type of room that the guest pays for
+    SuggestDataInput *upRmtypeInput;         // after a free upgrade, the cheaper type that the guest still pays for
     // The question whether the guest gets a better room type free of charge.
     enum {
         UpgradeQuestionNotPending,

@@ -131,7 +131,7 @@ bool BlocksStep::focusPreferredInitialField()
         blockForm->setFocus();
     else
         btnbar->button(pricing.blockIndex())->setFocus(Qt::TabFocusReason);
-    return true;
+    return true; // otherwise, the caller would focus the first field
 }
 
 void BlocksStep::updateFieldLocks()
@@ -140,10 +140,8 @@ void BlocksStep::updateFieldLocks()
     const bool hasAssignedRooms = pricing.hasBlockAssignedRooms();
     const bool isMarketplaceOrder = stay->isTaobaoface(); // its rooms are fixed
     const bool canEditBlocks = !locks.areAllFieldsLocked && !isMarketplaceOrder;
-    // A new reservation for rooms that the user has selected on the room board contains them in `value`.
-    const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
     blockForm->updateFieldLocks();
-    addResrvBtn->setEnabled(canEditBlocks && !hasRoomsFromBoard);
+    addResrvBtn->setEnabled(canEditBlocks && !isNewWithRoomsFromBoard(*stay));
     delResrvBtn->setEnabled(canEditBlocks && !hasAssignedRooms && stay->rsvSrcList.size() > 1);
     rbgRsvClass->setEnabled(!locks.isRateLocked && !hasAssignedRooms);
 }
@@ -180,7 +178,7 @@ void BlocksStep::applyEditsAndShowBlock(int index)
 
 void BlocksStep::showBlock(int index)
 {
-    pricing.resetForLoadedStay(stay.loadedRecord(), index);
+    pricing.resetForLoadedStay(stay.loadedRecord(), index); // makes this block the current one
     updateBlockButtonsAndFields();
     rateFields->setPageValues();
 }

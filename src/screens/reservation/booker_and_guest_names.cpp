@@ -46,13 +46,13 @@ void BookerAndGuestNameFields::handleRecordReplaced()
     saveDelayTokenForLatinName.reset();
     confirmedGuestName.clear();
     // A reservation gets its id when it is saved for the first time. The copied values are then stored under this id.
-    const FMasterDto &current = *stay, &previous = stayBeforeGuestNameEdit;
+    const FMasterDto &current = *stay, &previous = stayWithLastCheckedGuestName;
     const auto copiedValues = valuesCopiedToGuestByReservation.value(reservationIdOrSerial(previous));
     const bool isSameGuest = copiedValues.name == current.masterGuest.name;
     const bool wasFirstSave = previous.isNew() && !current.isNew() && isSameGuest;
     if (wasFirstSave)
         valuesCopiedToGuestByReservation[reservationIdOrSerial(current)] = copiedValues;
-    stayBeforeGuestNameEdit = current;
+    stayWithLastCheckedGuestName = current;
 }
 
 QString BookerAndGuestNameFields::guestMobileNumberError(const QVariant &number)
@@ -70,7 +70,7 @@ QString BookerAndGuestNameFields::guestMobileNumberError(const QVariant &number)
 void BookerAndGuestNameFields::handleBookerNameEdited()
 {
     if (prefillGuestFieldFromBooker(resrvName, guestName))
-        fetchLatinGuestName();
+        handleGuestNameChanged();
 }
 
 bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *bookerField, QLineEdit *guestField)
@@ -97,7 +97,7 @@ bool BookerAndGuestNameFields::prefillGuestFieldFromBooker(const QLineEdit *book
     return true;
 }
 
-void BookerAndGuestNameFields::fetchLatinGuestName()
+void BookerAndGuestNameFields::handleGuestNameChanged()
 {
     const auto name = guestName->text();
     const bool willAskBeforeSave = hasDataOfIdentifiedGuest(); // in askIfRenamedGuestIsAnotherPerson()
@@ -115,10 +115,11 @@ void BookerAndGuestNameFields::fetchLatinGuestName()
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
     saveDelayTokenForLatinName = createSubmitDelayToken(guestName);
     latinNameTimeoutTimer.start(std::chrono::seconds(10));
-    // The request isn't part of the action that is running now, if any. Otherwise, the next save would wait for it.
+    // The request isn't part of the action that is running now, if any. Otherwise, a save would wait for its reply even
+    // after the ten seconds.
     const ActionCallScope noAction(nullptr);
-    NameSplitUtil::splitName(name,
-                             {this, [setLatinName](const TextInputEvent &split) { setLatinName(split.latinName()); }});
+    NameSplitUtil::splitName(
+        name, {this, [setLatinName](const TextInputEvent &nameParts) { setLatinName(nameParts.latinName()); }});
 }
 
 void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &name)
@@ -127,10 +128,11 @@ void BookerAndGuestNameFields::clearFormerGuestDataIfReplaced(const QString &nam
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    const bool wasGuestReplaced = GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayBeforeGuestNameEdit);
+    const bool wasGuestReplaced =
+        GuestMatching::clearReplacedGuestAndSetDefaults(renamedStay, stayWithLastCheckedGuestName);
     if (wasGuestReplaced)
         stay->masterGuest = renamedStay.masterGuest;
-    stayBeforeGuestNameEdit = renamedStay;
+    stayWithLastCheckedGuestName = renamedStay;
 }
 
 bool BookerAndGuestNameFields::hasDataOfIdentifiedGuest() const
@@ -150,28 +152,28 @@ void BookerAndGuestNameFields::askIfRenamedGuestIsAnotherPerson(const Callback<>
     const auto applyAnswer = [this, next](const FMasterDto &renamedStay) {
         confirmedGuestName = renamedStay.masterGuest.name;
         stay->masterGuest = renamedStay.masterGuest;
-        stayBeforeGuestNameEdit = *stay;
+        stayWithLastCheckedGuestName = *stay;
         next();
     };
     askIfGuestWasReplaced(*stay, stay.loadedRecord(), {this, applyAnswer});
 }
 
-void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
+void BookerAndGuestNameFields::askIfGuestWasReplaced(const FMasterDto &renamedStay, const FMasterDto &formerStay,
                                                      const Callback<FMasterDto> &renamed, const Callback<> &cancelled)
 {
-    auto withoutFormerData = guest; // the next function removes the data of the former guest from this copy
-    const auto &formerGuest = former.masterGuest;
-    const bool isNameOfOtherGuest = GuestMatching::clearReplacedGuestAndSetDefaults(withoutFormerData, former);
+    auto withoutFormerData = renamedStay; // the next function removes the data of the former guest from this copy
+    const auto &formerGuest = formerStay.masterGuest;
+    const bool isNameOfOtherGuest = GuestMatching::clearReplacedGuestAndSetDefaults(withoutFormerData, formerStay);
     if (!isNameOfOtherGuest || !GuestMatching::hasIdNoOrProfile(formerGuest))
         return renamed(withoutFormerData);
     const auto handleAnswer = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::CANCEL)
             cancelled();
         else
-            renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
+            renamed(pressed == TheAlert::YES ? withoutFormerData : renamedStay);
     };
-    const bool isTypo = GuestMatching::differsByOneTypo(guest.masterGuest.name, formerGuest.name);
-    TheAlert::ask(Language::text("guest_is_another", guest.masterGuest.name, formerGuest.name),
+    const bool isTypo = GuestMatching::differsByOneTypo(renamedStay.masterGuest.name, formerGuest.name);
+    TheAlert::ask(Language::text("guest_is_another", renamedStay.masterGuest.name, formerGuest.name),
                   TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, {UserManager::sessionContext(), handleAnswer},
                   {.defaultButtonFlag = isTypo ? TheAlert::NO : TheAlert::YES});
 }

@@ -20,8 +20,9 @@ public:
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
     bool prefillGuestFieldFromBooker(const QLineEdit *bookerField, QLineEdit *guestField);
-    // Call after the guest's name has changed. Fetches the name in Latin letters, and stores it with the guest.
-    void fetchLatinGuestName();
+    // Call after the guest's name has changed. If it is now that of another person, removes the data of the former
+    // guest. Fetches the name in Latin letters, and stores it with the guest.
+    void handleGuestNameChanged();
     // Removes the data of the previous guest if `name` is that of another person.
     void clearFormerGuestDataIfReplaced(const QString &name);
     // Call before a save. If the user has edited the guest's name, asks whether the new name belongs to another
@@ -32,7 +33,7 @@ public:
     // Calls `renamed` with the record of the renamed guest. If the new name belongs to another person, the former
     // guest's data is removed from it. If the former guest is identified, for example by an ID number, the user decides
     // whether it is another person.
-    static void askIfGuestWasReplaced(const FMasterDto &guest, const FMasterDto &former,
+    static void askIfGuestWasReplaced(const FMasterDto &renamedStay, const FMasterDto &formerStay,
                                       const Callback<FMasterDto> &renamed, const Callback<> &cancelled = {});
 
     static QString guestMobileNumberError(const QVariant &number);
@@ -47,7 +48,7 @@ private:
     bool hasDataOfIdentifiedGuest() const;
 
     ShownStay &stay;
-    FMasterDto stayBeforeGuestNameEdit; // the record with the previous name of the guest
+    FMasterDto stayWithLastCheckedGuestName; // a new name is compared with the one in this record
     StaleReplyFilter latestLatinNameRequest;
     std::shared_ptr<void> saveDelayTokenForLatinName; // makes a save wait for the Latin name
     QTimer latinNameTimeoutTimer;                     // ends the wait if the server doesn't reply

@@ -12,15 +12,15 @@ ResrvDetailClient::ResrvDetailClient()
     auto *blocks = createBlocksStepSummaryPanel(stay);
     auto *booker = createBookerStepSummaryPanel(stay);
     auto *sales = createSalesStepSummaryPanel(stay);
-    auto *notices = createActionsStepSummary(stay);
+    auto *details = createActionsStepSummary(stay); // such as the remark, messages and wake-up calls
     auto *payments = new StepReciveMoney(stay);
     blocks->setTitleKey("res_detail_model");
     booker->setTitleKey("res_person");
     sales->setTitleKey("market");
-    notices->setTitleKey("details");
+    details->setTitleKey("details");
     payments->setTitleKey("resrv_money"); // "Deposit"
-    summaryWidgets = {blocks, booker, sales, notices, payments};
-    Column{Row{Column{noMargin, blocks, booker, stretch}, Column{noMargin, sales, notices, stretch},
+    summaryWidgets = {blocks, booker, sales, details, payments};
+    Column{Row{Column{noMargin, blocks, booker, stretch}, Column{noMargin, sales, details, stretch},
                Column{noMargin, payments, stretch}},
            stretch, Row{stretch, createPushButton("close_label", this, [this] { container()->pop(); })}}
         .attachTo(this);
@@ -36,5 +36,5 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
         return;
     stay.replaceRecord(toRecord<FMasterDto>(data));
     stay.notifyRecordChanged();
-    stay.fetchNotes(); // such as messages and wake-up calls, for the panel with the notices
+    stay.fetchNotes(); // such as messages and wake-up calls, for the panel with the details
 }

@@ -60,7 +60,7 @@ void BookerAndGuestStep::createFields()
                 bookerAndGuestNameFields->guestName,
                 {.check = required("name_not_null"),
                  .possibleLockReasons = usualLockReasons,
-                 .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
+                 .onEdited = [this] { bookerAndGuestNameFields->handleGuestNameChanged(); }}},
                {"masterGuest.mobile",
                 "cellphone_colon",
                 mobile,
@@ -90,7 +90,8 @@ QString BookerAndGuestStep::holdTimeError() const
     // The field contains only a time. The record's deadline may be on a later day, if the hotel has agreed on it with
     // the guest.
     const auto enteredDeadline = roomHoldDeadline(arr, holdTime.time());
-    const bool isHeldUntilArrival = std::max(holdDeadline, enteredDeadline) >= arr;
+    const auto laterDeadline = std::max(holdDeadline, enteredDeadline);
+    const bool isHeldUntilArrival = laterDeadline >= arr;
     if (!isHeldUntilArrival)
         return holdTooShortError;
 
@@ -164,8 +165,9 @@ void BookerAndGuestStep::getPageValues()
 void BookerAndGuestStep::copyMobileIfGuestIsBooker(const QString &previousMobile)
 {
     auto &base = stay->masterBase;
-    const bool isBookerGuest =
-        !previousMobile.isEmpty() && base.mobile == previousMobile && base.rsvMan == stay->masterGuest.name;
+    // Without a number, the same name alone isn't enough.
+    const bool hadSameNumber = !previousMobile.isEmpty() && base.mobile == previousMobile;
+    const bool isBookerGuest = hadSameNumber && base.rsvMan == stay->masterGuest.name;
     if (isBookerGuest)
         base.mobile = stay->masterGuest.mobile;
 }
@@ -187,9 +189,9 @@ void BookerAndGuestStep::moveHoldDeadline(const QDateTime &previousArrival, cons
     auto &deadline = stay->masterBase.cutoffDate;
     // If the rooms were held until another day than usual, the hotel has agreed on this day with the guest, so it stays
     // the same.
-    const auto usualDeadline = roomHoldDeadline(previousArrival, previousDeadline.time());
-    const bool wasHeldUntilUsualDay =
-        !previousDeadline.isValid() || previousDeadline.date() == arr.date() || previousDeadline == usualDeadline;
+    const bool wasOnDayOfArrival = previousDeadline.date() == arr.date();
+    const bool wasInNightAfterArrival = previousDeadline == roomHoldDeadline(previousArrival, previousDeadline.time());
+    const bool wasHeldUntilUsualDay = !previousDeadline.isValid() || wasOnDayOfArrival || wasInNightAfterArrival;
     const auto enteredTime = deadline.time();
     deadline =
         wasHeldUntilUsualDay ? roomHoldDeadline(arr, enteredTime) : dateTimeAt(previousDeadline.date(), enteredTime);

@@ -27,7 +27,8 @@ namespace {
 // Some calls have this additional argument, which is always the same. Only the server knows its meaning.
 constexpr QLatin1String alwaysF{"F"};
 
-// Returns the ids of the rooms' stays. A room has no stay until it gets a guest or a number.
+// Returns the ids of the rooms' stays. A room has no stay until it gets a guest or a number. Its id is then 0 or, in
+// lists, a negative number.
 QStringList collectStayIds(const QList<ResrvListDto> &rooms)
 {
     QStringList ids;
@@ -240,7 +241,7 @@ void assignSelectedRoomNumbers(const SelectedRooms &selection, const CompletionH
 // Lets the server assign a number to each selected room that has none.
 void assignNumbersAutomatically(const SelectedRooms &selection, const CompletionHandler &done)
 {
-    // In the list, rooms without a stay have temporary ids, which the server doesn't know.
+    // In the list, rooms without a stay have temporary, negative ids, which the server doesn't know.
     auto rooms = removeTemporaryRoomIds(selection.roomsWithStayStatus(StaySta::RESERVED));
     rooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assign = [rooms, done] { FMasterFacadeService::autoArrangeRooms(rooms, alwaysF, done); };
@@ -268,7 +269,7 @@ void checkInSelectedRooms(const SelectedRooms &selection, const CompletionHandle
         showCheckedInGuestsToast(stayIds, *reservation);
         // "There is still money on the reservation. Transfer it to one of its rooms?"
         constexpr auto questionKey = "vad_if_together";
-        const auto &refreshAfterTransfer = done;
+        const auto &refreshAfterTransfer = done; // called again, because the transfer changes the reservation
         transferDepositAfterCheckIn(*reservation, questionKey, refreshAfterTransfer);
     };
     CheckIns::checkInReservedStays(selection.reservation->masterBase.id, stays,
@@ -403,7 +404,7 @@ QList<Action<SelectedRooms>> reservationActions(ShownStay &stay, const std::func
          .question = cancelReservationQuestion,
          .execute = cancelReservation,
          .hasWideTile = true},
-        {.caption = "resrv_unlock",
+        {.caption = "resrv_unlock", // needs no permission
          .icon = "lock",
          .isShown =
              [](const SelectedRooms &selection) {

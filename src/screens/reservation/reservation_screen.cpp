@@ -46,7 +46,7 @@ void ReservationScreen::dealWithData(const QVariant &data)
         return StayScreen::dealWithData(data);
     auto record = data.value<FMasterDto>();
     if (record.isNew())
-        setReservationDefaults(record, hasOnePageLayout);
+        setReservationDefaults(record, hasOnePageLayout); // the form on one page has other default values
     StayScreen::dealWithData(QVariant::fromValue(record));
 }
 
@@ -97,7 +97,7 @@ void ReservationScreen::applyMemberCardHolder(const QVariant &card)
         copyMemberDataToGuest(*stay, holder, previousCardHolderMobile);
         previousCardHolderMobile = holder.mobile;
         stay.notifyRecordChanged();
-        bookerAndGuestNameFields->fetchLatinGuestName();
+        bookerAndGuestNameFields->handleGuestNameChanged();
     };
     const LookupScope background(this); // for the next call: the user can type on until its reply arrives
     FMemberFacadeService::fetchCardHolder(cardNo, {this, applyHolder});

@@ -18,7 +18,7 @@ protected:
     explicit ReservationScreen(QLatin1String key);
 
     FMasterDto createDefaultRecord() override;
-    void setPageStatus() override;
+    void setPageStatus() override; // shows the buttons that suit the loaded record
     // Esc asks about unsaved changes, like the Close button.
     void keyPressEvent(QKeyEvent *event) override;
 

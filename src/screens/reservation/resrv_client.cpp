@@ -66,6 +66,7 @@ void ResrvClient::createSteps()
               {bookerStepName, "resrv_step_guest", '2', bookerAndGuestStep, createBookerStepSummaryPanel(stay)},
               {salesStepName, "market_sale_3", '3', salesStep, createSalesStepSummaryPanel(stay)},
               {depositStepName, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              // This step also has the actions with which the user enters messages and other notices.
               {roomsStepName, "resrv_step_lines", '5', roomsStep,
                new StayFieldSummary(stay, noticeSummaryLineDefinitions())},
               {folioStepName, "account_info_6", '6', folioStep}},
@@ -100,7 +101,7 @@ void ResrvClient::openOtherView()
     if (preferredScreen == CLIENT_RESRV)
         Views::openClient(CLIENT_RESRV_DETAIL, QVariant::fromValue(*stay));
     else
-        Views::openClient(preferredScreen, returnHistroyData());
+        Views::openClient(preferredScreen, returnHistroyData()); // this reservation, with its unsaved edits
 }
 
 void ResrvClient::openChargeForm()
@@ -112,7 +113,8 @@ void ResrvClient::applySelectedCompany()
 {
     const auto company = rateFields->rateCategoryFields.companyInput->selectedItem();
     useCompanyNameAsBooker(value(company, "name").toString());
-    // Until the guest's name is entered, `name2` contains the company's contact person instead of a Latin name.
+    // Until the guest's name is entered, `name2` contains the company's contact person instead of a Latin name. The
+    // user then needn't enter a booker.
     const auto contactPerson = value(company, "linkman1").toString();
     if (!contactPerson.isEmpty() && stay->masterGuest.name.isEmpty())
         stay->masterGuest.name2 = contactPerson;

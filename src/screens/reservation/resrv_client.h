@@ -42,5 +42,5 @@ private:
     BlocksStep *blocksStep;
     SalesStep *salesStep;
     ResrvList *roomsStep;
-    CheckinInfo *folioStep;
+    CheckinInfo *folioStep; // the folio is the reservation's account, with charges and payments
 };

@@ -190,7 +190,8 @@ void GuestNameSave::rejectIfRoomNumber(const FMasterDto &guest, const FMasterDto
         else
             save.fetchLatinName(guest, formerGuest);
     };
-    // The check runs in the background. The token keeps the user from logging out before the name is saved.
+    // This request doesn't block the window by itself. The token does, so that the user can't log out before the name
+    // is saved.
     SuggestLists::fetchWhetherRoomExists(room.name,
                                          {login, releaseAfter(Service::createWindowBlockingToken(), handleReply)});
 }
@@ -300,9 +301,10 @@ void ResrvList::connectRoomsGrid()
 // Called when the user begins to type. If the room can't be edited, tells the user why.
 bool ResrvList::canEditRoom(const QVariant &room)
 {
-    if (StayDesk::isReadOnly(*stay))
-        return true; // needs no message: showSelectedView() has made the whole list read-only
-    const auto sta = value(room, "sta").toString();
+    const bool isWholeListReadOnly = StayDesk::isReadOnly(*stay); // see showSelectedView()
+    if (isWholeListReadOnly)
+        return true; // the list ignores the typed text anyway, and the user needs no message
+    const auto sta = value(room, "sta").toString(); // empty if there is no current row
     const bool isExpected = sta.isEmpty() || sta == StaySta::RESERVED;
     if (isExpected)
         return UserManager::checkAuthAndAlert("resrv!fit!edit");
@@ -339,7 +341,7 @@ void ResrvList::handleActionFinished(const QString &actionCaption)
     if (wereNumbersAssigned && areRoomsStillSelected)
         for (const auto &line : dgDetail->selectionModel()->selectedRows()) {
             dgDetail->model()->setValue(line.row(), "isNumberPending", true);
-            if (wereNumbersSelectedByUser)
+            if (wereNumbersSelectedByUser) // each line has got one of these numbers
                 dgDetail->model()->setValue(line.row(), "assignedNumbers", selectedRooms().numbersToAssign);
         }
     // The button of the action may be disabled now. Qt would then move the focus out of this step.
@@ -455,7 +457,9 @@ void ResrvList::selectFirstEmptyCell()
     const bool isInEmptyCell = dgDetail->isCellForUserToFill(dgDetail->cellReceivingTypedText());
     if (!dgDetail->isCurrentRowSelectedByUser() && !isInEmptyCell)
         dgDetail->selectCellToFill();
-    const bool isOnlyRoom = reservationRooms.size() == 1; // the user can't mean another one
+    // Typed text only replaces a value in a row that the user has selected. A single room counts as selected, because
+    // the user can't mean another one.
+    const bool isOnlyRoom = reservationRooms.size() == 1;
     dgDetail->setCurrentRowSelectedByUser(isOnlyRoom);
 }
 
@@ -469,11 +473,17 @@ void ResrvList::mergeReservationRoomsIntoGrid()
     const int typingLine = hasTypingCell ? value(model->row(typingCell.row()), "line").toInt() : NoLine;
     dgDetail->setRows(mergeServerRoomsIntoLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
     const auto lastFilledCell = std::exchange(lastCellFilledByUser, {});
-    if (!hasTypingCell)
-        return selectFirstEmptyCell();
+    if (hasTypingCell)
+        correctTypingCellAfterMerge(typingLine, typingCell.column(), wasTypingCellEmpty, lastFilledCell);
+    else
+        selectFirstEmptyCell();
+}
 
-    const auto findCell = [model](int line, int column) {
-        return model->index(model->findRowByKey(QString::number(line)), column);
+void ResrvList::correctTypingCellAfterMerge(int line, int column, bool wasEmpty, const FilledCell &lastFilledCell)
+{
+    const auto *model = dgDetail->model();
+    const auto findCell = [model](int lineOfCell, int columnOfCell) {
+        return model->index(model->findRowByKey(QString::number(lineOfCell)), columnOfCell);
     };
     const auto filledCell = findCell(lastFilledCell.line, lastFilledCell.column);
     const bool isFilledCellEmptyAgain = filledCell.isValid() && dgDetail->isCellForUserToFill(filledCell);
@@ -483,13 +493,13 @@ void ResrvList::mergeReservationRoomsIntoGrid()
         return;
     }
 
-    const auto currentCell = findCell(typingLine, typingCell.column());
-    const bool wasFilledMeanwhile = wasTypingCellEmpty && !dgDetail->isCellForUserToFill(currentCell);
+    const auto typingCell = findCell(line, column);
+    const bool wasFilledMeanwhile = wasEmpty && !dgDetail->isCellForUserToFill(typingCell);
     // After the user has filled a cell or opened this step, they may already be typing into the next cell.
     const bool hasStepJustOpened = lastFilledCell.line == StepJustOpened;
     const bool mayUserBeTyping = lastFilledCell.line != NoLine;
     if (wasFilledMeanwhile && mayUserBeTyping) {
-        const auto room = currentCell.isValid() ? model->row(currentCell.row()) : QVariant();
+        const auto room = typingCell.isValid() ? model->row(typingCell.row()) : QVariant();
         leaveCellFilledMeanwhile(room, hasStepJustOpened);
     }
 }
@@ -579,22 +589,23 @@ void ResrvList::saveEditedRoomField(int row, const QByteArray &field)
 {
     auto *model = dgDetail->model();
     auto line = toRecord<RoomLine>(model->row(row));
-    // If the room has no stay yet, `previousLine` is empty: such a room has neither a number nor a guest.
+    // If the room has no stay yet, it has neither a number nor a name, and `previousLine` contains none.
     const auto listedRoom = std::ranges::find(reservationRooms, line.id, &ResrvListDto::id);
     const auto previousLine = listedRoom == reservationRooms.end() ? ResrvListDto() : *listedRoom;
     const bool isName = field == "name";
+    const bool hadOwnGuest = line.isNamed;
     if (isName) {
         line.name = line.name.simplified();
         model->setValue(row, "name", line.name);
         model->setValue(row, "isNamed", !line.name.isEmpty());
-        // The user has confirmed the shown name, which may be the booker's. There is nothing to save.
+        // The user has confirmed the shown name, so there is nothing to save. It may be the booker's, if the room only
+        // has a number.
         if (line.name == previousLine.name)
             return;
     }
     // If the list is sorted, the edited row would move, so the sorting is removed.
     constexpr int noColumn = -1;
     dgDetail->horizontalHeader()->setSortIndicator(noColumn, Qt::AscendingOrder);
-    const bool hadOwnGuest = line.isNamed; // `line` was copied before this field was updated in the model
     const bool wasCellEmpty = isName ? !hadOwnGuest : previousLine.rmno.isEmpty();
     if (wasCellEmpty)
         lastCellFilledByUser = {line.line, isName ? guestNameColumn : roomNumberColumn};
@@ -616,15 +627,17 @@ void ResrvList::assignTypedRoomNumber(int row, const QString &number, const QStr
     auto *model = dgDetail->model();
     dgDetail->selectionModel()->select(model->index(row, 0),
                                        QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
-    // Restores the previous number, because the action asks the user before it replaces a number.
+    // The action gets the new number from `roomNumberToAssign`. It asks the user before it replaces a number, so the
+    // list shows the previous one until then.
     model->setValue(row, "rmno", previousNumber);
     roomNumberToAssign = number;
     const auto *assignRoom = "resrv_arrange", *unassignRoom = "resrv_unarrange";
     roomActions->run(number.isEmpty() ? unassignRoom : assignRoom);
     roomNumberToAssign.reset();
     roomActions->refresh();
-    if (previousNumber.isEmpty())
-        model->setValue(row, "rmno", number); // shown until the rooms are loaded again
+    const bool isNumberReplaced = !previousNumber.isEmpty();
+    if (!isNumberReplaced) // the action doesn't ask, so the new number is shown at once
+        model->setValue(row, "rmno", number);
 }
 
 void ResrvList::saveGuestName(const RoomLine &room, const QString &previousName)
@@ -677,11 +690,12 @@ QStringList ResrvList::bookersOfSeveralRooms(const RoomLine &room)
     const bool hasStay = room.id > 0;
     // If the user only corrects a typing error in the booker's name, the room still belongs to the booker.
     const bool isBookerNameCorrected = hasStay && GuestMatching::differsByOneTypo(room.name, booker);
-    const auto nameOfRoomsWithoutGuest = isBookerNameCorrected ? QString() : booker;
-    auto bookers = guestNamesWithSeveralRooms(reservationRooms, nameOfRoomsWithoutGuest);
+    if (isBookerNameCorrected)
+        return guestNamesWithSeveralRooms(reservationRooms);
+    auto bookers = guestNamesWithSeveralRooms(reservationRooms, booker);
     // A room without a guest of its own has only shown the booker's name.
     const bool hasSeveralRooms = countUncancelledRooms(reservationRooms).uncancelledRooms > 1;
-    if (hasSeveralRooms && !room.isNamed && !isBookerNameCorrected)
+    if (hasSeveralRooms && !room.isNamed)
         bookers << booker;
     return bookers;
 }

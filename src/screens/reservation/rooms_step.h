@@ -42,6 +42,10 @@ private:
     void showReloadedRooms(const QList<ResrvListDto> &rooms);
     // Shows the server's rooms. Each room keeps its line, so that the user can continue to type.
     void mergeReservationRoomsIntoGrid();
+    struct FilledCell;
+    // Call after the rows were replaced while the user may be typing into the cell `line`, `column`. Selects another
+    // cell if the server has refused the value that the user entered before, or if this cell isn't empty any more.
+    void correctTypingCellAfterMerge(int line, int column, bool wasEmpty, const FilledCell &lastFilledCell);
     void leaveCellFilledMeanwhile(const QVariant &room, bool hasStepJustOpened);
     void selectFirstEmptyCell();
     // Call before the list of rooms is hidden. If it shows why a room number was rejected, a toast shows this instead.
@@ -83,9 +87,10 @@ private:
     // action that saves it is being started.
     std::optional<QString> roomNumberToAssign;
     // The cell that the user has just filled. If the server refuses the value, this becomes the current cell again, so
-    // that the user can type another value. Without such a cell, `line` is NoLine or StepJustOpened.
-    static constexpr int NoLine = 0, StepJustOpened = -1;
-    struct
+    // that the user can type another value.
+    static constexpr int NoLine = 0;          // the user hasn't filled a cell
+    static constexpr int StepJustOpened = -1; // nor here, but they may already be typing into the selected cell
+    struct FilledCell
     {
         int line = NoLine, column = 0;
     } lastCellFilledByUser;

@@ -48,7 +48,7 @@ bool SalesStep::validateBeforeLeaving()
     getPageValues();                                    // writes the fields into the record
     if (!validate())
         return false;
-    Q_EMIT completed(); // the screen then saves the new reservation
+    Q_EMIT completed(); // the screen then saves the new reservation, because the next steps need a saved one
     return true;
 }
 

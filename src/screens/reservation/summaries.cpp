@@ -20,8 +20,8 @@ auto createGuestFieldGetter(QString MasterGuest::*field)
 
 QString formatDateTime(const QDateTime &date) { return DateUtils::format(date, DateUtils::dateAndTimeMask); }
 
-// Returns the number of rooms by type, for example "2 × ST, 1 × SU".
-QString roomCountByTypeText(const FMasterDto &stay)
+// Returns the number and the type of the rooms in each block, for example "2 × ST, 1 × SU".
+QString roomCountAndTypeOfBlocksText(const FMasterDto &stay)
 {
     QStringList rooms;
     for (const auto &block : stay.rsvSrcList) {
@@ -69,7 +69,7 @@ StepSummaryPanel *createBlocksStepSummaryPanel(ShownStay &stay)
                 [](const FMasterDto &stay) {
                     return QString::number(StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.nights());
                 }},
-               {"resrv_rooms_colon", roomCountByTypeText},
+               {"resrv_rooms_colon", roomCountAndTypeOfBlocksText},
                {"form_group_colon", createMemberOrCompanyGetter(RateFlag::GROUP)},
                {"cmp_colon", createMemberOrCompanyGetter(RateFlag::COMPANY)},
                {"agent_colon", createMemberOrCompanyGetter(RateFlag::BOOKING_CENTRE)}, // "Res. center:"

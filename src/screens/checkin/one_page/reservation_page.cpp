@@ -111,7 +111,7 @@ void ReservationPage::createBookerAndGuestFields()
                                bookerAndGuestNameFields->guestName,
                                {.check = required("simple_r_guestNotNull"),
                                 .possibleLockReasons = fixedFieldLockReasons(),
-                                .onEdited = [this] { bookerAndGuestNameFields->fetchLatinGuestName(); }}},
+                                .onEdited = [this] { bookerAndGuestNameFields->handleGuestNameChanged(); }}},
                               {"masterGuest.mobile",
                                "cellphone_colon",
                                guestMobile,
@@ -203,7 +203,7 @@ void ReservationPage::handleScannedDocument(const ScannedGuest &document)
         // The person with the document counts as both the booker and the guest.
         for (auto *field : {bookerAndGuestNameFields->resrvName, bookerAndGuestNameFields->guestName})
             field->setText(scannedName);
-        bookerAndGuestNameFields->fetchLatinGuestName();
+        bookerAndGuestNameFields->handleGuestNameChanged();
     };
     const bool isRequestedByUser = std::exchange(isScanStartedByUser, false);
     const bool isGuestUnnamed = enteredName.isEmpty() || enteredName == StaticConst::NoName; // a placeholder
@@ -326,8 +326,7 @@ void ReservationPage::updateFieldLocks()
         table->lock("marketplace", isMarketplaceOrder);
     }
     guestGroup->setEnabled(!locks.isRateLocked);
-    const bool hasRoomsFromRoomBoard = stay->isNew() && stay->value.isValid(); // `value` contains them
-    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !hasRoomsFromRoomBoard);
+    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !isNewWithRoomsFromBoard(*stay));
 }
 
 void ReservationPage::opened()
