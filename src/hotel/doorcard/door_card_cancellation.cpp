@@ -9,7 +9,8 @@
 using namespace DoorcardFacadeService;
 
 // The functions of DoorCardManager that read and cancel door cards. Those that make cards are in door_card_manager.cpp.
-// `encoder.directConnectionAddress` is set if, and only if, `cardSettings.usesEncoderWithoutGateway` is true.
+// They are called after loadSettingsAndFindEncoder() has found the encoder. From then on, `directConnectionAddress` is
+// set if, and only if, `cardSettings.usesEncoderWithoutGateway` is true.
 
 namespace {
 

@@ -14,7 +14,7 @@ struct DoorCardSettings
     int maxCardsPerCheckedInGuest = 0, maxCardsPerExpectedGuest = 0; // 0 if unlimited
 
     // Values of `cardSeriesNumberScope`: new cards are counted for each room, or together for the whole hotel. Any
-    // other value also means "for the whole hotel".
+    // other value also means "for the whole hotel", except for an empty one if the hotel uses the device gateway.
     static constexpr QLatin1String CountedByRoom{"1"}, CountedByHotel{"2"};
     QString cardSeriesNumberScope;
     bool storesSeriesNumberFromEncoder = false; // the encoder generates the numbers, and they have to be stored

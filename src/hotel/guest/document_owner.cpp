@@ -44,7 +44,7 @@ bool isGuestReplaceableWithoutAsking(const DocumentOwnerCandidate &guest)
     // this guest, and the holder must not get it.
     if (guest.hasTypedMobile)
         return false;
-    // isRequiredIdNoMissing can also be true for guests in house, who aren't replaced.
+    // isRequiredIdNoMissing can also be true for guests in house, who aren't replaced for this reason.
     const bool isRequiredDocumentMissing = guest.requiresIdNoForCheckIn && guest.isRequiredIdNoMissing;
     const bool isFirstDocument = guest.isScanTarget && person.idNo.isEmpty();
     return isRequiredDocumentMissing || isFirstDocument;

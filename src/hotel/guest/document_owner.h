@@ -18,7 +18,7 @@ struct DocumentOwnerCandidate
     bool hasOtherRooms = false;            // the guest has booked several rooms, but can only stay in one
     bool mustAskBeforeReplacement = false; // applies to guests whose identity is unconfirmed: only a name is known
     bool isIdNoUsedInOtherRoom = false;    // a guest in another room has the same ID number; false for guests in house
-    // This guest has the holder's name, but was saved with another guest's ID number, who got the holder's by mistake.
+    // This guest has the holder's name, but another guest was saved with the holder's ID number by mistake.
     bool isHolderWithSwappedIdNo = false;
 };
 

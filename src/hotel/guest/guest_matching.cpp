@@ -264,8 +264,8 @@ bool GuestMatching::differsByOneTypo(const QString &name, const QString &other)
         return true;
     // The words may have another order: "SMITH JOHM" is John Smith. So compares them once more in alphabetical order.
     const auto words = sortedNameWords(name), otherWords = sortedNameWords(other);
-    const bool isSecondComparison = words == name && otherWords == other;
-    return !isSecondComparison && differsByOneTypo(words, otherWords);
+    const bool areAlreadySorted = words == name && otherWords == other; // always true in the second comparison
+    return !areAlreadySorted && differsByOneTypo(words, otherWords);
 }
 
 bool GuestMatching::hasLatinLetters(const QString &name)

@@ -61,6 +61,5 @@ void NameSplitUtil::fetchLatinName(const QString &name, const Callback<QString> 
     constexpr int timeoutMilliseconds = 4000;
     // Calls `done` only once: with the name, or with an empty text after the timeout.
     const auto doneOrTimeout = callbackWithDefaultOnTimeout(timeoutMilliseconds, done);
-    // The server returns the Latin name, too.
     splitName(name, {done, [doneOrTimeout](const TextInputEvent &split) { doneOrTimeout(split.latinName()); }});
 }

@@ -9,7 +9,7 @@ struct CodeRentalShowPeriod;
 // case, Nn capitalised, FL "first name, last name", and LF "last name, first name".
 struct TextInputEvent
 {
-    QString name;                    // the entered name; only set if the server has split it
+    QString name;                    // the entered name; empty if it was split locally
     QString enFirstName, enLastName; // in Latin letters
     QString cnFirstName, cnLastName; // in Chinese characters
     QString shortCut;                // short code for finding the profile

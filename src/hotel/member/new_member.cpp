@@ -32,7 +32,7 @@ static void fetchCardsOfSamePerson(const PendingRequest &request, const Callback
         condition += " AND " + bindSqlValues(phoneConditionWithPlaceholder("m.mobile"), {person.mobile});
     const auto handleFault = [=](const Fault &fault) {
         const bool isSearchUnsupported = fault.kind == Fault::UnexpectedServerError; // some hotels lack these columns
-        // Then the search must not be skipped, because an earlier request may still create the member.
+        // An earlier request may still create the member. Without the search, this one could create a duplicate.
         const bool mayEarlierRequestArrive = request.sentAt.isValid() && request.mayBeInTransit();
         if (isSearchUnsupported && !mayEarlierRequestArrive)
             cards({}); // the member can be registered nevertheless
@@ -52,7 +52,7 @@ static void fetchCardById(const PendingRequest &, const QVariant &card, const Ca
 // Registers how the program finds out, after a restart, whether a member was created although the reply got lost.
 static constexpr char newMemberRequestSubjectPrefix[] = "member ";
 static const LostRequestHandler lostNewMemberRequestHandler(
-    newMemberRequestSubjectPrefix, /*accountType=*/LostRequestHandler::NoAccount, // the subject names no account
+    newMemberRequestSubjectPrefix, LostRequestHandler::NoAccount, // the subject names no account
     SendOnce<CardBase>{.fetchSimilarRecords = fetchCardsOfSamePerson, .matchRowWithRequest = fetchCardById});
 
 // Forms are filled in with the nationality "CN", which most guests have. It is only sent if a national ID number

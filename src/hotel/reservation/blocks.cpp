@@ -150,7 +150,7 @@ RsvSrc copyAsNewBlock(const RsvSrc &block)
 
 void copyPricesOfAllBlocks(FMasterDto &reservation, const FMasterDto &otherVersion)
 {
-    // Both versions have the same blocks in the same order. New blocks have no id by which they could be compared.
+    // Finds the blocks by their position, because new ones have no id. One version may have further blocks at the end.
     for (qsizetype i = 0; i < qMin(reservation.rsvSrcList.size(), otherVersion.rsvSrcList.size()); ++i) {
         auto &block = reservation.rsvSrcList[i];
         const auto &sourceBlock = otherVersion.rsvSrcList[i];
@@ -240,9 +240,9 @@ QString nightArrivalError(const QDateTime &arrival, const FMasterDto &loaded)
     const bool isOnBusinessDate = arrival.date() == DateUtils::bizDate.value().date();
     if (isInFuture && isOnBusinessDate) // the previous business date is closed, so its evening can't be booked any more
         return {};
-    // The error text proposes the day before the night. For example, the user enters an arrival on May 2 at 2:00. If
-    // that is in the future, the night begins on May 1. If it has already passed, the guest can only come in the next
-    // night, which begins on May 2.
+    // The error text proposes the day on which the night begins. For example, the user enters an arrival on May 2 at
+    // 2:00. If that is in the future, the night begins on May 1. If it has already passed, the guest can only come in
+    // the next night, which begins on May 2.
     const auto proposedDay = isInFuture ? arrival.addDays(-1) : arrival;
     return Language::text("resrv_night_arrival", timeText, DateUtils::format(proposedDay, DateUtils::MM_DD));
 }

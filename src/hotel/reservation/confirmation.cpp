@@ -12,7 +12,7 @@ static const FMasterDto *findOnlyRoom(const FMasterDto &reservation)
     const auto &reservationSta = reservation.masterBase.sta;
     const bool isReservationCancelled = !isUncancelledStayStatus(reservationSta);
     QList<const FMasterDto *> rooms;
-    for (const auto &stay : reservation.masterLinkList) { // contains the rooms of a reservation, without the sharers
+    for (const auto &stay : reservation.masterLinkList) {
         const auto &roomSta = stay.masterBase.sta;
         // For a cancelled reservation, the rooms that were cancelled with it count.
         const bool isCounted = isReservationCancelled ? roomSta == reservationSta : isUncancelledStayStatus(roomSta);

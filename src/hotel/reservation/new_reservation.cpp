@@ -134,8 +134,8 @@ void setReservationDefaults(FMasterDto &reservation, bool isOnePageForm)
         return;
     auto &base = reservation.masterBase;
     auto &guest = reservation.masterGuest;
-    const bool hasHotelOnlyLongStays = isOptionOn("walkin", "room_long");
-    const bool isLongStay = !isOnePageForm && hasHotelOnlyLongStays;
+    const bool allowsOnlyLongStays = isOptionOn("walkin", "room_long");
+    const bool isLongStay = !isOnePageForm && allowsOnlyLongStays;
     const HotelIds hotel;
     base.hotelGroupId = hotel.group;
     base.hotelId = hotel.hotel;
