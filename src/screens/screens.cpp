@@ -193,7 +193,7 @@ void setMainWindowDependencies()
         .createMarquee = []() -> QWidget * { return new MarqueeClient; },
         .openLockWindow = TimeOutWnd::lock,
         .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
-        .readDoorCard = ReadDoorCardDialog::readCard,
+        .readDoorCard = ReadDoorCardDialog::openAndReadCard,
         .openMemberSearch =
             [](const QString &purpose, const auto &picked) {
                 const QString noSearchText;

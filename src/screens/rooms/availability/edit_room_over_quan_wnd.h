@@ -15,7 +15,7 @@ class EditRoomOverQuanWnd : public AbstractWnd
 
 public:
     EditRoomOverQuanWnd();
-    QString entityId; // passed to the change log; normally empty
+    QString entityId; // id for the change log; this program leaves it empty
 
     // Returns the overbooking limit as a percentage of the existing rooms, such as "12.50%".
     static QString percent(double overbookedRooms, double existingRooms);

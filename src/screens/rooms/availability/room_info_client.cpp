@@ -22,6 +22,7 @@
 
 static QDate today() { return DateUtils::serverTime().date(); }
 
+// The screen shows how many rooms of each type are free on each day.
 RoomInfoClient::RoomInfoClient()
     : startDate(new DateField)
     , previousWeekButton(new QPushButton(icon("left"), {}))
@@ -65,7 +66,7 @@ void RoomInfoClient::opened()
     availabilityGrid->setFocus();
 }
 
-// setStartDate() replaces the previous day by today.
+// If the list begins in the past now, setStartDate() makes it begin today.
 void RoomInfoClient::handleNewBusinessDay() { setStartDate(startDate->selectedDate().date()); }
 
 void RoomInfoClient::shiftStartDateByWeeks(int weeks)

@@ -155,7 +155,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
     connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
     const auto validateRoomCount = [](const QVariant &rooms) {
-        const bool isValid = rooms.toDouble() >= 0; // false if the user hasn't entered a number
+        const bool isValid = rooms.toDouble() >= 0; // false for NaN, the value of a text that isn't a number
         return QString(isValid ? "" : "overbooking_number_missing");
     };
     auto limitFields = createPeriodAndRoomTypeFields(roomTypeInput);
@@ -168,7 +168,7 @@ void RsvLimitClient::openOverbookingLimitForm(const RsvLimitQueryDto &limit, con
     const auto saveLimit = [roomTypeInput](RsvLimitQueryDto enteredLimit, const CompletionHandler &saved) {
         enteredLimit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
         const auto updateAvailability = [roomType = enteredLimit.roomType, saved] {
-            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType);
+            RoomFacadeService::updateRsvLimitToRsvRmtypeTotal(roomType); // a single code needs no comma after it
             saved(); // at once, because this screen doesn't show the availability
         };
         // The availability is also updated if the user has left the screen meanwhile.

@@ -201,6 +201,7 @@ int ChartContainer::tileColumnCount(int availableWidth, int gap) const
 {
     QHash<QString, int> roomCountByFloor;
     int mostRoomsPerFloor = 1;
+    // Also counts the rooms that a filter hides, so that the width of the tiles doesn't depend on the filter.
     for (const auto &tile : roomTiles) {
         const auto floor = isGroupedByFloor() ? tile.room.floor : QString(); // otherwise, all rooms are in one group
         auto &roomCount = roomCountByFloor[floor];
@@ -307,8 +308,8 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, bool isCurre
     const QRect content =
         tile.rect.adjusted(Theme::size(stateStripeWidth) + padding, Theme::size(3), -padding, -Theme::size(3));
     auto numberFont = Theme::font(Theme::Body, boldFont);
-    const int configuredFontSize = tileStyle.lLblSize.toInt();
-    constexpr int minFontSize = 13, maxFontSize = 16; // legible, and fits into the first line
+    const int configuredFontSize = tileStyle.lLblSize.toInt(); // of the label at the left
+    constexpr int minFontSize = 13, maxFontSize = 16;          // legible, and fits into the first line
     numberFont.setPixelSize(Theme::size(std::clamp(configuredFontSize, minFontSize, maxFontSize)));
     painter.setFont(numberFont);
     painter.setPen(Theme::colour(Theme::Text));
@@ -623,6 +624,7 @@ void ChartContainer::rejectTypedRoomNumber()
     if (number.isEmpty())
         return;
     const auto *rejectionReason = findTileOfRoom(number) == noTile ? "room_unknown" : "board_nothing_found";
+    // Also shows this text.
     TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text(rejectionReason), number));
 }
 
@@ -639,6 +641,7 @@ void ChartContainer::handleEnterKey(int currentTile)
     }
     const bool hasSelection = !selectedRoomNumbers.isEmpty();
     const bool isNewRoomTyped = isRoomNumberTyped && !selectedRoomNumbers.contains(currentRoomNumber);
+    // After the arrow keys, Enter confirms the selected rooms. To add the current room, the user presses the space key.
     const bool addsCurrentRoom = !hasSelection || isNewRoomTyped;
     if (currentTile != noTile && addsCurrentRoom)
         toggleTileSelection(currentTile); // the next Enter confirms the selection

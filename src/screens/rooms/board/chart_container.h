@@ -6,9 +6,9 @@
 #include <QAbstractScrollArea>
 #include <QElapsedTimer>
 
-// Displays all rooms as tiles, grouped by floor. The tiles aren't separate widgets. This view paints only the visible
-// ones, so that it remains fast in hotels with a thousand rooms. An update keeps the scroll position, the selection and
-// the current tile.
+// The chart on the room board: displays all rooms as tiles, grouped by floor. The tiles aren't separate widgets. This
+// view paints only the visible ones, so that it remains fast in hotels with a thousand rooms. An update keeps the
+// scroll position, the selection and the current tile.
 class ChartContainer : public QAbstractScrollArea, public PaintedItemLocator
 {
     Q_OBJECT
@@ -40,7 +40,7 @@ public:
 
     const RealTimeRoomSta *findRoomByNumber(const QString &rmno) const;
     QString itemIdAt(QPoint position) const override; // returns the number of the room at this position
-    // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
+    // Returns the tile's position in the viewport, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;
     // Finds the first room whose number starts with `prefix`, scrolls to it and makes it the current room.
     void jumpToRoom(const QString &prefix);

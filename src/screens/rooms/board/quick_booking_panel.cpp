@@ -299,7 +299,7 @@ void QuickBookingPanel::updateFieldsFromStayTemplate()
     updateRateEditors();
 }
 
-QStringList QuickBookingPanel::keepOnlyBookableRooms(const QList<RealTimeRoomSta> &rooms)
+QStringList QuickBookingPanel::selectBookableRooms(const QList<RealTimeRoomSta> &rooms)
 {
     selectedRooms.clear();
     QStringList numbers;
@@ -407,7 +407,7 @@ void QuickBookingPanel::moveFocusFromMemberFields()
 
 void QuickBookingPanel::stopWaitingForMember()
 {
-    if (const auto lookup = pendingMemberLookup.lock())
+    if (const auto lookup = pendingMemberLookup.lock()) // null if there was a reply already
         lookup->windowBlock.reset(); // the reply still applies the member, but doesn't continue the booking
 }
 
@@ -452,7 +452,7 @@ void QuickBookingPanel::openReservation()
     const auto reservation = QuickStays::createUnsavedReservation(
         selectedGuestTypeCode(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
         companyInput->selectedCompany(), visibleRatecodeInput()->selectedItem(), editedRates);
-    Q_EMIT cancelled(); // the reservation screen continues with the input
+    Q_EMIT cancelled(); // closes this panel, because the reservation screen continues with the input
     Views::openClient(Views::screenPreferredByHotel(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
@@ -515,7 +515,7 @@ void QuickBookingPanel::sendCheckIns(const QList<FMasterDto> &stays)
     TypeAhead::setCancelButton(nullptr); // the check-in can't be cancelled any more
     const auto handleReply = [this](const QList<ResrvListDto> &checkedInStays) {
         TypeAhead::setCancelButton(cancel); // needed if the check-in has failed
-        Q_EMIT guestsCheckedIn(checkedInStays);
+        Q_EMIT checkInFinished(checkedInStays);
     };
     CheckIns::checkInWalkIns(stays, {this, handleReply});
 }

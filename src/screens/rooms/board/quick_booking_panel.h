@@ -28,14 +28,15 @@ public:
 
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
-    QStringList keepOnlyBookableRooms(const QList<RealTimeRoomSta> &rooms);
+    QStringList selectBookableRooms(const QList<RealTimeRoomSta> &rooms);
     void applyActionToSelectedRooms() override;
     bool isCheckInFormVisible() const { return isVisible() && bookingMode == CheckIn; }
 
     void opened() override;
 
 Q_SIGNALS:
-    void guestsCheckedIn(const QList<ResrvListDto> &stays);
+    // Emitted after the reply to the check-in. `stays` is empty if no guest was checked in.
+    void checkInFinished(const QList<ResrvListDto> &stays);
     // Emitted when the data of the member has been entered. The room board can take the focus again, so that the user
     // can select more rooms, or press Enter to check in.
     void memberInputFinished();
@@ -90,7 +91,7 @@ private:
     // the reply continues the booking. The user can cancel this wait.
     struct MemberLookup
     {
-        WindowBlockingToken windowBlock;
+        WindowBlockingToken windowBlock; // set when the user confirms the booking
         bool isBookingConfirmed() const { return windowBlock != nullptr; }
     };
     std::weak_ptr<MemberLookup> pendingMemberLookup; // belongs to the callback of the request; empty after the reply

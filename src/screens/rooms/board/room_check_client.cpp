@@ -25,6 +25,7 @@ using namespace RoomCheckQueue;
 namespace {
 
 constexpr int defaultRefreshSeconds = 20, defaultSecondsBetweenAlerts = 10;
+constexpr int maxGuestClassButtonWidth = 90;
 constexpr int allKindsButtonIndex = checkKindCount; // follows the buttons for the kinds of requests
 
 // In the order of RoomCheckQueue::Kind.
@@ -35,6 +36,8 @@ constexpr struct
 } requestKindStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333}, // Departure: "Inspection"
                          {"the_room", "sound_openroom", 0x00FFFF},   // Arrival: "Check-in"
                          {"queue_quick", "sound_qroom", 0xFFFF55}};  // GuestWaitingForRoom: "Q-room"
+
+constexpr Kind alertOrder[] = {Arrival, Departure, GuestWaitingForRoom}; // of the texts and sounds of an alert
 
 int secondsFromHotelOption(const char *item, int defaultSeconds)
 {
@@ -224,7 +227,8 @@ RoomCheckClient::RoomCheckClient()
                              })
     , oneSecondTimer(1, [this] { updateWaitingTimesAndAlertCountdown(); })
     // In the order of GuestClass.
-    , guestClassButtons(new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
+    , guestClassButtons(
+          new SingleChoiceButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, maxGuestClassButtonWidth))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField) // the day whose requests are listed
     , cbjilu(new QCheckBox)    // lists all requests of today, not only the open ones
@@ -306,7 +310,7 @@ void RoomCheckClient::connectListAndFilters()
         showRequestCountsByKind();
         const bool isAlertRepeating = isAlertPlaying || secondsToNextAlert != 0;
         if (isAlertRepeating)
-            updateAlertAndGetSoundFiles(); // the next sound follows by itself
+            updateAlertLabel(); // the next sound follows by itself
         else
             startOrStopAlert();
     });
@@ -459,29 +463,42 @@ void RoomCheckClient::selectRequestOfEnteredRoom()
     TypeAhead::ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("search_refused"), rmnoInput->text()));
 }
 
-// Shows how many requests are waiting, and returns the sounds for them.
-QStringList RoomCheckClient::updateAlertAndGetSoundFiles()
+std::array<RoomCounts, checkKindCount> RoomCheckClient::countRequestsForAlert()
 {
     if (isOptionOn("house", "check_open_close_sound"))
         mutesAnsweredRequests = true; // stays on for this screen, even if the option is switched off later
-    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()),
-                                         selectedGuestClass(), mutesAnsweredRequests);
-    QStringList waitingTexts, soundFiles;
-    for (const auto kind : {Arrival, Departure, GuestWaitingForRoom})
-        if (counts[kind].waiting > 0) {
+    return countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestListView->fetchedRows()), selectedGuestClass(),
+                            mutesAnsweredRequests);
+}
+
+// Shows how many requests are waiting.
+void RoomCheckClient::updateAlertLabel()
+{
+    const auto counts = countRequestsForAlert();
+    QStringList waitingTexts;
+    for (const auto kind : alertOrder)
+        if (counts[kind].waiting > 0)
             waitingTexts << Language::text(requestKindStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
-            soundFiles << SoundPlayer::filePath(optionValue("house", requestKindStyles[kind].soundFileOptionName));
-        }
-    soundFiles.removeAll(QString()); // if the hotel hasn't configured a sound for each kind
     alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());
     alertLabel->setText(Language::text("queue_waiting", waitingTexts.join(u"  ·  ")));
+}
+
+// Returns a sound for each kind of request that is waiting.
+QStringList RoomCheckClient::listAlertSoundFiles()
+{
+    const auto counts = countRequestsForAlert();
+    QStringList soundFiles;
+    for (const auto kind : alertOrder)
+        if (counts[kind].waiting > 0)
+            soundFiles << SoundPlayer::filePath(optionValue("house", requestKindStyles[kind].soundFileOptionName));
+    soundFiles.removeAll(QString()); // if the hotel hasn't configured a sound for each kind
     return soundFiles;
 }
 
 // The alert also marks the window in the taskbar, and repeats until no request is waiting.
 void RoomCheckClient::startOrStopAlert()
 {
-    const auto files = updateAlertAndGetSoundFiles();
+    updateAlertLabel();
     isAlertPlaying = !alertLabel->isHidden(); // the label is visible while requests are waiting
     secondsToNextAlert = 0;
     if (!isAlertPlaying)
@@ -491,7 +508,7 @@ void RoomCheckClient::startOrStopAlert()
         isAlertPlaying = false;
         secondsToNextAlert = secondsFromHotelOption("sound_delay_play", defaultSecondsBetweenAlerts);
     };
-    soundPlayer.playFiles(files, {contextWhileOpen(), scheduleNextAlert});
+    soundPlayer.playFiles(listAlertSoundFiles(), {contextWhileOpen(), scheduleNextAlert});
 }
 
 void RoomCheckClient::updateWaitingTimesAndAlertCountdown()

@@ -39,7 +39,9 @@ private:
     RoomCheckQueue::GuestClass selectedGuestClass() const;
     void handleRequestSelectionChanged();
     void selectRequestOfEnteredRoom();
-    QStringList updateAlertAndGetSoundFiles();
+    std::array<RoomCheckQueue::RoomCounts, RoomCheckQueue::checkKindCount> countRequestsForAlert();
+    void updateAlertLabel();
+    QStringList listAlertSoundFiles();
     void startOrStopAlert();
     void updateWaitingTimesAndAlertCountdown();
 

@@ -39,7 +39,7 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
         column->addWidget(group.checkBoxContainer);
     }
     connect(Language::instance(), &Language::textsChanged, this, [this] {
-        auto &roomFlags = filterGroups.last();
+        auto &roomFlags = filterGroups.last();            // the marks
         roomFlags.options = RoomBoard::filterableFlags(); // their names are only in the current language
         rebuildFilterGroups();
     });
@@ -122,7 +122,8 @@ QCheckBox *RoomFilterPanel::createOptionCheckBox(FilterGroup &group, const QVari
     auto *box = new QCheckBox(localizedName.isEmpty() ? chineseName : localizedName, group.checkBoxContainer);
     box->setChecked(roomBoardFilter.isSelected(group.category, code));
     connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
-        // The marks share their category with the board's buttons for room states. It contains at most one code.
+        // The marks share their category with the board's buttons for room states. It contains at most one code, so a
+        // mark replaces the filter for a state. The button for the state stays pressed.
         if (group.category == Filter::RoomFlags) {
             roomBoardFilter.clearSelection(group.category);
             for (auto *otherBox : group.checkBoxContainer->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))

@@ -41,6 +41,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
 {
     roomTypeLabel->setText(rmtype + u'*' + QString::number(roomCount));
     show();
+    // The price is that of the first night, so the length of the stay doesn't matter.
     const QStringList rateQueryKey{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
     if (rateQueryKey == lastRateQueryKey)
         return;

@@ -192,6 +192,7 @@ void RoomStateChangePanel::openForChange(const RoomStateCommand &newChange)
     fields->clearErrors();
     isEndDateEdited = false;
     fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
+    // The fields hide themselves, but not the captions beside them.
     housekeeperRow->setVisible(requiresHousekeeper());
     periodRow->setVisible(requiresInput(RoomStateCommand::Period));
     reasonRow->setVisible(requiresReason());

@@ -102,7 +102,7 @@ void RoomStatusView::connectSearchAndFilters()
     connect(btnFilter, &QPushButton::toggled, this, [this](bool on) {
         filterPanel->setVisible(on);
         if (!on)
-            clearAllFilters();
+            clearAllFilters(); // also releases the buttons for room states, which are outside of the panel
     });
     connect(overviewButton, &QPushButton::toggled, roomBoardWidget, &ChartContainer::setOverviewMode);
     // Hides the displayed room details, because these buttons move the tiles.
@@ -120,7 +120,7 @@ void RoomStatusView::connectSearchAndFilters()
 
 void RoomStatusView::connectSelectionPanels()
 {
-    connect(quickCheckInContainer, &QuickBookingPanel::guestsCheckedIn, this, &RoomStatusView::openNewlyCheckedInStays);
+    connect(quickCheckInContainer, &QuickBookingPanel::checkInFinished, this, &RoomStatusView::openNewlyCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::memberInputFinished, roomBoardWidget,
             [this] { roomBoardWidget->setFocus(); });
     connect(stateChangePanel, &RoomStateChangePanel::confirmed, this, &RoomStatusView::sendStateChange);
@@ -191,7 +191,7 @@ void RoomStatusView::createActionButtons()
         createActionButton("res_model", "calendar", [this] { startQuickBooking(QuickBookingPanel::Reserve); });
     auto *clean = createActionButton("clean_house", "cleaning",
                                      [this] { startStateChange(*RoomChanges::findCommand(RoomChanges::Clean)); });
-    auto *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::readCard);
+    auto *DoorCard = createActionButton("door_card", "card", ReadDoorCardDialog::openAndReadCard);
     auto *quickCheckInByPolice =
         createActionButton("board_police_check_in", "identity", [this] { openPoliceCheckIn(); });
     auto *roomStatesButton = new QPushButton(icon("down"), {});
@@ -240,7 +240,7 @@ void RoomStatusView::opened()
     bool isNumber = false;
     const int configuredSeconds = optionValue("house", "rmmap_interval").toDouble(&isNumber);
     const int seconds = std::max(minPollingSeconds, isNumber ? configuredSeconds : defaultPollingSeconds);
-    roomPollingTask.setInterval(seconds + 1); // one second later than the option says
+    roomPollingTask.setInterval(seconds + 1); // the option counts the seconds between two updates
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();
@@ -326,7 +326,7 @@ void RoomStatusView::loadRooms()
         lastUpdateTime = page->updateTime;
         roomBoardWidget->setRooms(page->rtrs);
     };
-    const char *isNewSearch = "1"; // also for an update, because the search text may have changed
+    const char *isNewSearch = "1"; // always; what the server does with another value isn't known
     const auto &columnLayout = tileStyle->isColumn;
     FRoomFacadeService::findRealTimeRoomSta(isNewSearch, lastUpdateTime, activeSearchText, query, columnLayout,
                                             {contextWhileOpen(), latestRoomsRequest(showRooms)});
@@ -486,7 +486,7 @@ void RoomStatusView::handleRoomPress(const QString &rmno)
         for (const auto &number : roomBoardWidget->selectItems())
             if (const auto *room = roomBoardWidget->findRoomByNumber(number))
                 selectedRooms << *room;
-        const auto bookableRooms = quickCheckInContainer->keepOnlyBookableRooms(selectedRooms);
+        const auto bookableRooms = quickCheckInContainer->selectBookableRooms(selectedRooms);
         roomBoardWidget->selectRooms(bookableRooms);
         return;
     }
@@ -550,6 +550,7 @@ void RoomStatusView::fetchAndOpenStayInRoom(const QString &rmno)
                 return openStay(stay.accntId.toDouble());
     };
     hideRoomToolTip();
+    // The "busy mask" blocks the window until the reply arrives.
     FRoomFacadeService::findRoomToopTipWithBusyMask(rmno, {contextWhileOpen(), openStayInHouse});
 }
 

@@ -9,7 +9,7 @@
 
 // Base class for the bars above the room board. Such a bar is displayed while the user selects rooms for an action. It
 // contains the numbers of the selected rooms and the action's other fields.
-class SelectedRoomsPanel : public OCGroup
+class SelectedRoomsPanel : public OCGroup // a group of fields
 {
     Q_OBJECT
 

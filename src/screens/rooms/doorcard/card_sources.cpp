@@ -56,7 +56,7 @@ void fetchCardToMakeForRoom(const DoorCardScope &scope, const CardsCallback &loa
         card.arr = scope.arr;
         card.dep = scope.dep;
         card.linkId = scope.linkId;
-        card.rsvId = scope.groupId;
+        card.rsvId = scope.groupId; // id of the group's reservation
         card.adult = scope.adult;
         card.num = existingCardCount.orZero();
         // Fetches all guests who share the room.

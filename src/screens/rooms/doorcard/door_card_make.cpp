@@ -60,7 +60,7 @@ GridColumn createNightsColumn()
 // A limit of 0 means that the number of cards is unlimited.
 GridColumn createCardsToMakeColumn(int limit)
 {
-    GridColumn column{"adult", "card_count_gridColumn", 60}; // here, the field contains the number of cards to make
+    GridColumn column{"adult", "card_count_gridColumn", 60}; // number of cards to make, which has no field of its own
     column.createEditor = [limit](QWidget *parent, const QVariant &) {
         const int maxCards = limit > 0 ? limit : 99; // the field needs a maximum in any case
         auto *field = new CusNumericStepper(1, maxCards, parent);
@@ -352,6 +352,7 @@ void DoorCardMake::opened()
 void DoorCardMake::showAvailableTabs()
 {
     const auto &settings = cardManager->cardSettings;
+    // The way in which the encoder is connected also decides which tabs and buttons the window offers.
     QStringList captions;
     for (const auto &tab : createDoorCardTabs(settings.usesEncoderWithoutGateway))
         if (tab.isAvailable(includedStays)) {
@@ -423,7 +424,7 @@ void DoorCardMake::switchToTab(int index)
                               createValidityStartColumn(),
                               createNightsColumn(),
                               createValidityEndColumn(),
-                              // Checked for a new card, which locks out the earlier ones, and unchecked for a copy.
+                              // True for a new card, which locks out the earlier ones, and false for a copy.
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (tab.makesOneCardPerPerson)
@@ -434,18 +435,19 @@ void DoorCardMake::switchToTab(int index)
     if (isLoaded)
         return;
     const auto handleFetchedCards = [this, index](const QList<DoorcardMakeDto> &fetchedCards) {
-        prepareFetchedCards(index, fetchedCards);
+        prepareAndShowCards(index, fetchedCards);
     };
     tab.fetchCardsToMake(includedStays, {this, handleFetchedCards});
 }
 
-// Sets when each card is valid, and whether it is a copy. Then shows the cards.
-void DoorCardMake::prepareFetchedCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards)
+// Sets when each card is valid, and whether it is a copy. Then shows the cards, and also makes them if the window was
+// opened for that.
+void DoorCardMake::prepareAndShowCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards)
 {
     auto preparedCards = fetchedCards;
     prepareCardsForMaking(preparedCards, cardManager->cardSettings, DateUtils::serverTime(),
                           cardManager->roomsWithLostCard());
-    const auto showCards = [this, tabIndex](const QList<DoorcardMakeDto> &cards) {
+    const auto showCardsAndContinue = [this, tabIndex](const QList<DoorcardMakeDto> &cards) {
         availableTabs[tabIndex].cardsToMake = cards;
         showCardsOfCurrentTab();
         if (!makesCardAtOnce)
@@ -453,7 +455,7 @@ void DoorCardMake::prepareFetchedCards(int tabIndex, const QList<DoorcardMakeDto
         makesCardAtOnce = false;
         makeSelectedCards(AdditionalCards);
     };
-    copyValidityStartFromOriginalCards(preparedCards, cardManager->cardSettings, {this, showCards});
+    copyValidityStartFromOriginalCards(preparedCards, cardManager->cardSettings, {this, showCardsAndContinue});
 }
 
 QList<DoorcardMakeDto> DoorCardMake::cardsInGrid() const { return cardGrid->rows<DoorcardMakeDto>(); }
@@ -520,7 +522,8 @@ void DoorCardMake::updateRowsAfterCardChange(const DoorcardMakeDto &card, int ad
         if (!isSameGuest)
             return;
         row.num = qMax(0.0, row.num.orZero() + addedCards);
-        // A tab for a single guest keeps the selection, so that the user can make another card.
+        // A tab for a single guest keeps the selection, so that the user can make another card. With an encoder without
+        // a gateway, all tabs keep it.
         const bool deselectsFinishedRows =
             tab.promptsForEachCard && !cardManager->cardSettings.usesEncoderWithoutGateway;
         const bool isRowFinished = hasMaximumNumber || (isCardMade && deselectsFinishedRows);
@@ -598,6 +601,7 @@ void DoorCardMake::makeSelectedCards(CardsToWrite cards)
                                {this, [=, this] { cardManager->makeCards(rows, options); }});
 }
 
+// Opens the form for a card without a stay.
 void DoorCardMake::quickdoorcardMake(const QString &rmno)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
@@ -652,7 +656,7 @@ void DoorCardMake::openValidityForm()
         ->open();
 }
 
-Popup *ReadDoorCardDialog::readCard()
+Popup *ReadDoorCardDialog::openAndReadCard()
 {
     static QPointer<ReadDoorCardDialog> window;
     if (!window) {
@@ -678,7 +682,7 @@ ReadDoorCardDialog::ReadDoorCardDialog()
     , cardManager(DoorCardManager::instance())
     , encoderLabel(new QLabel)
 {
-    auto *readButton = createPushButton("door_card_read", this, readCard);
+    auto *readButton = createPushButton("door_card_read", this, openAndReadCard);
     auto *cancelButton = createPushButton("door_card_cancel", this, [this] {
         if (!cardManager->isBusy())
             cardManager->cancelCard(std::nullopt); // no guest is selected in this window

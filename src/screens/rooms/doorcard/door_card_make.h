@@ -25,8 +25,8 @@ public:
 
 private:
     DoorCardMake(const DoorCardScope &cardScope, OpeningMode mode);
-    // The window opens after a reply. It receives the keys that were typed meanwhile, unless the user has started
-    // another action since.
+    // The window opens after a reply. What the user has typed while waiting is meant for this window, unless they have
+    // started another action since.
     bool isExpectedByUser() const override { return UserActionId::current().isLatest(); }
     void opened() override;
     void createCardActions();
@@ -34,7 +34,7 @@ private:
     void showAvailableTabs();
     void connectCardManager();
     void switchToTab(int index);
-    void prepareFetchedCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards);
+    void prepareAndShowCards(int tabIndex, const QList<DoorcardMakeDto> &fetchedCards);
     void storeEditsOfCurrentTab();
     void showCardsOfCurrentTab();
     void fillCardGrid(const QList<DoorcardMakeDto> &cards);
@@ -81,7 +81,7 @@ class ReadDoorCardDialog : public AbstractWnd
 
 public:
     // Reads a card immediately. Opens the window first unless it is open, and returns it.
-    static Popup *readCard();
+    static Popup *openAndReadCard();
 
 private:
     ReadDoorCardDialog();

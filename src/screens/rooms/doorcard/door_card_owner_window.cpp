@@ -72,6 +72,7 @@ void DoorCardOwnerWindow::runGuestAction(const GuestAction &action)
     runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
 
+// With this focus reason, a text field below the window keeps its selection.
 void DoorCardOwnerWindow::setInitialFocus() { possibleCardOwnersGrid->setFocus(Qt::PopupFocusReason); }
 
 // Asks housekeeping to check the room before the guest checks out.
@@ -100,6 +101,7 @@ static void fetchAndShowPossibleOwners(const DoorCardOwner &owner, DoorCardOwner
         ownerWindow->show(stays);
     };
     const bool isStayKnown = owner.stayId.toLongLong() > 0;
+    // The server has separate requests for encoders without a gateway.
     if (isStayKnown)
         getCardReadMasterByAccnt(owner.stayId, {ownerWindow, showGuest});
     else if (DoorCardManager::instance()->encoder.link() == EncoderLink::WithoutGateway)
@@ -116,11 +118,10 @@ void showOwnerOfReadCard(const DoorCardOwner &owner, AbstractWnd *cardWindow)
             cardWindow->dismiss();
         openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
     };
-    // The folio is the list of the guest's charges and payments.
-    const auto openFolio = [=](const DoorcardReadMasterDto &guest) { openStayStep(guest, StaticConst::MASTER_STEP6); };
-    const auto openStayForm = [=](const DoorcardReadMasterDto &guest) {
-        openStayStep(guest, StaticConst::MASTER_STEP5);
-    };
+    const auto folioStep = StaticConst::MASTER_STEP6; // the list of the guest's charges and payments
+    const auto stayFormStep = StaticConst::MASTER_STEP5;
+    const auto openFolio = [=](const DoorcardReadMasterDto &guest) { openStayStep(guest, folioStep); };
+    const auto openStayForm = [=](const DoorcardReadMasterDto &guest) { openStayStep(guest, stayFormStep); };
     auto *ownerWindow = new DoorCardOwnerWindow(
         Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
         {{"account_handle", openFolio},

@@ -15,9 +15,10 @@ namespace {
 
 struct OutdatedCard
 {
-    Num guestId;                 // id of the guest's stay
-    QString guestName{}, rmno{}; // the room that the card opens
-    QString reason{};            // the text of the notice, which also identifies it
+    Num guestId; // id of the guest's stay
+    QString guestName{};
+    QString rmno{};   // the room that the card opens
+    QString reason{}; // the text of the notice, which also identifies it
 };
 
 // Returns the cards whose notices are still displayed.
@@ -118,7 +119,8 @@ void updateEarlyCardExpiryNotice(const OutdatedCard &card, const QDateTime &dep)
 void updateNoticeOfGuest(const FMasterDto &previousGuest, const FMasterDto &guest)
 {
     const auto &previousBase = previousGuest.masterBase, &base = guest.masterBase;
-    if (previousBase.rmno.isEmpty() || base.rmno.isEmpty()) // without a room, there is no card
+    // A notice compares the room that the card opens with the guest's current room, so both are needed.
+    if (previousBase.rmno.isEmpty() || base.rmno.isEmpty())
         return;
     const auto &noticedCards = cardsWithDisplayedNotices();
     const auto noticedCard = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);

@@ -139,6 +139,12 @@ void DoorcardMakeClient::selectCardType(int index)
 {
     selectedCardType = index;
     cardForms->setCurrentIndex(index);
+    updatePeriodAndCardCount();
+}
+
+// Fills in when the next card is valid, and shows how many manager cards were made.
+void DoorcardMakeClient::updatePeriodAndCardCount()
+{
     madeCardCountLabel->clear();
     const auto now = DateUtils::localTime();
     if (selectedCardType == LockTime)
@@ -148,14 +154,6 @@ void DoorcardMakeClient::selectCardType(int index)
         const auto applyRules = [this](const std::optional<DoorcardConfig> &rules) { applyManagerCardRules(rules); };
         fetchStaffCardRules(Manager, {contextWhileOpen(), latestRulesRequest(applyRules)});
     }
-}
-
-// Prepares the form for the next card.
-void DoorcardMakeClient::updatePeriodAndCardCount()
-{
-    const bool hasPeriod = selectedCardType != LockSetting;
-    if (hasPeriod)
-        selectCardType(selectedCardType); // fills in the period and the count again
 }
 
 void DoorcardMakeClient::applyManagerCardRules(const std::optional<DoorcardConfig> &rules)

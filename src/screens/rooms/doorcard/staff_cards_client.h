@@ -9,8 +9,8 @@ class FieldTable;
 class QLabel;
 class QLineEdit;
 
-// Makes door cards for the staff, not for guests: for the manager, for setting the clock of a lock, or for setting up a
-// lock. Each card is counted and logged. The encoder is the device that writes and reads the cards.
+// The screen for the door cards of the staff, not of guests: for the manager, for setting the clock of a lock, or for
+// setting up a lock. Each card is counted and logged. The encoder is the device that writes and reads the cards.
 class DoorcardMakeClient : public HistroyClient
 {
     Q_OBJECT

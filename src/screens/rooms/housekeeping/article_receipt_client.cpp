@@ -149,6 +149,7 @@ struct StockReceiptListScreen : ListScreen<>
                        .permission = "act!articlereceiptadd",
                        .refusalReason = noHotelSelectedError,
                        .execute = addStockReceipt},
+                      // Needs no permission. Receipts of earlier days are shown read-only.
                       {.caption = "modify_label",
                        .icon = "edit",
                        .refusalReason = noRowSelectedError,

@@ -109,7 +109,7 @@ ListView::Table createLostFoundTableDefinition(const char *list, const QList<Gri
             .pageSize = pageSize};
 }
 
-// Offers to print the form that the owner signs when they collect the item.
+// Offers to print the form that the owner signs when they collect the item. After other changes, the user answers "No".
 void offerToPrintClaimReceipt(Num id)
 {
     const auto printReceipt = [id] {
@@ -139,7 +139,7 @@ RecordStore<T> createLostFoundStore(const char *list, const std::function<void(N
     };
     const auto updateItem = [list, onChangeSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
         const auto reportSaved = [=](Num id) {
-            saved(item); // as it was sent; only the id is taken from the reply
+            saved(item); // as it was sent; `id` is only needed for the next step
             if (onChangeSaved)
                 onChangeSaved(id);
         };

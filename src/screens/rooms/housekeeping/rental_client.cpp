@@ -27,7 +27,7 @@ ListSource createRentalScreenListSource(const char *list, const QString &fixedCo
     return [=](const ListQuery &query, const ListCallback &answer) {
         const auto allRows = QStringLiteral("1=1");
         auto condition = query.condition.isEmpty() ? allRows : query.condition;
-        if (!fixedCondition.isEmpty())
+        if (!fixedCondition.isEmpty()) // the conditions of the search are already in parentheses
             condition += " AND " + fixedCondition;
         RentalFacadeService::listBySyslistMeta(list, query.page, query.pageSize, condition, answer);
     };
@@ -131,7 +131,7 @@ struct RentedItemListScreen : ListScreen<>
                        .execute =
                            [](const QVariant &row) {
                                const auto stay = valueToText(value(row, "accnt"));
-                               // Prints all rentals of the stay, not only this one.
+                               // This bill always lists all rentals of the stay.
                                BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
                                                 .printedRecordId = stay,
                                                 .parameters = {{"ACCNT", stay}},

@@ -39,7 +39,8 @@ Container numberRowsOfPage(Container page)
     return page;
 }
 
-// Fetches the requests of a day. The check box "pending" only has an effect on the list of the current day.
+// Fetches a day's requests, which guests have sent from a kiosk or their phone. The check box "pending" only has an
+// effect on the list of the current day.
 void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
@@ -74,7 +75,7 @@ QIcon pendingRequestIcon(const QVariant &row)
     return createColourSquareIcon(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning));
 }
 
-// The templates are only names here, which fetchGuestRequests() uses. They aren't SQL conditions.
+// Here, `conditionOrFieldName` is a name that fetchGuestRequests() uses, and not an SQL condition.
 QList<SearchFieldDefinition> createSearchFields()
 {
     auto *pendingOnlyBox = new CheckBoxX("self_pending");

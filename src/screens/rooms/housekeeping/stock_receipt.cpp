@@ -101,9 +101,9 @@ private:
     // If the article has a line already, the quantity is added to it. Returns an error if the line is invalid.
     QString addEnteredLine()
     {
-        const auto showAndReturnError = [](QWidget *field, const QString &text) {
-            rejectField(field, text);
-            return text;
+        const auto showAndReturnError = [](QWidget *field, const QString &textOrKey) {
+            rejectField(field, textOrKey);
+            return textOrKey;
         };
         auto line = createLineFromFields();
         if (line.articleCode.isEmpty())
@@ -167,12 +167,13 @@ void openStockReceiptForm(const ArticleReceiptDto &receipt, const CompletionHand
     auto *linesEditor = new ReceiptLinesEditor(receipt.articleReceiptDetails, isEditable);
     // addAndValidateLines() stores the accepted lines here, and saveReceipt() saves them.
     const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
-    // It can run repeatedly, because the fields are empty after their line was added.
+    // The form runs this check before it saves. It can run repeatedly, because the fields are empty after their line
+    // was added.
     const auto addAndValidateLines = [=](const QVariant &) {
         if (const auto error = linesEditor->addUnconfirmedLine(); !error.isEmpty())
             return error;
         *validatedLines = linesEditor->lines();
-        const auto noLinesError = QStringLiteral("no_little_things_no_enter_acc");
+        const auto noLinesError = QStringLiteral("no_little_things_no_enter_acc"); // "Add at least one product."
         return validatedLines->isEmpty() ? noLinesError : QString();
     };
     // `startedAt` identifies this receipt, so that it isn't added twice if the reply is lost and the user saves again.
