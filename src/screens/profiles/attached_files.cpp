@@ -17,18 +17,20 @@
 
 namespace AttachedFiles {
 
-void list(const QString &kind, Num id, const Callback<QVariantList> &files)
+void list(const QString &ownerType, Num ownerId, const Callback<QVariantList> &files)
 {
-    // FileFacadeService can't list files, so this is an SQL query. fromatSql() fills in the ids of the hotel.
+    // FileFacadeService can't list files, so this is an SQL query. fromatSql() (meaning "format") fills in the ids of
+    // the hotel.
     FCommonFacadeService::listBySql(
         bindSqlValues(
             fromatSql("select id, real_name as realName, create_user as createUser, create_datetime as "
                       "createDatetime from upload_file where hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = "
                       "#HOTEL_ID# and service_name = ? and service_id = ? order by id"),
-            {kind, id.toDouble()}),
+            {ownerType, ownerId.toDouble()}),
         files);
 }
 
+// Shows the error even if the user has closed the window meanwhile.
 static Callback<QString> createTransferErrorHandler()
 {
     return {UserManager::sessionContext(), [](const QString &error) { TheAlert::show(error); }};
@@ -39,16 +41,17 @@ FormField createFilePathField()
     auto *pathInput = new QLineEdit;
     auto *browseAction = pathInput->addAction(icon("more"), QLineEdit::TrailingPosition);
     QObject::connect(browseAction, &QAction::triggered, pathInput, [pathInput] {
-        FileUtil::openSingleWndForUpload(pathInput->window(), {pathInput, &QLineEdit::setText});
+        const Callback<QString> showChosenPath{pathInput, &QLineEdit::setText};
+        FileUtil::openSingleWndForUpload(pathInput->window(), showChosenPath);
     });
     return {"path", "file_name", pathInput, {.check = required("attachment_not_exists")}};
 }
 
-void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added)
+void add(const QString &ownerType, Num ownerId, const QString &path, const Callback<Num> &added)
 {
     UploadFile file;
-    file.serviceName = kind;
-    file.serviceId = id;
+    file.serviceName = ownerType;
+    file.serviceId = ownerId;
     const HotelIds currentHotel;
     FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = createTransferErrorHandler()},
                                       currentHotel);
@@ -67,20 +70,20 @@ void download(const QVariant &file)
                            value(file, "realName").toString(), {.done = {}, .failed = createTransferErrorHandler()});
 }
 
-static void openAddFileForm(const QString &kind, Num id, const CompletionHandler &done)
+static void openAddFileForm(const QString &ownerType, Num ownerId, const CompletionHandler &done)
 {
     const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
-        add(kind, id, input["path"].toString(), sent);
+        add(ownerType, ownerId, input["path"].toString(), sent);
     };
     auto *dialog =
         new FormDialog("attachment", QVariantMap{{"path", QString()}}, {createFilePathField()}, addSelectedFile);
     dialog->open(done);
 }
 
-void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
+void openWindow(const QString &ownerType, Num ownerId, const Callback<int> &countChanged)
 {
     auto *filesWindow = new AbstractWnd("attachment");
-    auto *fileList = new ListView({.source = [=](const ListCallback &answer) { list(kind, id, answer); },
+    auto *fileList = new ListView({.source = [=](const ListCallback &answer) { list(ownerType, ownerId, answer); },
                                    .columns = {{"realName", "file_name", 260},
                                                {"createUser", "user", 80},
                                                {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text,
@@ -89,7 +92,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
     constexpr auto actionOnEnterOrDoubleClick = "download";
     auto *actions = new SelectedRowActions(
         fileList,
-        {createAddAction([=](const CompletionHandler &done) { openAddFileForm(kind, id, done); }),
+        {createAddAction([=](const CompletionHandler &done) { openAddFileForm(ownerType, ownerId, done); }),
          {.caption = "download", .icon = "download", .isEnabled = &QVariant::isValid, .execute = download},
          {.caption = "delete_label",
           .icon = "delete",

@@ -33,11 +33,12 @@ QString companySummaryHtml(const QVariant &company)
         if (!fact.isEmpty())
             html += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
     };
-    addLine("room_rate_code_colon", fieldText("code1"));
+    const auto rateCode = fieldText("code1"), commissionCode = fieldText("code3");
+    addLine("room_rate_code_colon", rateCode);
     addLine("market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, fieldText("market")));
     addLine("source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, fieldText("src")));
     addLine("salesman_colon", MivoUtil::translateToLocalLanguage("sales_man", fieldText("saleman")));
-    addLine("commission_code_colon", fieldText("code3"));
+    addLine("commission_code_colon", commissionCode);
     addLine("contact_info_colon", fieldText("linkman1"));
     return html + "</p>";
 }
@@ -150,7 +151,8 @@ void CompanyInput::searchCompanies(const QString &typed, const SuggestedRecordsC
         if (box->isChecked())
             profileTypes += profileType;
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
-    // Pricing needs to know whether the selected company belongs to the group or to this hotel.
+    // Pricing needs to know whether the selected company belongs to the group or to this hotel. A group search finds
+    // only companies of the group.
     const auto markGroupCompanies = [answer, isGroupSearch](QVariantList companies) {
         for (auto &company : companies)
             ::setValue(company, "isGroupCompany", isGroupSearch);

@@ -70,6 +70,7 @@ QString validateSalespersonNotEmpty(const QVariant &value)
     return isMissing ? "salesman_code_input_illeg" : "";
 }
 
+// Kinds that only the language file defines are shown as unknown.
 QString companyKindText(const QVariant &kind)
 {
     for (const auto &[code, name] : knownCompanyKinds)
@@ -197,7 +198,7 @@ ProfileFieldDefinitions createCompanyFields(const std::function<QString()> &sele
         {"companyBase.fax", "fax_colon", createTextField},
         createCodedCompanyField("companyBase.language", "lang_colon", "language"),
         createCodedCompanyField("companyType.src", "source_colon", "src_code"),
-        createCodedCompanyField("companyType.class1", "class1", "profile_class1"),
+        createCodedCompanyField("companyType.class1", "class1", "profile_class1"), // each hotel defines these classes
         createDeletionProtectionField("companyBase.isSave"),
         {"companyType.comments", "remark", createNoteField, {.takesWholeRow = true}},
     };
@@ -285,7 +286,7 @@ CompanyClient::CompanyClient()
 void CompanyClient::handleFieldEdited(const QByteArray &field)
 {
     if (field == "companyBase.name") {
-        switchBackToNewProfile(); // if the form shows an existing company because of the previous name
+        returnToNewProfileIfValueCorrected(); // if the form shows an existing company because of the previous name
         if (form->shownRecord().isNew())
             checkForExistingCompany(form->fields->text(field));
     } else if (field == "companyType.sysCat") {
@@ -387,7 +388,7 @@ CompanyClient::Form::Table CompanyClient::createFormDefinition()
                   .icon = "undo",
                   .shortcut = 'D',
                   .isShown = isDeletedCompany,
-                  .permission = "company!m",
+                  .permission = "company!m", // the right to edit companies includes restoring
                   .question = "yes_want_renew_now_choised_record",
                   .execute = restoreCompany},
                  createReturnToHomeScreenAction<CompanyProfileDto>()},
@@ -399,7 +400,7 @@ void CompanyClient::saveNewCompany(const CompanyProfileDto &company, const Compa
 {
     if (CompanyProfileRules::doesNewContractStartInPast(company)) {
         rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon");
-        return;
+        return; // the form keeps the input
     }
     const bool isBookingCentre = company.companyType.sysCat == CompanyType::BookingCentre;
     // Booking centres need another right. If the user lacks it, a message says so, and the form keeps the input.
@@ -424,7 +425,7 @@ void CompanyClient::fetchAutomaticNumber()
             form->fields->set("companyType.manualNo", number);
     };
     const IgnoreFailuresScope backgroundCallScope;
-    CompanyProfileFacadeService::getRandomManualNo({this, setNumber});
+    CompanyProfileFacadeService::getRandomManualNo({this, setNumber}); // a number that isn't used yet
 }
 
 void CompanyClient::checkForExistingCompany(const QString &name)
@@ -560,7 +561,7 @@ private:
     void openCompanyAttachments(const CompanyProfileDto &company)
     {
         const auto storeFileCount = [companyTypeId = company.companyType.id](int fileCount) {
-            constexpr auto positionOfFileCount = "1"; // in the extra flags of the company
+            constexpr auto positionOfFileCount = "1"; // the first character of the company's `extraFlag`
             const HotelIds currentHotel;
             CompanyProfileFacadeService::updateExtraFlag(companyTypeId.toString(), positionOfFileCount,
                                                          QString::number(fileCount), currentHotel.group,

@@ -39,6 +39,9 @@ void deleteContact(const QVariant &row, const CompletionHandler &done)
 
 constexpr auto contactActionOnEnter = "modify_label";
 
+// In the search conditions of these lists, "?" stands for the text that the user has entered. "descript|descript_en" is
+// the description in the language of the program.
+
 struct RoomPhoneListScreen : ListScreen<>
 {
     RoomPhoneListScreen()

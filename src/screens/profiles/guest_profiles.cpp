@@ -68,7 +68,8 @@ const ProfileFieldDefinitions &guestFields()
          {},
          MivoUtil::guestProfileCategoryText},
         createCodedGuestField("guestType.vip", "vip", "vip", {.isShown = isRegularGuest}),
-        createCodedGuestField("guestType.latency", "potential_type", "latency", {.isShown = isProspectiveGuest}),
+        createCodedGuestField("guestType.latency", "potential_type" /* "Prospect type" */, "latency",
+                              {.isShown = isProspectiveGuest}),
         createCodedGuestField("guestBlack.blackType", "guest_info1_children_type" /* "Subcategory" */, "black_class",
                               {.isShown = isBlacklistedGuest}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
@@ -200,7 +201,7 @@ GuestClient::GuestClient()
     connect(form->fields, &FieldTable::edited, this, [this](const QByteArray &field) {
         if (field != "guestBase.idNo")
             return;
-        switchBackToNewProfile(); // if the form shows an existing guest because of the previous number
+        returnToNewProfileIfValueCorrected(); // if the form shows an existing guest because of the previous number
         auto *formWithAddress = form->fields;
         fillFieldsFromIdNo(form->fields, "guestBase.", formWithAddress);
         if (form->shownRecord().isNew())
@@ -301,7 +302,7 @@ void GuestClient::copyGuestFromGroup(Num guestId)
 MasterGuest toStayGuest(const GuestFile &file)
 {
     auto person = GuestMatching::guestFromSource(GuestDataSource::Profile, QVariant::fromValue(file));
-    person.idNo = file.guestBase.idNo; // guestFromSource() leaves it out
+    person.idNo = file.guestBase.idNo; // for the registration as a member; guestFromSource() leaves it out
     return person;
 }
 
@@ -335,6 +336,7 @@ public:
                                .actionsForProfile = createActions(this)})
     {
         auto *personForm = findFormWithField("guestBase.name"), *contactForm = findFormWithField("street");
+        // Unlike in the form beside the list, a saved profile without a number also gets one.
         const auto needsNumberFromName = [personForm] { return personForm->text("guestType.manualNo").isEmpty(); };
         connectLatinNameCompletion(personForm, "guest", needsNumberFromName);
         searchMemberCardWhenEdited(personForm, "guest", [this] { return loadedProfile().guestType.membershipNo; });

@@ -56,7 +56,7 @@ QString blacklistEntryLossWarning(const QVariant &duplicate, const QString &kept
 }
 
 // Finds other active profiles by their name, phone number or ID number. The callback for the reply has the same owner
-// as `answer`.
+// as `answer`. In the SQL condition, "a" is the guestType of a profile, "b" the guestBase, and "c" the guestLinkBase.
 void fetchMergeCandidates(Num keptId, const QString &typed, const SuggestedRecordsCallback &answer)
 {
     FCommonFacadeService::findBizObjBySyslistMetaCode(
@@ -111,7 +111,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
           "profile_that_goes" /* "Merge and delete" */,
           duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-         {"kept", "profile_that_stays", new QLabel}}, // the last field, because the list of duplicates opens upwards
+         {"kept", "profile_that_stays", new QLabel}}, // below the list of duplicates, which opens upwards
         confirmMerge);
     dialog->open(done);
 }

@@ -15,7 +15,7 @@
 #include "ui/panels/the_alert.h"
 
 // Shows all data of a guest or company: summaries and the list of stays, beside a form that is divided into steps. The
-// last step also contains the buttons for `Table::actionsForProfile`.
+// last step also contains the buttons for `Table::actionsForProfile`. HistroyClient is the base class of all screens.
 template <class T>
 class ProfileDetailScreen : public HistroyClient
 {
@@ -110,7 +110,7 @@ protected:
                 form->show(profile);
             constexpr auto readOnlyProfile = "read", savedProfile = "saved"; // reasons to lock fields
             form->lockAllFields(readOnlyProfile, !table.isProfileEditable(profile));
-            form->lock(savedProfile, !profile.isNew()); // a few fields can only be edited in a new profile
+            form->lock(savedProfile, !profile.isNew()); // the fields that have this reason in their rules
         }
         showSummaries();
         staysWidget->setStaysCondition(table.staysCondition(profile));
@@ -140,7 +140,8 @@ protected:
             if (reloadedProfile) {
                 showProfile(*reloadedProfile, edits);
                 // The user may already work on another step, which must stay open.
-                const bool hasUserContinued = !UserActionId::current().isLatest() || TypeAhead::queuesNewInput();
+                const bool hasUserClickedOrTyped = !UserActionId::current().isLatest(); // since the request
+                const bool hasUserContinued = hasUserClickedOrTyped || TypeAhead::queuesNewInput();
                 if (edits == DiscardEdits && !hasUserContinued)
                     showStepWithActions();
             } else {
@@ -209,7 +210,7 @@ private:
             done();
             reloadProfile(DiscardEdits, next);
         };
-        store.save(stepForms, {this, reloadAfterSave});
+        store.save(stepForms, {this, reloadAfterSave}); // the forms also contain the profile that they show
     }
 
     const Table table;

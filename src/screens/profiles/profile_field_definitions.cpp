@@ -64,7 +64,7 @@ std::function<QString(const QVariant &)> createCatalogueNameLookup(const QString
 
 std::function<QString(const QVariant &)> createListNameLookup(const QString &table)
 {
-    // Despite its name, this function translates to the language of the program.
+    // Despite its name, this function translates to the language of the program. "Mul" means several codes.
     return [table](const QVariant &codes) { return MivoUtil::translateToCNMul(table, codes.toString()); };
 }
 
@@ -214,6 +214,7 @@ void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &fieldPrefix, Field
         if (fields->text(fieldPrefix + "idNo") == idNo)
             fillInBirthdaySexAndAddress(fields, fieldPrefix, addressForm, holder, valuesBeforeRequest);
     };
+    // Despite its name, this method returns the data about the holder that the number contains.
     GuestInfoFacadeService::validateIdCardNo(idNo, {fields, handleHolder});
 }
 
@@ -233,7 +234,8 @@ void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &profileKin
         const auto enteredNumber = fields->text(numberField);
         if (editedField != numberField || enteredNumber.isEmpty())
             return;
-        fields->set(numberField, storedNumber()); // restores the stored number until the user selects a card
+        // Restores the stored number until the user selects a card. set() doesn't emit edited() again.
+        fields->set(numberField, storedNumber());
         ListMemberQueryWnd::open(enteredNumber, {fields, setSelectedCard});
     });
 }

@@ -69,9 +69,9 @@ void searchMemberCardWhenEdited(FieldTable *fields, const QByteArray &profileKin
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &profileKind,
                       const MasterGuest &person, const CompletionHandler &done);
 
-// When the user enters an ID card number, fills in the birthday and the sex that it contains, and an empty address.
-// The names of the fields begin with `fieldPrefix`, such as "guestBase.". `addressForm` is the form with the address.
-// It can be the same as `fields`.
+// When the user enters an ID card number, fills in the birthday and the sex that it contains. If the address is
+// missing, also fills in the holder's address, or the region that the number contains. The names of the fields begin
+// with `fieldPrefix`, such as "guestBase.". `addressForm` is the form with the address. It can be the same as `fields`.
 void fillFieldsFromIdNo(FieldTable *fields, const QByteArray &fieldPrefix, FieldTable *addressForm);
 // Whether the hotel has a membership programme that the person hasn't joined yet.
 bool isEligibleNonMember(const QString &membershipNo);

@@ -84,7 +84,7 @@ protected:
 
     // If the user has entered a wrong ID number or name for a new profile, the form may show an existing profile with
     // this value now. When the user corrects the value, the form returns to the new profile.
-    void switchBackToNewProfile()
+    void returnToNewProfileIfValueCorrected()
     {
         const auto replacement = newProfileReplacedByExisting; // a copy, because the member is reset below
         const auto shownId = value(QVariant::fromValue(form->shownRecord()), idFieldName);
@@ -159,7 +159,7 @@ private:
                                          form->fields->text(handling.matchedFieldName) == enteredValue;
         if (!isValueStillEntered)
             return;
-        const auto location = found["location"].toString(); // where the other profile is, if there is one
+        const auto location = found["location"].toString(); // of the other profile; empty if there is none
         if (location == u"HOTEL") {
             const T existingProfile = handling.toProfile(found);
             if (UserManager::hasRights(handling.editPermission))
@@ -174,7 +174,7 @@ private:
     }
 
     // The user has entered a value in `field` that belongs to an existing profile. Switches the form from the new
-    // profile to the existing one. Keeps the new profile for switchBackToNewProfile().
+    // profile to the existing one. Keeps the new profile for returnToNewProfileIfValueCorrected().
     void editExistingProfile(const T &existingProfile, const QByteArray &field)
     {
         T newProfile = form->shownRecord();

@@ -37,8 +37,9 @@ void openFoundStay(const QVariantList &found)
 void openStayOfRow(const QVariant &row)
 {
     const auto stayId = value(row, "accnt");
+    constexpr auto serverListOfStays = "findMasterBase_f";
     if (!valueToText(stayId).isEmpty())
-        FCommonFacadeService::listBySyslistMeta("findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
+        FCommonFacadeService::listBySyslistMeta(serverListOfStays, bindSqlValues(u"id = ?", {stayId}),
                                                 {UserManager::sessionContext(), openFoundStay});
 }
 
