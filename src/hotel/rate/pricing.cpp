@@ -681,7 +681,7 @@ void Pricing::checkRatecodeIsOffered(const Callback<> &allowed)
     fetchRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // fetchRatecodes() has already reported the fault
 }
 
-void Pricing::setArrivalToNow()
+void Pricing::setWalkInArrivalToNow()
 {
     if (isBlock() || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;

@@ -47,7 +47,7 @@ public:
     void checkRatecodeIsOffered(const Callback<> &allowed);
     // Moves the arrival of a guest without a reservation to the current time, because the form may have been opened
     // earlier.
-    void setArrivalToNow();
+    void setWalkInArrivalToNow();
 
     // Member cards: see pricing_cards.cpp.
 

@@ -36,7 +36,8 @@ void keepSpaceWhenHidden(QWidget *widget)
 
 void layOutWidgetsInRow(QWidget *line, const QList<QWidget *> &widgets)
 {
-    Row row{noMargin};
+    Row row{};
+    row->setContentsMargins(Theme::size(6), Theme::size(2), Theme::size(6), Theme::size(2));
     for (int i = 0; i < widgets.size(); ++i) {
         // Ignores the widgets' own widths, so that all rows are aligned.
         auto policy = widgets[i]->sizePolicy();
@@ -46,7 +47,6 @@ void layOutWidgetsInRow(QWidget *line, const QList<QWidget *> &widgets)
     }
     row.attachTo(line);
     line->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    row->setContentsMargins(Theme::size(6), Theme::size(2), Theme::size(6), Theme::size(2));
 }
 
 } // namespace
@@ -160,7 +160,8 @@ bool MasterLiveItem::validateDto()
     const auto error = guests->validateBeforeSave(index);
     if (!error.field)
         return true;
-    // `error.field` is, for example, "masterBase.memberNo" or "idNo", which stands for "masterGuest.idNo".
+    // `error.field` is a field's name in GuestForm, such as "masterBase.memberNo" or "idNo". Here, the latter is called
+    // "masterGuest.idNo".
     QByteArray fieldName(error.field);
     if (!fieldName.startsWith("masterBase."))
         fieldName.prepend("masterGuest.");

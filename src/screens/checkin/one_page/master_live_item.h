@@ -10,7 +10,8 @@ class QPushButton;
 class RoomGuests;
 struct CommonGuestFormFields;
 
-// One guest of a room in a single row. RoomGuests holds the data and handles edits.
+// One guest of a room in a single row. RoomGuests holds the data and handles edits. The name comes from the server,
+// which calls the list of co-guests `masterLiveList`.
 class MasterLiveItem : public QFrame
 {
     Q_OBJECT
@@ -34,6 +35,7 @@ public:
 Q_SIGNALS:
     // The user has clicked or focused the row.
     void selected();
+    // The user has clicked the button that removes the guest.
     void deleted();
 
 protected:

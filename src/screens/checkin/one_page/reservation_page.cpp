@@ -122,7 +122,7 @@ void ReservationPage::createBookerAndGuestFields()
 void ReservationPage::createPayerFields()
 {
     auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + rateCategoryFields->fields();
-    auto &memberNameRules = payerFormFields.last().rules; // of the field for the card holder's name
+    auto &memberNameRules = payerFormFields.last().rules; // fields() ends with the name of the card holder
     memberNameRules.takesWholeRow = false;
     memberNameRules.isBesidePreviousField = true; // beside the card number
     payerFields = new FieldTable(this, payerFormFields);
@@ -153,7 +153,7 @@ void ReservationPage::createLayout()
 {
     constexpr int guestFieldsPerRow = 4, payerFieldsPerRow = 2, detailFieldsPerRow = 3;
     auto payerForm = withNarrowGaps(payerFields->form(payerFieldsPerRow));
-    payerForm->measures.paddingRight.reset(); // the fields keep their natural width
+    payerForm->measures.paddingRight.reset(); // with a margin, the fields would use the whole width
     rateCategoryFields->companyInput->setMinimumWidth(Theme::size(240));
     Column{noMargin,
            createFormWithWidgetBeside(withNarrowGaps(bookerAndGuestFields->form(guestFieldsPerRow)), documentScanner),
@@ -274,7 +274,7 @@ void ReservationPage::addBlock()
     getPageValues();
     const auto &lastBlock = stay->rsvSrcList.last();
     auto newBlock = copyAsNewBlock(lastBlock);
-    newBlock.packages = lastBlock.packages; // copyAsNewBlock() omits them, but this page keeps them
+    newBlock.packages = lastBlock.packages; // extras such as breakfast, which copyAsNewBlock() has cleared
     stay->rsvSrcList.append(newBlock);
     updateReservationFromBlocks(*stay);
     updateBlockRows(int(stay->rsvSrcList.size()) - 1);
@@ -326,6 +326,7 @@ void ReservationPage::updateFieldLocks()
         table->lock("marketplace", isMarketplaceOrder);
     }
     guestGroup->setEnabled(!locks.isRateLocked);
+    // If the user has already selected the rooms on the room board, no block can be added.
     addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !isNewWithRoomsFromBoard(*stay));
 }
 

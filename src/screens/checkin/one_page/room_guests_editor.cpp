@@ -18,6 +18,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
                             {.writeInputToGuestsCallback = [this] { writeEditsToGuests(); },
                              .getEditedGuestIndex = [this] { return selectedGuestIndex; },
                              .maxSharersBesidesMainGuest = 3, // the page has no space for more guests
+                             // Some of these fields are only required if an option of the hotel says so.
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,

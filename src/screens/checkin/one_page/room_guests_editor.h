@@ -7,7 +7,7 @@ class MasterLiveItem;
 class QVBoxLayout;
 
 // The guests of a room, one below the other, with a button to add more. A scanned document identifies the selected
-// guest. The page that contains this editor has to open and close it, and to call:
+// guest. The page that contains this editor has to call:
 //
 //     guests->showGuests();         // after another record was loaded
 //     guests->writeEditsToGuests(); // before the record is saved or read elsewhere

@@ -10,6 +10,7 @@
 
 #include <QPushButton>
 
+// A block is a number of rooms with the same type, dates and price. The server calls it RsvSrc.
 RsvSrcItem::RsvSrcItem(ShownStay &stay)
     : pricing([&stay]() -> FMasterDto & { return *stay; }, Pricing::SelectGuestType)
     , stay(stay)
@@ -37,7 +38,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
         form->measures.paddingLeft = form->measures.paddingTop = 0;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
     }
-    blockFormLayout->measures.paddingRight.reset(); // the fields keep their natural width
+    blockFormLayout->measures.paddingRight.reset(); // with a margin, the fields would use the whole width
     Row rowLayout{blockFormLayout, {rateFormLayout, 1}, closeButton};
     rowLayout->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
     rowLayout.attachTo(this);
@@ -60,7 +61,9 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
 void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
     pricing.resetForLoadedStay(stay.loadedRecord(), index);
-    pricing.copyPayerFromOtherBlock(first.pricing);
+    const bool isFirstBlock = index == 0;
+    if (!isFirstBlock)
+        pricing.copyPayerFromOtherBlock(first.pricing); // a new row doesn't know the payer yet
     blockForm->showBlock();
     rateFields->show(stay->rsvSrcList[index]);
     priceFields.showRecord(rateFields);
@@ -78,6 +81,7 @@ void RsvSrcItem::updatePriceFields()
     stay.notifyRecordChanged();
 }
 
+// Gets the user's changes from the fields, and writes them into the record.
 void RsvSrcItem::getPageValue() { blockForm->writeEditsToBlock(); }
 
 bool RsvSrcItem::validate()
@@ -88,7 +92,9 @@ bool RsvSrcItem::validate()
         return true;
     auto *input = blockForm->findInputByFieldName(error.field);
     const bool isPriceField = !input; // the page validates these fields later: see formsToValidate()
-    return isPriceField || rejectField(input, error.text);
+    if (isPriceField)
+        return true;
+    return rejectField(input, error.text);
 }
 
 QList<FieldTable *> RsvSrcItem::formsToValidate() const

@@ -15,6 +15,7 @@ using namespace StaticConst;
 
 SimpleFMasterClient::SimpleFMasterClient()
     : CheckInAndStayScreen(
+          // Other parts of the program read the open stay from `masterClientData`.
           {.key = CLIENT_SIMPLE_MASTER, .isResrv = false, .globalOpenStayRecord = StaticVar::masterClientData},
           Pricing::SelectGuestType) // the user selects a type of guest, which determines the rate category
     , page(new StayPage(stay, pricing))
@@ -61,9 +62,9 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
     showRecord(answer);
     if (!wasNew)
         return openStepByStepScreen(folioStepName); // the step with the guest's account
-    // Keys don't wait for requests that are sent during this function. But they have to wait for the deposit, so it is
-    // taken right after this function. The callback keeps the user's action. Otherwise, the next step may not get the
-    // focus, because it would seem to open without the user.
+    // Keys that the user presses now have to wait for the deposit. They only wait for requests that are sent after this
+    // function, so the call is queued. The Callback remembers the user's click, without which the next step may not get
+    // the focus.
     const Callback<> takeDepositLater{
         this, releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); })};
     QMetaObject::invokeMethod(this, takeDepositLater, Qt::QueuedConnection);
@@ -83,6 +84,6 @@ void SimpleFMasterClient::takeDeposit(const FMasterDto &checkedInStay)
 void SimpleFMasterClient::openStepByStepScreen(const QString &step, const QVariant &failedPayment)
 {
     auto record = dataForOtherScreen(step);
-    setValue(record, "value", failedPayment); // the deposit step fills its fields from this
+    setValue(record, "value", failedPayment); // input from another screen: the deposit step shows it
     Views::openClient(CLIENT_MASTER, record);
 }

@@ -16,6 +16,7 @@ SimpleResrvClient::SimpleResrvClient()
 {
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
+    // The program calculates these prices, so they aren't changes by the user.
     connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::excludePricesFromUnsavedChanges);
     connect(page->rateCategoryFields, &RateCategoryFields::cardHolderConfirmedAsGuest, this,
             &SimpleResrvClient::applyMemberCardHolder);
@@ -36,7 +37,8 @@ void SimpleResrvClient::setPageStatus()
 
 QString SimpleResrvClient::requiredSavePermission() const
 {
-    return stay.editedRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::requiredSavePermission();
+    // "fit" means an individual guest, but the permission also covers groups.
+    return stay->isNew() ? "resrv!fit!add" : ReservationScreen::requiredSavePermission();
 }
 
 void SimpleResrvClient::checkPricesBeforeSave(const Callback<> &allowed) { page->runSaveChecks(allowed); }

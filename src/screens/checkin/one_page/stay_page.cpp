@@ -31,7 +31,7 @@ const struct
     Money (*total)(const MasterBase &base);
 } folioBarTotals[] = {{"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
                       {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
-                      {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
+                      {"simple_m_credit", [](const MasterBase &base) { return base.credit; }}, // the credit limit
                       {"simple_m_balance", [](const MasterBase &base) { return base.charge - base.pay; }}};
 
 } // namespace
@@ -62,9 +62,10 @@ StayPage::StayPage(ShownStay &stay, Pricing &pricing)
 
 void StayPage::createLayout()
 {
-    // These tables form one grid. After KeepLastLineOpen, the next table continues the last line.
+    // These tables form one grid. After KeepLastLineOpen, the next table continues the last line: the room and the rate
+    // share a line, and so do the reason for a change and tonight's price.
     auto roomForm = roomFields->dateFields->form(ThreeFieldsPerLine);
-    roomFields->roomFields->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine, KeepLastLineOpen);
+    roomFields->roomFieldTable->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine, KeepLastLineOpen);
     rateFields->rateFieldTable->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine);
     roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine, KeepLastLineOpen);
     rateFields->tonightPriceFields->addFieldsToLayout(roomForm.get(), ThreeFieldsPerLine);
@@ -126,6 +127,7 @@ void StayPage::openReservationOfStay()
 void StayPage::opened()
 {
     openRecordOnThisStepNextTime();
+    // These objects aren't widgets, so they have to be told. RoomGuestsEditor::opened() is called automatically.
     roomFields->opened();
     rateFields->opened();
     guests->focusMainGuestName();
@@ -148,7 +150,7 @@ void StayPage::setPageValues()
     if (stay->isNew() && !isSameStay) { // otherwise, the deposit that the user has entered is kept
         depositStayKey = stay->localId();
         payment->resetForNewPayment(PaymentForm::Deposit);
-        payment->setHoldOrDepositMode(PaymentForm::Deposit); // selects the button for deposits
+        payment->setHoldOrDepositMode(PaymentForm::Deposit); // also selects the button for deposits
     }
 }
 

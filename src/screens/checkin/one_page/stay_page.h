@@ -41,5 +41,5 @@ private:
     QList<ElidedLabel *> folioAmountLabels;
     QPushButton *rsvNoLink; // shows the reservation's number, and opens the reservation
     QWidget *payInfoBorder; // the bar with the totals of the folio, the guest's account
-    Num depositStayKey;     // localId() of the stay for which the deposit fields were cleared
+    Num depositStayKey;     // localId() of the new stay whose deposit the user is entering
 };

@@ -119,11 +119,13 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
                                    const QString &booker, const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
+    // If the user gives up, the stay keeps the booker's data. Its mark prevents that the booker is reported to the
+    // police.
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved);
         else
-            saved(RegisteredGuests::markReportedToPolice(checkedInStay)); // the booker must not be reported
+            saved(RegisteredGuests::markReportedToPolice(checkedInStay));
     };
     const auto offerRetry = [=](const Fault &fault) {
         auto text =
@@ -406,6 +408,7 @@ void MasterCheckInByPolice::handlePoliceSystemReply(const DeviceReply &reply)
     if (!reply.isSuccess())
         showPoliceSystemFailure(reply.message()); // the following lines then empty the list
     QStringList messagesAboutSkippedGuests;       // their data is incomplete
+    // Despite its name, this function reads the guests from a reply of the police system.
     const auto guests = MasterUtil::restrutScanDataByDVRN(reply, messagesAboutSkippedGuests);
     policeSystemGuests = RegisteredGuests::toPoliceGuestLogs(guests);
     if (!messagesAboutSkippedGuests.isEmpty())
@@ -478,10 +481,12 @@ void MasterCheckInByPolice::saveOrDiscardEditsThenShowSelectedGuest()
     const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
     const bool hasUnsavedEdits = UnsavedChanges::find(detailStep) != nullptr;
     const bool isOtherGuestSelected = selectedGuest && selectedGuest != shownGuest;
-    if (hasUnsavedEdits && !isOtherGuestSelected)
-        return; // the form keeps the edits of its guest
-    if (hasUnsavedEdits)
+    if (hasUnsavedEdits) {
+        if (!isOtherGuestSelected)
+            return; // the form keeps the edits of its guest
+
         selectGuestInList(shownGuest); // until the user has saved or discarded the edits
+    }
     const auto showSelectedGuest = [this, selectedGuest] {
         selectGuestInList(selectedGuest);
         showGuest(selectedGuest);
@@ -595,8 +600,9 @@ void MasterCheckInByPolice::updateEnabledFields()
 // Updates the other dates and the length of stay, then the price.
 void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
+    // The fields for the reserved room and the day use have no name. They may have changed the dates.
     const bool isPartOfStay = !name.isEmpty();
-    if (!isPartOfStay) // for example, the field for the reserved room, which may have changed the dates
+    if (!isPartOfStay)
         return applyChangedDates();
     auto &base = stay->masterBase;
     const StayPeriod previousPeriod{base.arr, base.dep};
@@ -713,8 +719,9 @@ void MasterCheckInByPolice::validateAndCheckIn()
     // The user may have selected the guest long ago, so the arrival is set to the current time. This would also correct
     // invalid dates, which the form has to reject instead.
     if (!isArrivalEdited && !isRoomOccupied && guestFields->isValid())
-        pricing.setArrivalToNow();
-    if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
+        pricing.setWalkInArrivalToNow();
+    constexpr auto checkInPermission = "recept!fit!ci";
+    if (!UserManager::checkAuthAndAlert(checkInPermission))
         return;
     QList<FieldTable *> forms{guestFields};
     if (!isRoomOccupied && !hasReservation)
@@ -864,7 +871,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest, const std
     auto walkInStay = *stay;
     const bool hasMemberRate = pricing.rateKind().requiredPartner == RateKind::Member;
     if (!hasMemberRate)
-        walkInStay.masterBase.setMemberCard(""); // only a member rate needs the card
+        walkInStay.masterBase.setMemberCard(""); // the stay only keeps the card for a member rate
     RegisteredGuests::addCompanionsAsSharers(walkInStay, guest, selectedCompanions());
     const auto checkIn = releaseAfter(inputPause, [this](const FMasterDto &walkIn) { saveWalkIn(walkIn); });
     // If the user opens the guest's reservation instead, this window closes, and the entered deposit isn't posted.
@@ -899,6 +906,7 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
     save->followUp.isGuestDataFromPolice = true;
+    // If no deposit was entered, takeDeposit() only opens the stay.
     connect(save, &StaySave::finished, this, &MasterCheckInByPolice::takeDeposit);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setCheckInRunning(false);
@@ -912,7 +920,7 @@ void MasterCheckInByPolice::startSave(StaySave *save)
 void MasterCheckInByPolice::takeDeposit(const FMasterDto &checkedInStay)
 {
     const auto handlePayment = [this, id = checkedInStay.masterBase.id](bool isPosted, const QList<Num> &folioLines) {
-        // Tells the server which entries of the guest's account are the deposit.
+        // Stores in the stay how the deposit was paid. `line` is its entry in the guest's account.
         for (const auto line : folioLines)
             AccountSubFacadeService::updateMasterPayway(id.toString(), line);
         openStayAfterCheckIn(id, isPosted ? QVariant() : depositForm->failedPaymentFieldValues());

@@ -16,8 +16,8 @@ class StaySave;
 class SuggestDataInput;
 class SuggestedRecordsCallback;
 
-// Checks in guests who are already registered with the police. They get a free room together with their companions,
-// join an occupied room, or get the room that they have reserved.
+// Checks in guests who are already registered with the police, in the police's own program. They get a free room
+// together with their companions, join an occupied room, or get the room that they have reserved.
 class MasterCheckInByPolice : public AbstractWnd
 {
     Q_OBJECT
@@ -64,7 +64,7 @@ private:
     // What the user has confirmed with a click on the button for the check-in.
     struct CheckInRequest
     {
-        PoliceGuestLog guest;
+        PoliceGuestLog guest; // the shown guest, as registered with the police
         bool isRoomOccupied, hasReservation;
         MasterBase quotedStay; // the dates and the price that were shown
         QList<FieldTable *> forms;

@@ -42,7 +42,7 @@
 
 namespace {
 
-// The names of the two steps. The summaries "ms1", "ms3" and "ms5" have no step on this screen.
+// The screen shows summaries with the names "ms1" to "ms5". Only these two of them have a step, which can be opened.
 constexpr QLatin1String GuestStepName("ms2"), DepositStepName("ms4");
 
 QList<SummaryLineDefinition> guestSummaryLineDefinitions()
@@ -143,8 +143,8 @@ MasterQuickClient::MasterQuickClient()
     , noticeLabel(new QLabel)
     , stepSummaryBar(new QWidget)
     , steps(new StepContainer(this, hasStepTitles))
-    , guestStep(new MasterQuickClieckStepContainer2(shownRoomStay))
-    , depositStep(new AdvanceReceipt(shownGuest))
+    , guestStep(new MasterQuickClieckStepContainer2(shownRoomStay)) // all guests of the room
+    , depositStep(new AdvanceReceipt(shownGuest))                   // the guest who is selected in the guest step
     , preBtn(createButtonWithShortcut("back_one", Qt::ALT | Qt::Key_PageUp))
     , nextBtn(createButtonWithShortcut("go_one", Qt::ALT | Qt::Key_PageDown))
     , okBtn(createButtonWithShortcut("save", Qt::ALT | Qt::Key_S))
@@ -223,7 +223,7 @@ void MasterQuickClient::connectButtons()
     connect(okBtn, &QPushButton::clicked, this, [this, saveThenShowNextRoom] {
         FieldTable::finishEdits(this, {this, saveThenShowNextRoom});
     });
-    connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::discardEdits);
+    connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::discardEditsAndOpenDeposit);
     connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openShownStay);
     connect(doorCardsButton, &QPushButton::clicked, this, [this] {
         QList<Num> ids;
@@ -232,7 +232,7 @@ void MasterQuickClient::connectButtons()
         DoorCardMake::openForStays(ids);
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
-        // The called function refuses users without permission. They get its message even if there is nothing to print.
+        // Without a guest, there is nothing to print. The call then only tells the user that they have no permission.
         const bool hasShownGuest = shownRoomIndex() >= 0;
         const bool isPermissionMissing = !UserManager::hasRights("bill!fo");
         if (hasShownGuest || isPermissionMissing)
@@ -252,7 +252,7 @@ void MasterQuickClient::connectSteps()
     connect(steps, &StepContainer::currentStepChanged, this, &MasterQuickClient::handleStepChanged);
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
-    connect(guestStep, &MasterQuickClieckStepContainer2::guestNameTakenFromDocument, okBtn,
+    connect(guestStep, &MasterQuickClieckStepContainer2::guestNameComesFromDocument, okBtn,
             [this] { okBtn->setFocus(); });
 }
 
@@ -344,7 +344,7 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     stayIdShownBeforeScan = {};
     lastLoadedStayByRoom = {};
     shownRoomStay.replaceRecord({});
-    reservationIdWithDeposit = {};
+    reservationIdForDepositTransfer = {};
 }
 
 QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(resrvDetailList); }
@@ -451,10 +451,12 @@ QList<Num> MasterQuickClient::findStaysMissingDocument(const QString &status,
     return stayIds;
 }
 
+// The rules are in the order of their priority: the first one that finds a room decides. If a rule finds several rooms,
+// the document belongs to the shown one.
 std::optional<Num> MasterQuickClient::findOtherRoomOfScannedGuest(const ScannedGuest &document,
                                                                   const QString &stayIdAtScan) const
 {
-    const FMasterDto &shownStay = *shownRoomStay.editedRecord();
+    const FMasterDto &shownStay = *shownRoomStay;
     using Guest = const MasterGuest &;
     const auto hasSameIdNo = [&](Guest guest) { return !document.idNo.isEmpty() && guest.idNo == document.idNo; };
     const auto hasSameName = [&](Guest guest) { return GuestMatching::isSameGuest(guest, document); };
@@ -503,8 +505,8 @@ std::function<void()> MasterQuickClient::createSwitchToRoomOfScannedGuest(const 
 
 void MasterQuickClient::switchToRoomAndAssignDocument(Num stayId, const ScannedGuest &document)
 {
-    // `showRoom` hands the pause over to loadRoom(), which ends it. Copies of `showRoom` may exist for longer, and must
-    // not prolong the pause. So they share a pointer to it.
+    // Keys wait until loadRoom() has shown the other room. `showRoom` passes the pause on to it. Copies of `showRoom`
+    // may exist for longer, so they don't hold the pause itself, but share a pointer to it.
     const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     const auto showRoom = [this, stayId, document, inputPauseForSwitch] {
         const bool wasSwitchedByEarlierScan = stayIdShownBeforeScan > 0;
@@ -563,7 +565,7 @@ void MasterQuickClient::showGuestSummaryAndDeposit(const FMasterDto &guest)
 {
     const bool isSameGuest = shownGuest->localId() == guest.localId(); // a new guest has no other id yet
     if (isSameGuest)
-        *shownGuest = guest; // the deposit step keeps its input
+        *shownGuest = guest; // unlike replaceRecord(), this doesn't clear the input in the deposit step
     else
         shownGuest.replaceRecord(guest);
     shownGuest.notifyRecordChanged();
@@ -623,7 +625,7 @@ void MasterQuickClient::save(const std::function<void()> &then, MissingDocument 
     if (Popup::isCoveredByModalPopup(this)) // the last edit has opened a question
         return;
     const auto inputPause = TypeAhead::pauseInput(this);
-    activeSave = inputPause; // the save is active until the last copy of `inputPause` is gone
+    activeSave = inputPause; // expires when the last step of the save has released `inputPause`
     const auto validate = latestSaveCheck(
         [this, then, missingDocument, inputPause] { validateGuests(then, missingDocument, inputPause); });
     guestStep->runSaveChecks({contextWhileOpen(), validate});
@@ -648,6 +650,7 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
     if (mustAsk) {
         // Begins the save again, because a document may have been scanned while the question was open.
         const auto saveConfirmed = releaseAfter(inputPause, [this, then] {
+            // From now on, a scanned document only replaces the confirmed guest if the user agrees.
             guestStep->requireConfirmationToReplaceGuests();
             save(then, ConfirmedAsMissing);
         });
@@ -661,7 +664,7 @@ void MasterQuickClient::validateGuests(const std::function<void()> &then, Missin
 // Whether the form still contains the booker of a reservation, and no document of this person was scanned.
 bool MasterQuickClient::isBookerWithoutDocument() const
 {
-    const FMasterDto &shownStay = *shownRoomStay.editedRecord();
+    const FMasterDto &shownStay = *shownRoomStay;
     const bool isStillBooker = shownStay.masterBase.sta == StaySta::RESERVED &&
                                shownStay.masterGuest.name == shownRoomStay.loadedRecord().masterGuest.name;
     if (!isStillBooker)
@@ -706,7 +709,8 @@ void MasterQuickClient::saveConfirmedGuests(const std::function<void()> &then)
     auto previousVersion = shownRoomStay.loadedRecord();
     const bool isCheckIn = previousVersion.masterBase.sta == StaySta::RESERVED;
     if (isCheckIn) {
-        previousVersion = {}; // makes StaySave run the tasks that follow the check-in of a new stay
+        const FMasterDto noPreviousVersion;
+        previousVersion = noPreviousVersion; // makes StaySave run the tasks that follow the check-in of a new stay
         // The deposits come after the last room. If this field differed, StaySave would request the deposit now.
         previousVersion.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
     }
@@ -749,7 +753,7 @@ void MasterQuickClient::connectSave(StaySave *save, const std::function<void()> 
         if (!isShown())
             return;
         if (wasReserved) // offerReservationDepositTransfer() checks whether it really has a deposit
-            reservationIdWithDeposit = answer.masterBase.rsvId;
+            reservationIdForDepositTransfer = answer.masterBase.rsvId;
         showSavedStay(answer, idBeforeSave);
         then();
     });
@@ -797,7 +801,7 @@ void MasterQuickClient::showNextRoom()
     reloadRoomList();
 }
 
-void MasterQuickClient::discardEdits()
+void MasterQuickClient::discardEditsAndOpenDeposit()
 {
     latestSaveCheck.discardPending();
     shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
@@ -807,7 +811,7 @@ void MasterQuickClient::discardEdits()
 
 void MasterQuickClient::offerReservationDepositTransfer()
 {
-    const auto id = std::exchange(reservationIdWithDeposit, {}); // offers the transfer only once
+    const auto id = std::exchange(reservationIdForDepositTransfer, {}); // offers the transfer only once
     const bool hasReservation = id > 0;
     if (!hasReservation)
         return;

@@ -27,7 +27,7 @@ public:
     void closed() override { inputPauseToken.reset(); }
     void refresh() override;
     void confirmLeave(const Callback<> &proceed) override;
-    bool checksInvalidInputOnLeave() const override { return true; }
+    bool checksInvalidInputOnLeave() const override { return true; } // warns of invalid numbers in the fields
 
 private:
     void createLayout();
@@ -43,7 +43,7 @@ private:
     void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.
     int roomIndexOfStay(Num stayId) const;
-    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.editedRecord()->masterBase.id); }
+    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay->masterBase.id); }
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
     int nextRoomIndexToCheckIn(int firstIndex) const;
@@ -84,7 +84,7 @@ private:
     void setSaving(bool isOn);
     void showNextRoom();
     // Discards unsaved edits, and continues with the deposit.
-    void discardEdits();
+    void discardEditsAndOpenDeposit();
     void offerReservationDepositTransfer();
     void openShownStay();
 
@@ -95,7 +95,7 @@ private:
     std::shared_ptr<void> inputPauseToken; // delays key presses and scanned documents until the next room is shown
     std::weak_ptr<void> activeSave;        // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
-    Num reservationIdWithDeposit;
+    Num reservationIdForDepositTransfer;
     Num stayIdShownBeforeScan; // the room that was shown before a scanned document switched to another one
     // The stays that were shown before, by room number. Some documents are only scanned when the next room is shown.
     // These stays then tell to which room the document belongs.

@@ -21,7 +21,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
           {.createSwitchToRoomOfScannedGuest = [this](const ScannedGuest &document,
                                                       const QString &stayIdAtScan) -> std::function<void()> {
                // The returned function switches to the guest's room and assigns the document there. If the user selects
-               // the guests from a list instead, it does nothing.
+               // the guests from a list instead, it does nothing. Null would assign the document in the shown room.
                const auto assignNothing = [] {};
                if (letsUserSelectGuest())
                    return assignNothing;
@@ -49,7 +49,7 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     connect(&stay, &ShownStay::recordChanged, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, shownGuest()); });
     connect(guests, &RoomGuests::requestedDocumentAssigned, this,
-            &MasterQuickClieckStepContainer2::guestNameTakenFromDocument);
+            &MasterQuickClieckStepContainer2::guestNameComesFromDocument);
     connectFocusChanges();
 }
 
@@ -67,7 +67,7 @@ void MasterQuickClieckStepContainer2::connectFocusChanges()
         if (letsUserSelectGuest())
             focusNameField(); // the drop-down list of this field offers the documents
         else
-            Q_EMIT guestNameTakenFromDocument(); // the scan that begins now will find the name
+            Q_EMIT guestNameComesFromDocument(); // the scan that begins now will find the name
     });
 }
 
@@ -78,7 +78,7 @@ bool MasterQuickClieckStepContainer2::letsUserSelectGuest() const
 
 void MasterQuickClieckStepContainer2::opened()
 {
-    scannedNamesAtOpening.reset();
+    earlierScannedNames.reset();
     MasterStepContainer2::opened();
     EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST); // the screen reloads the list of rooms
 }
@@ -101,20 +101,19 @@ void MasterQuickClieckStepContainer2::offerScannedGuests(const QList<ScannedGues
 {
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
-    const bool canSortNewGuestsFirst = letsUserSelectGuest() && scannedNamesAtOpening;
+    const bool canSortNewGuestsFirst = letsUserSelectGuest() && earlierScannedNames;
     MasterStepContainer2::offerScannedGuests(
-        canSortNewGuestsFirst ? GuestMatching::sortNewGuestsFirst(documents, *stay, *scannedNamesAtOpening)
-                              : documents);
+        canSortNewGuestsFirst ? GuestMatching::sortNewGuestsFirst(documents, *stay, *earlierScannedNames) : documents);
     const bool isAwaitingName = nameinput->text().isEmpty() && nameinput->textInput->hasFocus();
     if (letsUserSelectGuest() && !documents.isEmpty() && isAwaitingName)
         nameinput->openDropDown(); // lets the user select the guest with a single key
     // The first report contains the documents that were already on the scanner. After an empty report, none of them is
     // there any more.
-    const bool isFirstReport = !scannedNamesAtOpening;
+    const bool isFirstReport = !earlierScannedNames;
     if (isFirstReport || documents.isEmpty()) {
-        scannedNamesAtOpening.emplace();
+        earlierScannedNames.emplace();
         for (const auto &document : documents)
-            *scannedNamesAtOpening << document.name;
+            *earlierScannedNames << document.name;
     }
 }
 
@@ -124,6 +123,7 @@ void MasterQuickClieckStepContainer2::searchGuestProfiles(const QString &input, 
                                             answer);
 }
 
+// Unlike the base class, also removes the main guest. The first co-guest then becomes the main guest.
 void MasterQuickClieckStepContainer2::removeShownGuest()
 {
     if (guests->count() == 1)

@@ -18,10 +18,11 @@ public:
     QStringList bookersWithSeveralRooms;
     bool canReplaceMainGuestWithoutAsking() const;
     void requireConfirmationToReplaceGuests() { guests->requireConfirmationToReplaceGuests(); }
+    using SwitchToRoom = std::function<void()>;
     // Finds the room that a document belongs to. Returns a function that switches to this room when it is called, or
     // null if the room is already shown. `stayIdAtScan` is the id of the stay that was shown during the scan, or empty
     // if it is still shown.
-    std::function<std::function<void()>(const ScannedGuest &document, const QString &stayIdAtScan)>
+    std::function<SwitchToRoom(const ScannedGuest &document, const QString &stayIdAtScan)>
         createSwitchToRoomOfScannedGuest;
     void assignDocument(const ScannedGuest &document);
     void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }
@@ -34,7 +35,7 @@ public:
 
 Q_SIGNALS:
     // The user doesn't have to type the guest's name. It comes from a document, whose scan may still be running.
-    void guestNameTakenFromDocument();
+    void guestNameComesFromDocument();
 
 private:
     enum ScanToGuestAssignmentMode { SelectFromScannedGuests, AssignAutomatically }; // in the order of the buttons
@@ -45,6 +46,6 @@ private:
     void searchGuestProfiles(const QString &input, const SuggestedRecordsCallback &answer) override;
     void removeShownGuest() override;
 
-    // Names on the documents that were on the scanner when the step was opened.
-    std::optional<QStringList> scannedNamesAtOpening;
+    // Names on the documents that were on the scanner when the step was opened, until the scanner was empty.
+    std::optional<QStringList> earlierScannedNames;
 };

@@ -82,10 +82,10 @@ void CheckInAndStayScreen::opened()
     if (isNewStayFromTray) {
         if (!quotedDatesAndPrice) // keeps the first quote, even if the form was left and restored several times
             quotedDatesAndPrice = stay->masterBase;
-        pricing.setArrivalToNow(); // the form may have been in the tray since yesterday
+        pricing.setWalkInArrivalToNow(); // the form may have been in the tray since yesterday
     }
     StayScreen::opened();
-    showAlerts();
+    showAlerts(); // only about a web booking
 }
 
 // The guests of some companies may leave later.
@@ -94,8 +94,9 @@ void CheckInAndStayScreen::setLateDepartureAllowed(bool isAllowed)
     const bool isSoldByHour = stay->isDayuse(); // then the departure depends on the number of hours
     if (isSoldByHour || !stay->masterBase.dep.isValid())
         return;
-    const QTime lateDeparture(14, 0), usualDeparture(12, 0);
-    pricing.applyAllowedDepartureTime(isAllowed ? lateDeparture : MivoUtil::defaultDepartureTime(usualDeparture));
+    const QTime lateDeparture(14, 0), departureIfOptionUnset(12, 0);
+    pricing.applyAllowedDepartureTime(isAllowed ? lateDeparture
+                                                : MivoUtil::defaultDepartureTime(departureIfOptionUnset));
 }
 
 // Shows the remarks about a booking that was made on the web.
@@ -174,6 +175,7 @@ void CheckInAndStayScreen::runSaveChecksFrom(size_t index)
     };
     if (index == std::size(checks))
         return sendStay();
+    // Keys that the user presses during a check wait until it has called `proceed` or has ended the save.
     const auto proceed = releaseAfter(TypeAhead::pauseInput(this), [this, index] { runSaveChecksFrom(index + 1); });
     (this->*checks[index])({pendingSaveChecksOwner, proceed});
 }
@@ -188,9 +190,15 @@ void CheckInAndStayScreen::continueSaveIfValidAndEdited(const Callback<> &procee
     const bool isNewStayFromTray = stay->isTray && stay->isNew();
     const bool hasSomethingToSave =
         saveTrigger == RequiredStepsCompleted || stay.hasUnsavedEdits() || isNewStayFromTray;
-    if (hasSomethingToSave) {
+    if (hasSomethingToSave)
         proceed();
-    } else if (afterSave) { // nothing has to be saved before this action
+    else
+        finishWithoutSaving();
+}
+
+void CheckInAndStayScreen::finishWithoutSaving()
+{
+    if (afterSave) { // nothing has to be saved before this action
         const auto then = std::exchange(afterSave, {});
         then();
     } else {
@@ -202,7 +210,7 @@ void CheckInAndStayScreen::validateRateAndConfirmChanges(const Callback<> &proce
 {
     const auto quoted = quotedDatesAndPrice.value_or(stay->masterBase); // what the guest was told
     // Only changes the arrival of a new guest without a reservation. This may also change the price.
-    pricing.setArrivalToNow();
+    pricing.setWalkInArrivalToNow();
     const auto continueIfAllowed = [this, quoted, proceed] { validateRatecodeAndConfirmChanges(quoted, proceed); };
     pricing.checkPricePermission({pendingSaveChecksOwner, continueIfAllowed});
 }
@@ -277,7 +285,8 @@ void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const F
 void CheckInAndStayScreen::sendStay()
 {
     if (stay->isNew()) {
-        stay->masterBase.isSecret = "0"; // nothing about the guest is secret: a code from the list "secret"
+        // A code from the list "secret": nothing about the guest is secret. The form has no field for it.
+        stay->masterBase.isSecret = "0";
         isNewStayAutoSaveEnabled = false;
         if (saveTrigger == RequiredStepsCompleted)
             showStatusMessage(Language::text("system_auto_save"));

@@ -26,7 +26,7 @@ protected:
                                   Pricing::RateSelectionCriterion criterion = Pricing::SelectRateCategory);
 
     FMasterDto createDefaultRecord() override;
-    void setPageStatus() override;
+    void setPageStatus() override; // updates the buttons for the shown record
     void save() override { save(SaveRequestedByUser); }
     void save(SaveTrigger trigger, const Callback<> &then = {});
 
@@ -50,6 +50,7 @@ private:
     void runSaveChecksFrom(size_t index);
     void runGuestSaveChecks(const Callback<> &proceed);
     void continueSaveIfValidAndEdited(const Callback<> &proceed);
+    void finishWithoutSaving(); // because nothing was changed
     // The user needs the permission for the price. If the price or the dates differ from what the guest was told, the
     // user has to confirm them.
     void validateRateAndConfirmChanges(const Callback<> &proceed);

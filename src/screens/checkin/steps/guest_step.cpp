@@ -142,10 +142,11 @@ void MasterStepContainer2::setPageValues()
     shownGuestIndex = isSameStay ? std::min(shownGuestIndex, guests->count() - 1) : mainGuest;
     const auto sexes = SuggestedRecords(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
     static_cast<SexButtonBar *>(guestForm->inputOfField("sex"))->setCodeRows(sexes);
-    // The first sex in the list is the default for a new guest. A stay from the tray was already edited.
+    // The first sex in the list is the default for a new guest. Like a change by the server, it isn't an edit of the
+    // user. A stay from the tray was already edited.
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
         stay.applyServerChange(
-            [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
+            [&](FMasterDto &newStay) { newStay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
     rebuildGuestSelectionButtons();
     showGuestAt(shownGuestIndex);
     updateFieldLocks();
@@ -227,7 +228,7 @@ void MasterStepContainer2::updateScanningOnAllSteps()
 
 void MasterStepContainer2::opened()
 {
-    openRecordOnThisStepNextTime();
+    openRecordOnThisStepNextTime(); // when the user comes back to this stay
     guestForm->showChangesMadeOutsideForm(shownGuest());
     updateFieldLocks();
     if (allStepsScannerConnection)
@@ -236,7 +237,8 @@ void MasterStepContainer2::opened()
         guests->connectScannerDevice(contextWhileOpen());
     if (!memReadCard->isHidden())
         memReadCard->connectReader(contextWhileOpen());
-    // Sent when the user has found a member with the member search. `action` tells whether the guest holds the card.
+    // Sent when the user has found a member with the member search. `action` tells whether the guest holds the card:
+    // ListMemberQueryWnd::guestIsHolder or guestIsNotHolder.
     EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) {
                              guests->assignMemberCard(shownGuest(), action, value(card, "card_no").toString());
@@ -268,6 +270,7 @@ void MasterStepContainer2::addGuest()
 
 void MasterStepContainer2::validateAndAddAnotherGuest()
 {
+    // If a field is invalid, finishEdits() focuses it instead of calling addGuest().
     FieldTable::finishEdits(this, {contextWhileOpen(), [this] { addGuest(); }});
 }
 
@@ -360,9 +363,9 @@ void MasterStepContainer2::showOrCreateMemberCard()
 {
     getPageValues();
     const auto memberSystem = optionValue("member", "interface_mod");
-    const bool hasOtherMemberSystem = memberSystem == u"SHVQ" || memberSystem == u"SIEBEL";
+    const bool hasOtherMemberSystem = memberSystem == u"SHVQ" || memberSystem == u"SIEBEL"; // the codes of two systems
     if (hasOtherMemberSystem)
-        return applyForNewMemberCard();
+        return applyForNewMemberCard(); // even if the guest already has a card
     const auto guest = shownGuest();
     const auto &existingCardNo = guest.masterBase.memberNo;
     if (!existingCardNo.isEmpty()) { // only shows the card, so there is no selection to handle
@@ -388,10 +391,11 @@ void MasterStepContainer2::applyForNewMemberCard()
         return;
     }
     const auto showSuccess = [] { TheAlert::show(Language::text("vqcard_member_success")); };
-    const auto apply = [this, person, showSuccess] {
+    const auto applyForSilverCard = [this, person, showSuccess] {
         CardFacadeService::vqApplySliverCard(person, {this, showSuccess});
     };
-    TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile), {this, apply});
+    TheAlert::confirmDefaultNo(Language::text("vqcard_member_message", person.name, person.mobile),
+                               {this, applyForSilverCard});
 }
 
 void MasterStepContainer2::openProfile()

@@ -30,7 +30,7 @@ public:
     // In this step, both functions are about guests. In a reservation's steps, they are about its blocks.
     int shownGuestOrBlockIndex(const FMasterDto &otherVersion) const override;
     void showGuestOrBlockAtIndex(int index) override;
-    // If the user searches a member while this step is open, the guest gets the member's card.
+    // "use": if the user searches a member while this step is open, the guest gets the member's card.
     QString memberSearchPurpose() const override { return QStringLiteral("use"); }
     bool validate() override;
     void runSaveChecks(const Callback<> &allowed) override;
@@ -38,7 +38,7 @@ public:
     void addGuest();
     // Like addGuest(), but only if the shown guest is valid.
     void validateAndAddAnotherGuest();
-    const FMasterDto &selectedGuest() override { return shownGuest(); }
+    const FMasterDto &selectedGuest() override { return shownGuest(); } // the form shows the selected guest
     QHash<QString, ScannedGuest> scannedGuestsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override;
     void assignScannedDocuments() override;

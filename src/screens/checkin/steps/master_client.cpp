@@ -21,11 +21,13 @@
 
 FMasterClient::FMasterClient()
     : CheckInAndStayScreen(
+          // Other parts of the program read the open stay from `masterClientData`.
           {.key = StaticConst::CLIENT_MASTER, .isResrv = false, .globalOpenStayRecord = StaticVar::masterClientData})
-    , guestStep(new MasterStepContainer2(stay))
+    , guestStep(new MasterStepContainer2(stay)) // such a class has the number of its step
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
     guestEditor = guestStep;
+    // The button for guests who are registered with the police is only shown on the guest step.
     connect(stepContainer, &StepContainer::currentStepChanged, policeCheckin,
             [this](const QString &step) { policeCheckin->setVisible(step == guestStepName); });
     createSteps();
@@ -36,9 +38,9 @@ FMasterClient::FMasterClient()
 
 void FMasterClient::createSteps()
 {
-    depositSummaryPanel = new StepReciveMoney(stay);
+    depositSummaryPanel = new StepReciveMoney(stay); // beside the form; the deposit step is AdvanceReceipt
     auto *stayDetailsButton = createPushButton("detail", this, [this] { openOtherView(); });
-    folioStep = new CheckinInfo(stay);
+    folioStep = new CheckinInfo(stay); // the folio, the guest's account
     stayActionsStep = new MasterStepContainer5(stay);
     // The numbers are shortcuts, together with Alt.
     setPages({{roomStepName, "live_info_1", '1', new MasterStepContainer1(stay, pricing), createRoomSummary(stay)},
@@ -104,9 +106,9 @@ void FMasterClient::opened()
 
 QString FMasterClient::initialStepName() const
 {
-    if (stay.editedRecord()->isNew())
+    if (stay->isNew())
         return roomStepName;
-    const bool isReserved = stay.editedRecord()->masterBase.sta == StaySta::RESERVED;
+    const bool isReserved = stay->masterBase.sta == StaySta::RESERVED;
     return isReserved ? actionsStepName : folioStepName; // the actions contain the check-in
 }
 
@@ -118,7 +120,8 @@ QStringList FMasterClient::namesOfNewGuests(const FMasterDto &savedStay)
         return {savedStay.roomAndGuestName()};
     if (savedStay.masterBase.sta != StaySta::IN_HOUSE)
         return {};
-    // If a colleague has removed a guest whom the user has replaced, the replacement counts as a new guest.
+    // Makes the same preparation as the save, which may have added a guest: if a colleague has removed a guest whom the
+    // user has replaced, the replacement is a new guest.
     auto editedStay = *stay, loadedStay = stay.loadedRecord();
     StayDesk::prepareReplacedGuestsForMerge(editedStay, loadedStay, savedStay);
     QStringList names;

@@ -8,7 +8,8 @@ class MasterStepContainer3;
 class MasterStepContainer5;
 class StepReciveMoney;
 
-// Checks in guests and edits current stays, step by step.
+// Checks in guests and edits current stays, step by step. The server calls a stay "FMaster", and "client" means a
+// screen.
 class FMasterClient : public CheckInAndStayScreen
 {
     Q_OBJECT

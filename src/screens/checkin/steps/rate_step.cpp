@@ -32,7 +32,7 @@ void MasterStepContainer3::opened()
 }
 
 // While the rates for a member's card are being fetched, the user may leave the step, although the rate code is still
-// missing. It is checked before the save.
+// missing. A save waits for the rates, and then validates this step again.
 bool MasterStepContainer3::validate()
 {
     return isAwaitingReply() || validateForms({rateFields->rateFieldTable, rateFields->salesFields});
@@ -45,7 +45,7 @@ bool MasterStepContainer3::validateBeforeLeaving()
     getPageValues(); // writes the fields into the stay
     if (!validate())
         return false;
-    Q_EMIT stepCompleted();
+    Q_EMIT stepCompleted(); // the last required step: the screen may now save a new stay
     return true;
 }
 

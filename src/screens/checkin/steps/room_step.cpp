@@ -12,7 +12,7 @@ MasterStepContainer1::MasterStepContainer1(ShownStay &stay, Pricing &pricing)
     , roomFields(new RoomFields(this, stay, pricing))
 {
     auto form = roomFields->dateFields->form();
-    roomFields->roomFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
+    roomFields->roomFieldTable->addFieldsToLayout(form.get(), TwoFieldsPerLine);
     roomFields->upgradeAndChangeReasonFields->addFieldsToLayout(form.get(), TwoFieldsPerLine);
     auto *stayClassButtons = roomFields->rbgRsvClass;
     Column{stayClassButtons, form, stretch}.attachTo(this);
@@ -41,8 +41,8 @@ void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     auto *nightsField = roomFields->livedayNum;
-    const bool areNightsValid = errorAfterLeavingField(nightsField).isEmpty();
     const bool isEnterInNightsField = isEnter && nightsField->hasFocus();
+    const bool areNightsValid = errorAfterLeavingField(nightsField).isEmpty(); // only reads the error, if there is one
     if (isEnterInNightsField && areNightsValid && roomFields->areFieldsValid())
         StepContainer::findContaining(this)->goToNextStep();
     else

@@ -157,7 +157,7 @@ void StayLiveView::updateExtensionPrice()
     latestPriceRequest.discardPending();
     if (!usesRateCodeForAddedNights() || !newDep->selectedDate().isValid())
         return showTotal();
-    const LookupScope background(this);
+    const LookupScope background(this); // the user can go on before the prices have arrived
     runWhenPricesLoaded(showTotal);
 }
 
@@ -172,7 +172,7 @@ void StayLiveView::showAddedNightPrices()
             nights = createRatesForAddedNights(firstAddedNight, newDep->selectedDate(), pricePerNightInput->value(),
                                                *rateCodePricesOfAddedNights);
         for (auto &night : nights)
-            night.type = MarketActivityConstant::DIS_RMFEE; // a price without a discount
+            night.type = MarketActivityConstant::DIS_RMFEE; // the kind of discount: none
         constexpr bool isEditable = false;
         (new ResrvEditRsvRateCalloutPanel(storedStay, nights, isEditable))->openModal();
     });
@@ -216,9 +216,11 @@ void StayLiveView::checkEnteredRate(QDate departure)
 
 void StayLiveView::checkPricePermission(QDate departure)
 {
-    const auto night = mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate,
-                                                   *rateCodePricesOfAddedNights);
-    if (!night)
+    // The price needs an approval if it is lower than the guest's current rate, and than the price of one of the
+    // nights.
+    const auto nightToApprove = mostExpensiveNightToApprove(pricePerNightInput->value(), editedStay.masterBase.realRate,
+                                                            *rateCodePricesOfAddedNights);
+    if (!nightToApprove)
         return finishExtension(departure);
     const auto handleReply = [this, departure](bool isAllowed) {
         if (isAllowed)
@@ -227,8 +229,8 @@ void StayLiveView::checkPricePermission(QDate departure)
             rejectField(pricePerNightInput, "price_not_allow_beyond");
     };
     // Asks whether the user may sell this night at the entered price.
-    UserRatePrivilegeFacadeService::discounted(paidRmtype(editedStay), editedStay.masterBase.ratecode, night->date,
-                                               pricePerNightInput->value(), {this, handleReply});
+    UserRatePrivilegeFacadeService::discounted(paidRmtype(editedStay), editedStay.masterBase.ratecode,
+                                               nightToApprove->date, pricePerNightInput->value(), {this, handleReply});
 }
 
 void StayLiveView::finishExtension(QDate departure)

@@ -175,18 +175,18 @@ void RoomFields::createRoomFields()
         const bool isAssignedLater = !isBookedByHour() && stay->masterBase.sta == StaySta::RESERVED;
         return isAssignedLater || !rmnoInput->text().isEmpty();
     };
-    roomFields = new FieldTable(this, {{"rmtype",
-                                        "room_type_colon",
-                                        rmtypeInput,
-                                        {.check = required("house_type_not_null"),
-                                         .possibleLockReasons = {"all"},
-                                         .onEdited = [this] { handleRoomTypeEdited(); }}},
-                                       {"rmno",
-                                        "room_no_colon",
-                                        rmnoInput,
-                                        {.check = errorUnless("house_no_not_null", hasRoomIfRequired),
-                                         .possibleLockReasons = {"all"},
-                                         .onEdited = [this] { handleRoomNumberEdited(); }}}});
+    roomFieldTable = new FieldTable(this, {{"rmtype",
+                                            "room_type_colon",
+                                            rmtypeInput,
+                                            {.check = required("house_type_not_null"),
+                                             .possibleLockReasons = {"all"},
+                                             .onEdited = [this] { handleRoomTypeEdited(); }}},
+                                           {"rmno",
+                                            "room_no_colon",
+                                            rmnoInput,
+                                            {.check = errorUnless("house_no_not_null", hasRoomIfRequired),
+                                             .possibleLockReasons = {"all"},
+                                             .onEdited = [this] { handleRoomNumberEdited(); }}}});
 }
 
 void RoomFields::createUpgradeAndChangeReasonFields()
@@ -316,7 +316,7 @@ void RoomFields::setPageValues()
         constexpr auto withoutOpeningList = Qt::PopupFocusReason;
         rmnoInput->setFocus(withoutOpeningList);
     }
-    roomFields->show(base);
+    roomFieldTable->show(base);
     upgradeAndChangeReasonFields->show(base);
     // show() leaves a hidden field empty. If the user changes the room, the field appears with the stored reason.
     upgradeAndChangeReasonFields->set("upReason", base.upReason);
@@ -350,7 +350,7 @@ void RoomFields::updateFieldLocks()
     dateFields->lock("departure", locks.isDepartureLocked);
     dateFields->lock("startsToday", mustStartToday());
     dateFields->lock("departureTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
-    roomFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
+    roomFieldTable->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
     upgradeAndChangeReasonFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
 }
 
@@ -378,7 +378,7 @@ void RoomFields::getPageValues()
     stay->liveDayNum = period.nights();
     if (isBookedByHour())
         stay->liveHour = dayuseHours->value();
-    roomFields->writeEditsTo(base);
+    roomFieldTable->writeEditsTo(base);
     upgradeAndChangeReasonFields->writeEditsTo(base);
     const auto roomTypeDescription = rmtypeInput->translate();
     const bool isDescriptionUnknown = roomTypeDescription.isEmpty() && !base.rmtype.isEmpty();
@@ -493,8 +493,8 @@ void RoomFields::handleRoomNumberEdited()
 void RoomFields::setSelectedRoom(const RoomTypeAndNumber &room)
 {
     selectedRoom = room;
-    roomFields->set("rmtype", room.rmtype);
-    roomFields->set("rmno", room.rmno);
+    roomFieldTable->set("rmtype", room.rmtype);
+    roomFieldTable->set("rmno", room.rmno);
     askForReasonAndTellServerIfRoomChanged();
 }
 

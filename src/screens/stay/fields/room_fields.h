@@ -40,8 +40,8 @@ public:
     // Checks all fields without showing errors.
     bool areFieldsValid() const;
 
-    FieldTable *dateFields, *roomFields, *upgradeAndChangeReasonFields;
-    QList<FieldTable *> fieldTables() const { return {dateFields, roomFields, upgradeAndChangeReasonFields}; }
+    FieldTable *dateFields, *roomFieldTable, *upgradeAndChangeReasonFields;
+    QList<FieldTable *> fieldTables() const { return {dateFields, roomFieldTable, upgradeAndChangeReasonFields}; }
     SingleChoiceButtonBar *const rbgRsvClass; // the class of the stay
     CusNumericStepper *const livedayNum;      // the number of nights
     SuggestDataInput *rmnoInput;

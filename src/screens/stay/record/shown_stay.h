@@ -23,6 +23,8 @@ public:
 
     FMasterDto &operator*() { return *editedStay; }
     FMasterDto *operator->() { return editedStay.get(); }
+    const FMasterDto &operator*() const { return *editedStay; }
+    const FMasterDto *operator->() const { return editedStay.get(); }
     // Returns the same record as `*`, for code that keeps it.
     std::shared_ptr<const FMasterDto> editedRecord() const { return editedStay; }
     // Returns the record as received, to detect the user's changes.
