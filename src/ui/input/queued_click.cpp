@@ -61,16 +61,15 @@ bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons()
 
 void allowClicksToBypassQueue(QWidget *panel) { panel->setProperty(bypassesClickQueueProperty, true); }
 
-// Whether the button shows a changing number. Such a button has an object name, which identifies it instead of its
-// text.
-static bool hasChangingText(const QAbstractButton *button) { return !button->objectName().isEmpty(); }
+// A button that shows a changing number has an object name, which identifies it instead of its text.
+static bool isIdentifiedByObjectName(const QAbstractButton *button) { return !button->objectName().isEmpty(); }
 
 // Returns a text that identifies the clicked item. For a button, that is its text, because the text changes if the
 // button gets another function.
 static QString itemIdAt(const QWidget *widget, QPoint position)
 {
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
-        return hasChangingText(button) ? button->objectName() : button->text();
+        return isIdentifiedByObjectName(button) ? button->objectName() : button->text();
     const auto *locator = dynamic_cast<const PaintedItemLocator *>(widget);
     if (!locator) // the clicked widget may be the viewport of the view that paints the items
         locator = dynamic_cast<const PaintedItemLocator *>(widget->parentWidget());
@@ -227,8 +226,9 @@ QString QueuedClick::buttonText() const
     const auto *clickedButton = qobject_cast<const QAbstractButton *>(widget);
     if (!clickedButton)
         return {};
-    // The button may have another function now. `itemId` is the text that the user has clicked.
-    return QString(hasChangingText(clickedButton) ? clickedButton->text() : itemId).remove(u'&');
+    // The button may have another function now. Unless `itemId` is an object name, it is the text that the user has
+    // clicked.
+    return QString(isIdentifiedByObjectName(clickedButton) ? clickedButton->text() : itemId).remove(u'&');
 }
 
 bool QueuedClick::isTargetUnchanged() const

@@ -688,7 +688,7 @@ private:
         }
         // A click ends the text that the user is composing, as it does when the program isn't busy.
         if (composedText.isComposing() && queue.front().click) {
-            if (composedText.isWaitingForReply()) { // no key before the click completes the text
+            if (composedText.isWaitingForReply()) { // the input method may still be handling earlier keys
                 replayTimer.start(retryIntervalUntilInputMethodReplies);
                 return;
             }

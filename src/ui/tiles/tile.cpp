@@ -185,8 +185,8 @@ void Tile::enableUnsavedInputQuestion(const std::function<bool()> &isModified,
 void Tile::closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload)
 {
     const auto continueSave = std::exchange(continueScreenSave, {}); // saved here, because closeApp() clears it
-    if (reload) // reloads the data, closes the form, and then calls `continueSave`
-        return reload(continueSave);
+    if (reload)
+        return reload(continueSave); // also closes the form
     closeApp();
     continueSave();
 }
