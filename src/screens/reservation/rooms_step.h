@@ -88,8 +88,9 @@ private:
     std::optional<QString> roomNumberToAssign;
     // The cell that the user has just filled. If the server refuses the value, this becomes the current cell again, so
     // that the user can type another value.
-    static constexpr int NoLine = 0;          // the user hasn't filled a cell
-    static constexpr int StepJustOpened = -1; // nor here, but they may already be typing into the selected cell
+    static constexpr int NoLine = 0; // the user hasn't filled a cell
+    // The user has just opened this step. They may already be typing into the selected cell.
+    static constexpr int StepJustOpened = -1;
     struct FilledCell
     {
         int line = NoLine, column = 0;

@@ -188,7 +188,7 @@ void EditRoomOverQuanWnd::saveLimits(const RmtypeControlNumDto &limits)
     RoomFacadeService::updateRmtypeControlNumDto(limits, {this, updateAvailabilityAndClose});
 }
 
-// Makes the server compute again how many rooms can be reserved. If the limits are the same, the result is, too.
+// Makes the server compute again how many rooms can be reserved.
 void EditRoomOverQuanWnd::updateAvailability()
 {
     QString roomTypes; // each code is followed by a comma

@@ -240,7 +240,7 @@ void RoomStatusView::opened()
     bool isNumber = false;
     const int configuredSeconds = optionValue("house", "rmmap_interval").toDouble(&isNumber);
     const int seconds = std::max(minPollingSeconds, isNumber ? configuredSeconds : defaultPollingSeconds);
-    roomPollingTask.setInterval(seconds + 1); // the option counts the seconds between two updates
+    roomPollingTask.setInterval(seconds + 1); // one second later than the option says
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();

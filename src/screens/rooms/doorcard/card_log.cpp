@@ -71,7 +71,7 @@ ListView *createDoorCardLogList(const QString &stay = {})
     };
     const QString timeFormat = "YY/MM/DD JJ:NN"; // JJ and NN are the hour and the minutes
     const auto operationText = [](const QVariant &row) {
-        const bool isCancelled = value(row, "num").toInt() < 0; // also for numbers that aren't counted
+        const bool isCancelled = value(row, "num").toInt() < 0; // such as `cancelledCard`
         return Language::text(isCancelled ? "door_card_log_back" : "door_card_made");
     };
     const auto typeText = [](const QVariant &row) { return doorCardTypeText(toRecord<DoorcardLog>(row)); };

@@ -135,7 +135,7 @@ private:
     // The user can't change the entries that the system has made.
     static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant(enteredByUser); }
 
-    // The server expects a record that contains only these fields.
+    // The request needs only the ids and the type of the entry.
     static void deleteLogEntry(const QVariant &row, const CompletionHandler &done)
     {
         auto entry = createRecordWithHotelIds<HouseKeepingLog>();
