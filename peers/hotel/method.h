@@ -51,6 +51,7 @@ using Ignored = QVariant;
 class CallHandler
 {
 public:
+    // std::function finds out the types of the parameters, which the private constructor below needs.
     template <class F>
     CallHandler(F function)
         : CallHandler(std::function(std::move(function)))
@@ -67,7 +68,7 @@ private:
     CallHandler(std::function<Result(Call &, Arguments...)> function)
         : handler([function = std::move(function)](Call &call) {
             // Calls the function with all arguments, each converted to the type of its parameter.
-            return [&]<size_t... i>(std::index_sequence<i...>)->QVariant
+            const auto callWithArguments = [&]<size_t... i>(std::index_sequence<i...>)->QVariant
             {
                 if constexpr (std::is_void_v<Result>) {
                     function(call, convertArgument<std::decay_t<Arguments>>(call, i)...);
@@ -75,8 +76,8 @@ private:
                 } else {
                     return toVariant(function(call, convertArgument<std::decay_t<Arguments>>(call, i)...));
                 }
-            }
-            (std::index_sequence_for<Arguments...>());
+            };
+            return callWithArguments(std::index_sequence_for<Arguments...>());
         })
     {}
 

@@ -16,7 +16,7 @@
 namespace {
 
 // The accounts that share an invoice with account ?1: those of all guests in the linked rooms, and in the rooms that
-// were settled together with it.
+// were settled together with it. All guests in a room have the same `master_id`.
 const auto linkedAccountsSql = QStringLiteral("(with linked as ("
                                               "     select id from party where accnt = ?1), "
                                               " settled_together as ("
@@ -96,10 +96,10 @@ const char *settlementAmountSql(const QString &accountType)
                "from pos_menu "
                "left join code_transaction payment_code on payment_code.code = pay_code "
                "where menu_no = ?";
-    // An entry of a receivable account, which has two amounts.
+    // An entry of a receivable account. Its charge is the sum of two fields.
     if (accountType == AccntType::Receivable)
         return "select accnt, coalesce(charge, 0) + coalesce(charge0, 0) as charge from ar_account where id = ?";
-    // The settled lines of a folio.
+    // The settled lines of a folio. If several rooms were settled together, the invoice belongs to the first one.
     return "select min(stay.master_id) as accnt, round(total(line.billed), 2) as charge "
            "from invoiceable_line line "
            "join master_base stay on stay.id = line.accnt "
@@ -129,7 +129,8 @@ void issueInvoice(Call &call, Ignored, Ignored, const InvoceDto &request)
         receipt.companyName = request.customerName;
         receipt.closeId = settlement.toString();
         receipt.amount = receipt.orgAmount = value(billed, "charge").toString();
-        requirePositiveAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId); // a refund is negative
+        const Money amountWithoutSign = std::abs(receipt.amount.toDouble()); // only 0 is rejected, not a refund
+        requirePositiveAmount(call, amountWithoutSign, receipt.closeId);
         sum += receipt.amount.toDouble();
         receipts.append(receipt);
     }
@@ -193,6 +194,7 @@ OfflineCreditExtend extendMarketplaceGuarantee(Call &call, OfflineCreditExtend r
 OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel request)
 {
     requireMarketplaceGuarantee(call, request.masterId.toDouble());
+    // The view `guarantee` only contains stays whose `web_class` is that of a marketplace.
     call.database.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
     request.success = true;
     return request;

@@ -38,8 +38,10 @@ HttpResponse serveSpeedTest(PracticeHotel &, const HttpRequest &request)
 
 HttpResponse serveVersionInfo(PracticeHotel &hotel, const HttpRequest &)
 {
-    return jsonResponse(
-        {{"appVersion", QStringLiteral(MIVO_VERSION)}, {"profileVersion", "2022"}, {"navigateURL", hotel.address()}});
+    constexpr auto installedProfileVersion = "2022"; // the client's configuration has this version, too
+    return jsonResponse({{"appVersion", QStringLiteral(MIVO_VERSION)},
+                         {"profileVersion", installedProfileVersion},
+                         {"navigateURL", hotel.address()}});
 }
 
 // Says that the client's version is the newest one. If the update folder contains update.xml, that file is sent
@@ -63,6 +65,7 @@ HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
     // The request is a multipart message. An empty line separates the headers from the file, and the boundary ends it.
     constexpr QByteArrayView emptyLine("\r\n\r\n");
     const QByteArray boundary = request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
+    // If the end of the headers or of the file isn't found, its position is -1. The request is then rejected below.
     const auto headerEnd = request.body.indexOf(emptyLine, request.body.indexOf("filename="));
     const auto start = headerEnd + emptyLine.size();
     const auto end = request.body.indexOf("\r\n--" + boundary, start);
@@ -129,7 +132,7 @@ const QHash<QString, HttpPageHandler> &httpPageHandlers()
         {"fileupdate", storeUploadedFile},
         {"filedownload", serveStoredFile},
         {"PRACTICE_MIVO", serveServerUrls},
-        {"practice.hz",
+        {"practice.hz", // the encrypted lists for emergencies in which the server can't be reached
          [](PracticeHotel &hotel, const HttpRequest &) {
              return HttpResponse{createEmergencyArchive(hotel.database), 200, "application/octet-stream"};
          }},

@@ -55,7 +55,7 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
     answer.qrcodeId = id;
     answer.status = value(scan, "status").toString();
     answer.userCode = value(scan, "userCode").toString();
-    answer.selectCashier = value(scan, "shift").toString();
+    answer.selectCashier = value(scan, "shift").toString(); // the client calls the shift "cashier"
     answer.code = answer.hotelCode = hotelCode;
     answer.hotelGroupId = QString::number(groupId);
     answer.hotelId = QString::number(hotelId);
@@ -72,7 +72,7 @@ CallHandlers qrCodeCallHandlers()
         {"vyFansMainFacadeService.sendLoginSuccess", [](Call &) {}}, // the phone isn't simulated
         {"vyFansMainFacadeService.generateLinkQRCode", [](Call &call) { return createQrCodeWithStatus(call, "link"); }},
         {"vyFansMainFacadeService.getLinkStatus",
-         [](Call &call, Ignored, Ignored, const QString &id) {
+         [](Call &call, Ignored /* hotel group */, Ignored /* hotel */, const QString &id) {
              const bool isDone =
                  call.database.queryValue("select status from scan where id = ?", {id}) == QVariant("success");
              VyFansPolling answer;
