@@ -25,7 +25,7 @@ struct BillOrReportRequest
 
 struct DoorCardData
 {
-    QString rmno{}, lockNo{}, cardType{}; // cardType "true" creates a new card, any other value a copy
+    QString rmno{}, lockNo{}, cardType{}; // `cardType` is "true" for a new card, not a copy
     QDateTime arr{}, dep{};
     QString name{}, lotno{}, building{}, floor{}, accnt{}; // `lotno` is the serial number of the card
     QString vyRsvNo{};                                     // number of the reservation in the central booking system
@@ -51,7 +51,7 @@ inline constexpr QLatin1String CaptureSignature{"10"}, ShowSigned{"20"}, Close{"
 // A door card that isn't for a guest.
 struct StaffDoorCard
 {
-    QString kind;           // "2" manager, "3" time, "4" setting
+    QString kind;           // "2" for a manager, "3" to set a lock's time, "4" to change its settings
     QString port, no, type; // port of the encoder, number and type of the card
 };
 

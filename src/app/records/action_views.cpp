@@ -121,8 +121,10 @@ QPushButton *ActionBar::createActionButton(int actionIndex)
         // If the user types text while this button has the focus, a new record opens and gets the text. After adding a
         // record, they can therefore type the next one at once.
         button->setProperty("opensFormForText", true);
-        connect(actions, &ActionList::recordAdded, button,
-                [button] { OCContainer::focusAfterAction(QApplication::focusWidget(), button); });
+        connect(actions, &ActionList::recordAdded, button, [button] {
+            auto *focusedList = QApplication::focusWidget(); // it keeps the focus, and passes typed text to the button
+            OCContainer::focusAfterAction(focusedList, button);
+        });
     }
     if (entry.icon)
         button->setIcon(icon(entry.icon));

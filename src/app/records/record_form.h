@@ -46,6 +46,7 @@ template <class T>
 class RecordForm : public ContextActionList<T>
 {
 public:
+    // Defines the form: its fields and actions, and how records are loaded and saved.
     struct Table
     {
         QList<FormField> fields;
@@ -165,9 +166,9 @@ private:
         const auto savedRowKey = std::exchange(rowKeyToSelect, {});
         if (!savedRowKey.isEmpty())
             grid->selectRowWithKey(savedRowKey);
-        const auto keysBeforeSave = std::exchange(rowKeysBeforeSave, std::nullopt);
-        if (keysBeforeSave)
-            return grid->selectAddedRow(*keysBeforeSave);
+        const auto keysBeforeReload = std::exchange(rowKeysBeforeReload, std::nullopt);
+        if (keysBeforeReload)
+            return grid->selectAddedRow(*keysBeforeReload);
         if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
             grid->selectRow(0);
     }
@@ -245,7 +246,7 @@ private:
             const auto savedKey = value(QVariant::fromValue(saved), table.recordStore.key);
             rowKeyToSelect = valueToText(savedKey);
             if (rowKeyToSelect.isEmpty() && list)
-                rowKeysBeforeSave = list->grid->rowKeys();
+                rowKeysBeforeReload = list->grid->rowKeys();
             done();
             const bool isListFocused = focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus();
             if (isAdded && isListFocused)
@@ -262,7 +263,7 @@ private:
     QString rowKeyToSelect; // of the record to select after the list is reloaded
     // The keys of the list's rows before it shows a new record. Set if the server has saved the record without
     // returning its id. After the list is reloaded, the new record is the row whose key isn't in this set.
-    std::optional<QSet<QString>> rowKeysBeforeSave;
+    std::optional<QSet<QString>> rowKeysBeforeReload;
     QPointer<ListView> list;
     Callback<> afterSave;                      // runs after saving, for example to leave the screen
     QPointer<QWidget> focusWidgetAfterEditing; // gets the focus when the user has finished editing
@@ -272,7 +273,8 @@ private:
     QTimer slowLoadClearTimer;
 };
 
-// A screen with a list and the record of its selected row next to it. Many screens consist only of this:
+// A screen with a list and the record of its selected row next to it. HistroyClient is the base class of all screens.
+// Many screens consist only of this:
 //
 //     struct SalesPeople : ListWithFormScreen<SalesMan>
 //     {

@@ -81,6 +81,7 @@ void leaveFieldAndReturnFocus(QWidget *field)
 
 } // namespace
 
+// HistroyClient is the base class of all screens.
 void HistroyClient::setRefreshButtonEnabled(bool enable)
 {
     if (isRefreshButtonEnabled == enable)
@@ -127,6 +128,7 @@ MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *pa
     connect(Language::instance(), &Language::textsChanged, this, [this, shownLocale = Language::locale()]() mutable {
         const bool isOtherLanguage = Language::locale() != shownLocale;
         shownLocale = Language::locale();
+        // For a screen with UnsavedChanges, refresh() could ask the user whether to discard them.
         if (isOtherLanguage && currentScreen && !UnsavedChanges::find(currentScreen))
             refresh();
     });
@@ -314,7 +316,7 @@ void MiddleContent::refresh()
     commitFocusedField(confirmThenRefresh);
 }
 
-// Unlike closeCurrentScreen(), doesn't store the screen's state, because the history is cleared.
+// Hides the current screen and clears the history. Unlike closeCurrentScreen(), doesn't store the screen's state.
 void MiddleContent::unloadClient()
 {
     setCurrentIndex(emptyPageIndex);

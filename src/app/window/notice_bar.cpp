@@ -74,6 +74,7 @@ void NoticeBar::showNotices(const QList<Notice> &orderedNotices)
         position = std::ranges::find_if(barNotices, isReplaced); // they keep their place
     else if (!isForWaitingGuest(orderedNotices.first()))
         position = std::ranges::find_if_not(barNotices, isForWaitingGuest); // behind those for waiting guests
+    // No replaced notice stands before this position, because a notice keeps its priority.
     const auto index = position - barNotices.begin();
     barNotices.removeIf(isReplaced);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
@@ -144,6 +145,7 @@ void NoticeBar::updateContent()
 QString NoticeBar::hiddenNoticesText() const
 {
     const auto countText = Language::text("notice_more", notices.size() - 1);
+    // If notices for waiting guests are hidden, the bar already shows another one of them.
     const auto prioritiesByPreference = {MoneyOrBusinessDay, General, WaitingGuest};
     for (const auto priority : prioritiesByPreference) {
         const auto hiddenNotice = std::find_if(notices.begin() + 1, notices.end(),

@@ -15,6 +15,7 @@ namespace {
 constexpr int autoOkSeconds = 5; // then the task continues without the user
 }
 
+// The visible box. Each task has a ProgressView, and the box displays the one that was shown last.
 class ProgressBox : public Popup
 {
     Q_OBJECT
@@ -42,8 +43,8 @@ public:
     void remove(ProgressView *view)
     {
         const bool isDisplayed = !views.isEmpty() && views.last() == view;
-        if (isDisplayed)
-            autoOkTimer.stop(); // if another view appears now, its OK button waits for the user
+        if (isDisplayed) // an earlier view that reappears now gets no new countdown: its OK button waits for the user
+            autoOkTimer.stop();
         if (views.removeOne(view))
             updateContent();
     }
@@ -153,7 +154,7 @@ void ProgressView::setText(const QString &newText, const QString &newTitle)
 {
     text = newText;
     title = newTitle;
-    ProgressBox::instance().updateContent();
+    ProgressBox::instance().updateContent(); // has no visible effect before show()
 }
 
 void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelPressed)
