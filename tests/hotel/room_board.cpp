@@ -112,7 +112,7 @@ private Q_SLOTS:
         commonStay.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
         const QList<QuickStays::SelectedRoom> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
         const QHash<QString, QuickStays::RoomTypeRate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
-        const auto stays = QuickStays::copyStayForEachRoom(commonStay, 2, rooms, rates);
+        const auto stays = QuickStays::createWalkInStays(commonStay, 2, rooms, rates);
         QCOMPARE(stays.size(), 3);
         QVERIFY(stays[0].localId() != stays[1].localId());
         QCOMPARE(stays[1].masterBase.rmno, "202");
@@ -122,10 +122,10 @@ private Q_SLOTS:
 
         // The usual departure time of midnight is before the arrival, so the departure is moved.
         commonStay.masterBase.dep.setTime(QTime(0, 0));
-        QVERIFY(QuickStays::copyStayForEachRoom(commonStay, 0, rooms, rates)[0].masterBase.dep > now);
+        QVERIFY(QuickStays::createWalkInStays(commonStay, 0, rooms, rates)[0].masterBase.dep > now);
 
         commonStay.masterBase.rsvClass = StayClass::DAY_USE;
-        const auto base = QuickStays::copyStayForEachRoom(commonStay, 3, rooms, rates)[0].masterBase;
+        const auto base = QuickStays::createWalkInStays(commonStay, 3, rooms, rates)[0].masterBase;
         QCOMPARE(base.arr.secsTo(base.dep), 3 * 3600);
     }
 

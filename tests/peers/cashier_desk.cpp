@@ -228,7 +228,7 @@ private Q_SLOTS:
         const auto rows = fetchLogRows();
         QCOMPARE(rows.size(), 1);
         std::optional<QString> errorText;
-        ScanLog::postMissingPhonePayment(rows.first(), {this, [&](const QString &text) { errorText = text; }}, {});
+        ScanLog::postMissingPhoneTransaction(rows.first(), {this, [&](const QString &text) { errorText = text; }}, {});
         QTRY_VERIFY(errorText);
         QCOMPARE(*errorText, QString());
         QVERIFY(fetchLogRows().isEmpty());

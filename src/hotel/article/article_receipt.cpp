@@ -65,7 +65,8 @@ static void fetchSimilarReceipts(const PendingRequest &sent, const Callback<QVar
 static void fetchReceiptOfRow(const PendingRequest &, const QVariant &row,
                               const Callback<std::optional<ArticleReceiptDto>> &found, const Callback<Fault> &failed)
 {
-    ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(value(row, "id").toDouble(), found, failed);
+    const auto receiptId = value(row, "id").toDouble(); // not an account, in spite of the method's name
+    ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(receiptId, found, failed);
 }
 
 void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &startedAt, const Callback<> &saved,
@@ -92,7 +93,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     for (const auto &line : lines)
         request.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
     request.begun = startedAt;
-    request.text = head.descript;
+    request.text = head.descript;                // for messages to the user
     request.what = QVariant::fromValue(receipt); // for fetchSimilarReceipts()
     auto *login = UserManager::sessionContext();
     // SendOnce passes on the saved receipt. The server's reply is empty, so the sent receipt is used instead.
@@ -100,6 +101,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
                                         const Callback<Fault> &requestFailed) {
         sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
     };
+    // The rows from fetchSimilarReceipts() already match. So `matchRowWithRequest` only fetches the whole receipt.
     const SendOnce<ArticleReceiptDto> sendReceiptOnce{.request = request,
                                                       .send = sendAndPassReceipt,
                                                       .fetchSimilarRecords = fetchSimilarReceipts,

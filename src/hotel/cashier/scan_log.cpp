@@ -10,7 +10,7 @@
 
 namespace {
 
-// Values of `logType`. The transaction has succeeded, but it isn't posted to an account.
+// Values of `logType` for a transaction that isn't posted to an account. `status` says whether it has succeeded.
 constexpr QLatin1String unpostedPayment{"NOT_IN_PMS"}, unpostedRefund{"REFUND_NOT_IN_PMS"};
 constexpr QLatin1String unpostedHold{"FREEZE"}, unpostedHoldRelease{"UNFREEZE"};
 
@@ -104,7 +104,7 @@ QString ScanLog::accountTypeText(const QVariant &row)
     return localizedTextForCode(textKeys, fieldText(row, "accntType"));
 }
 
-QString ScanLog::permissionToPostMissingPhonePayment(const QVariant &row)
+QString ScanLog::permissionToPostMissingPhoneTransaction(const QVariant &row)
 {
     static const QHash<QString, QString> rights{{unpostedPayment, "act!scanpay!inaccountcheck"},
                                                 {unpostedRefund, "act!scanpay!refundcheck"},
@@ -113,9 +113,9 @@ QString ScanLog::permissionToPostMissingPhonePayment(const QVariant &row)
     return rights.value(fieldText(row, "logType"));
 }
 
-QString ScanLog::postingResultText(const QVariant &row, const QVariantList &listed)
+QString ScanLog::postingResultText(const QVariant &row, const QVariantList &logAfterPosting)
 {
-    const bool isStillListed = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
+    const bool isStillListed = std::ranges::any_of(logAfterPosting, [&](const QVariant &other) {
         return fieldText(other, "hotelOutId") == fieldText(row, "hotelOutId");
     });
     // "It has been posted." or "It has been fixed."
@@ -123,8 +123,8 @@ QString ScanLog::postingResultText(const QVariant &row, const QVariantList &list
     return Language::text(isStillListed ? "scan_log_still_there" : successTextKey);
 }
 
-void ScanLog::postMissingPhonePayment(const QVariant &row, const Callback<QString> &answered,
-                                      const Callback<Fault> &failed)
+void ScanLog::postMissingPhoneTransaction(const QVariant &row, const Callback<QString> &answered,
+                                          const Callback<Fault> &failed)
 {
     const auto kind = fieldText(row, "logType");
     const bool isGuestAccount = fieldText(row, "accntType") == AccntType::Folio;

@@ -19,13 +19,13 @@ QString statusText(const QVariant &row);
 QString transactionTypeText(const QVariant &row);
 QString accountTypeText(const QVariant &row);
 
-// Returns the permission that the user needs to post the payment or refund in this row; empty if it can't be posted.
-QString permissionToPostMissingPhonePayment(const QVariant &row);
-// Makes the server post the missing payment or refund. `answered` receives an error text. If the text is empty, fetch
-// the log again and call postingResultText().
-void postMissingPhonePayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
-// Returns a message about the result of postMissingPhonePayment(). `listed` is the log that was fetched after it: if it
-// still contains the row, the payment wasn't posted.
-QString postingResultText(const QVariant &row, const QVariantList &listed);
+// Returns the permission that the user needs to post the transaction in this row; empty if it can't be posted.
+QString permissionToPostMissingPhoneTransaction(const QVariant &row);
+// Makes the server post a missing payment, refund, hold or release of a hold. `answered` receives an error text. If the
+// text is empty, fetch the log again and call postingResultText().
+void postMissingPhoneTransaction(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
+// Returns a message about the result of postMissingPhoneTransaction(). If the log that was fetched after it still
+// contains the row, the transaction wasn't posted.
+QString postingResultText(const QVariant &row, const QVariantList &logAfterPosting);
 
 } // namespace ScanLog

@@ -26,7 +26,8 @@ struct CommissionStateCommand
     static bool isStateChangeAllowed(const QString &from, const QString &to);
 
     bool isAvailableInState(const QString &sta) const { return previousStates.contains(sta); }
-    // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown.
+    // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown. Not for
+    // payments: see payCommissions().
     void saveNewStateOfRecords(const QList<CmsList> &records, const Callback<> &done,
                                const Callback<Fault> &failed) const;
 };

@@ -29,7 +29,7 @@ struct Account : OperationInfo
     FIELDS_WITH_DEFAULT(Money, 0, packageUse, packageLimit, packageRate)
     FIELD(Money, pay, 0)           // the amount of a payment; negative for a refund
     FIELD(Money, balance, 0)       // set by the server
-    FIELD(int, cashier)            // number of the shift
+    FIELD(int, cashier)            // number of the shift, not a person
     FIELD(QString, actFlag, "")    // whether the line was reversed or transferred, see below
     FIELD(QString, acceptBank, "") // the bank of the guest's card
     FIELDS_WITH_DEFAULT(QString, "", market, reason)
@@ -38,7 +38,7 @@ struct Account : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "", taDescript, taDescriptEn)
     FIELD(QString, taNo, "")     // the voucher number
     FIELD(QString, taRemark, "") // see LineRemark
-    FIELD(QString, cardNo)       // the member card that has paid, or see receivableNumberPrefix
+    FIELD(QString, cardNo)       // the member card or, after "CAR", the receivable account that has paid
     FIELD(Num, cardId)           // id of the member card; for an article sale, its internal number
     FIELD(QString, rmno, "")
     FIELD(Num, grpAccnt)           // account of the guest's group
@@ -55,12 +55,12 @@ struct Account : OperationInfo
     // Values of `closeFlag`, which is empty while the line is open.
     static constexpr QLatin1String Settled{"B"};
     static constexpr QLatin1String CancelledOut{"C"}; // reversed or transferred: another line has the opposite amount
-    // Values of `actFlag`.
+    // Values of `actFlag`. "C" means something else than in `closeFlag`.
     static constexpr QLatin1String Reversed{"CO"};   // the original line, after the user has reversed it
     static constexpr QLatin1String Reversal{"C"};    // the new line with the opposite amount
     static constexpr QLatin1String Transferred{"L"}; // followed by another letter, as in "LT"
 
-    // The groups of payments begin with 9, such as "98", those of charges with a lower digit.
+    // Compares texts: the groups of payments begin with 9, such as "98", those of charges with a lower digit.
     bool isPayment() const { return arrangeCode > u"9"; }
     bool isOpen() const { return closeFlag.isEmpty(); }
     bool isSettled() const { return closeFlag == Settled; }
@@ -89,7 +89,7 @@ struct AccountTransRmDto : Account
 struct FixedCharge : OperationInfo
 {
     Q_GADGET
-    FIELD(QString, accntType, "MASTER") // a guest's account
+    FIELD(QString, accntType, "MASTER") // a guest's account; not one of AccntType
     FIELD(Num, accnt, 0)
     FIELDS_WITH_DEFAULT(QString, "", taCode, arrangeCode, reason)
     FIELD(QString, isTemplate, "F") // only used by the server, like `isEcard` and `isUsed`

@@ -640,7 +640,7 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     if (facts.source == FactSource::ScannedOrSelected) {
         if (facts.values.value(IdNoField) != currentIdentity().value(IdNoField))
             removeFactsOfTypedIdNo(MasterGuest()); // the user hasn't entered another number
-        restoreEarlierGuest(facts);
+        restoreGuestIfDocumentScanned(facts);
     }
     if (facts.source != FactSource::IdNumber) {
         entries << facts;
@@ -655,7 +655,7 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
 
 // If the scanned document belongs to a guest who was in the form before, the current guest's document was scanned by
 // mistake. Restores the earlier guest then.
-void GuestFactLog::restoreEarlierGuest(const GuestFacts &scannedFacts)
+void GuestFactLog::restoreGuestIfDocumentScanned(const GuestFacts &scannedFacts)
 {
     const auto holder = toGuestWithOnlyNameSexAndBirth(scannedFacts.values);
     const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {

@@ -112,7 +112,7 @@ public:
 private:
     static GuestIdentity computeIdentity(const QList<GuestFacts> &facts);
     bool restoreGuestIfEnteredAgain(const QByteArray &field, const QString &enteredValue);
-    void restoreEarlierGuest(const GuestFacts &scannedFacts);
+    void restoreGuestIfDocumentScanned(const GuestFacts &scannedFacts);
     void removeFactsOfTypedIdNo(const MasterGuest &newGuest, bool isFullForm = true);
 
     QList<GuestFacts> entries{{}}; // the first entry contains the loaded record
@@ -134,8 +134,8 @@ QByteArrayList personalFields(const MasterBase &base);
 void copyPersonalFields(FMasterDto &guest, const FMasterDto &from);
 
 // If the record now names another guest than `former`, removes the former guest's data and returns true. It is another
-// guest if both name and document differ. In a booking, a different name is enough. Fields that the user has edited are
-// kept, and so is the contact data of a reservation.
+// guest if both name and document differ. In a booking, a different name is enough. Unlike isDifferentGuest(), doesn't
+// compare other data. Fields that the user has edited are kept, and so is the contact data of a reservation.
 bool clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
 // Like clearFormerGuestIfReplaced(), but also resets sex and nationality, for forms that only ask for the name.
 bool clearReplacedGuestAndSetDefaults(FMasterDto &guest, const FMasterDto &former);

@@ -132,9 +132,9 @@ bool containsNameWords(const QString &name, const QString &part)
 // name, and another person than 郭明辉.
 bool isFamilyNameOf(const QString &part, const QString &whole)
 {
-    const bool isSingleCharacter = part.size() <= 1; // never a whole name
-    const bool hasGivenNameOfTwoCharacters = whole.size() >= part.size() + 2;
-    return whole.startsWith(part) && (isSingleCharacter || hasGivenNameOfTwoCharacters);
+    const bool isTooShortForWholeName = part.size() <= 1;
+    const bool hasGivenNameOfTwoCharacters = whole.size() >= part.size() + 2; // true after 欧阳, false after 郭明
+    return whole.startsWith(part) && (isTooShortForWholeName || hasGivenNameOfTwoCharacters);
 }
 
 } // namespace
@@ -179,7 +179,8 @@ QStringList GuestMatching::normalizedSpellings(const QString &name)
     const auto joinWords = [](QString names) { return names.remove(u' '); };
     const auto firstWord = normalized.section(u' ', 0, 0), wordsAfterFirst = normalized.section(u' ', 1);
     const auto lastWord = normalized.section(u' ', -1), wordsBeforeLast = normalized.section(u' ', 0, -2);
-    // "Qiu-Yue Wang" becomes "qiu yuewang" and "wang qiuyue". The second text is also a spelling of "Wang Qiuyue".
+    // The family name is the first or the last word. The other words are joined, because some people write their given
+    // name as one word. "Qiu-Yue Wang" becomes "qiu yuewang" and "wang qiuyue", and "Wang Qiuyue" also has the second.
     const QString ifFirstWordIsFamilyName = firstWord + u' ' + joinWords(wordsAfterFirst);
     const QString ifLastWordIsFamilyName = lastWord + u' ' + joinWords(wordsBeforeLast);
     return {ifFirstWordIsFamilyName, ifLastWordIsFamilyName};
@@ -342,7 +343,7 @@ QList<ScannedGuest> GuestMatching::sortNewGuestsFirst(QList<ScannedGuest> scanne
 
 bool GuestMatching::isBlackListed(const QVariant &profile)
 {
-    // An entry counts even if its field `isHalt` says that it no longer applies.
+    // An entry is ended by clearing its `blackType`. Its field `isHalt` has no effect.
     return !value(profile, "guestBlack.blackType").toString().isEmpty() ||
            value(profile, "guestType.sysCat") == GuestCategory::BLACKLISTED;
 }

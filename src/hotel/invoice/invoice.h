@@ -12,7 +12,7 @@ struct InvoceDto : Record
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
     FIELD(QString, accntType) // one of AccntType, such as "FO" for a guest's account
-    FIELD(QString, closeId)   // the first one of `closeIds`
+    FIELD(QString, closeId)   // the first one of `closeIds`, which the server also expects alone
     FIELDS(QString, tenantId, printUser, taxType, trxCode, customerName, bankInfo, addressTel, TaxDevice)
     FIELD(QVariantList, closeIds) // numbers of the invoiced settlements
 

@@ -49,7 +49,7 @@ void fetchSimilarCardEntries(const PendingRequest &request, const Callback<QVari
     };
     if (!request.onPhone)
         return listEntries();
-    // The server books a phone payment only when the payment is queried.
+    // The server books a phone payment only when it is queried. So getLastScan() is called although it returns nothing.
     const Callback<> continueAfterQuery{UserManager::sessionContext(), listEntries};
     CardFacadeService::getLastScan(requestData["card"].toString(), continueAfterQuery,
                                    request.createStatusQueryFaultHandler(continueAfterQuery, failed));
@@ -120,7 +120,7 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
     auto comparedValues = formValues;
     for (const auto *textField : {"remark", "reason"}) // ignored: users enter other words when they repeat a change
         comparedValues.remove(textField);
-    // Two requests with the same values are the same change.
+    // Two requests with the same values are the same change. The keys of this map are never read.
     const QVariantMap identity{{"list", resultingEntryQuery.listCode},
                                {"rows", resultingEntryQuery.listCondition},
                                {"fields", resultingEntryQuery.expectedValues},
@@ -129,10 +129,11 @@ void CardBalanceChangeRequest::operator()(const Callback<> &done, const Callback
     request.begun = formOpenedAt;
     request.text = description;
     request.onPhone = isPhonePayment;
+    // For fetchSimilarCardEntries(), which only needs the card of a phone payment. Its subject is always a card.
     request.what = QVariantMap{{"list", resultingEntryQuery.listCode},
                                {"condition", resultingEntryQuery.listCondition},
                                {"fields", resultingEntryQuery.expectedValues},
-                               {"card", subject}}; // for phone payments, the subject is always a card
+                               {"card", subject}};
     createRecordOnce(request, send, fetchSimilarCardEntries, done, failed);
 }
 
@@ -169,8 +170,9 @@ void CardBalanceChangeRequest::resolveEarlierPhonePayment(const QString &card,
     if (!isPending)
         return callbacks.notPending();
     auto *login = UserManager::sessionContext();
-    const auto reportPending = PendingRequest::createFaultHandlerOfferingRecheck(
-        callbacks.stillPending, [=] { resolveEarlierPhonePayment(card, callbacks); });
+    // The message about a pending payment lets the user check again.
+    const auto checkAgain = [=] { resolveEarlierPhonePayment(card, callbacks); };
+    const auto reportPending = PendingRequest::createFaultHandlerOfferingRecheck(callbacks.stillPending, checkAgain);
     const auto checkEntries = [=](const QVariantList &entries) {
         const bool isPaid = !earlier->filterRowsCreatedSinceSending(entries).isEmpty();
         if (!isPaid)
@@ -203,8 +205,8 @@ void createCardAccount(const CardBase &card, const QString &type, const QString 
     openAccountOnce(opened, failed);
 }
 
-// Calls `belowMinimum` if the card's main account, and its account with the money that the hotel has given back,
-// together contain less than the minimum.
+// Calls `belowMinimum` if the card's main account and its "treat" account together contain less than the minimum. The
+// treat account has the money that the hotel has given back.
 static void checkCardBalanceAgainstMinimum(const CardBase &card, const QString &minimum,
                                            const Callback<QString> &belowMinimum)
 {

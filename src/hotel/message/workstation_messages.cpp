@@ -8,7 +8,7 @@ namespace AsyncMessageUtil {
 
 static constexpr QLatin1String sharedSettingHeader{"LocalStoreDB"}, codeChangeHeader{"CODE_SYNC"};
 static constexpr QLatin1String announcementHeaderPrefix{"MARQUEE"};
-static constexpr auto oneDayInMilliseconds = "86400000"; // sent as text
+static constexpr auto timeToLiveInMilliseconds = "86400000"; // one day, sent as text
 
 // The positions of the fields in the text of a shared setting.
 enum SharedSettingField {
@@ -25,6 +25,7 @@ enum SharedSettingField {
     SharedSettingFieldCount
 };
 
+// Despite its general name, only sends a device setting to other workstations.
 bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success)
 {
     const HotelIds hotel; // where the user is logged in
@@ -45,7 +46,7 @@ bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, co
     if (!LocalSettings::isShareable(setting.key, setting.value) || containsSplitChar)
         return false;
     AsyncMessageFacadeService::saveNormalMessage(senderWorkStation, receivers, sharedSettingHeader, body,
-                                                 oneDayInMilliseconds, success);
+                                                 timeToLiveInMilliseconds, success);
     return true;
 }
 

@@ -43,8 +43,8 @@ QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetyp
 }
 
 // `nightsOrHours` are hours for a day use.
-QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
-                                                  const QHash<QString, RoomTypeRate> &rates)
+QList<FMasterDto> QuickStays::createWalkInStays(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
+                                                const QHash<QString, RoomTypeRate> &rates)
 {
     auto &base = stay.masterBase;
     if (stay.isDayuse()) {
@@ -52,7 +52,8 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrH
         base.dep = base.arr.addSecs(nightsOrHours * secondsPerHour);
         stay.liveHour = nightsOrHours;
     } else {
-        base.arr = currentArrivalTime(); // on the next business date if it has begun before midnight
+        // The next business date can begin before midnight. The guest then arrives on that date.
+        base.arr = currentArrivalTime();
         base.dep = dateTimeAt(base.arr.date().addDays(nightsOrHours), base.dep.time());
         stay.liveDayNum = nightsOrHours;
         // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.
@@ -68,6 +69,7 @@ QList<FMasterDto> QuickStays::copyStayForEachRoom(FMasterDto stay, int nightsOrH
         roomStay.masterBase.rmno = room.rmno;
         roomStay.masterBase.rmtype = room.rmtype;
         const auto rate = rates.value(room.rmtype);
+        // The list price (`rackRate`) isn't known here.
         roomStay.masterBase.rackRate = roomStay.masterBase.negoRate = rate.priceOfRatecode;
         roomStay.masterBase.realRate = rate.priceToPay;
         stays << roomStay;
@@ -124,6 +126,6 @@ FMasterDto QuickStays::createUnsavedReservation(const QString &guestKind, const 
         selection["QrRatecodeCategory"] = value(ratecode, "category");
         selection["QrPackages"] = value(ratecode, "packages");
     }
-    reservation.value = selection;
+    reservation.value = selection; // the field for input from another screen
     return reservation;
 }

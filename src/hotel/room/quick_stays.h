@@ -27,10 +27,10 @@ FMasterDto createDefaultStay(const QString &guestKind = {}, bool byHour = false)
 // returns an empty string.
 QString documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount);
 
-// Returns a copy of `stay` for each room, with the current time as the arrival. `nightsOrHours` are hours if
-// `stay` is by the hour.
-QList<FMasterDto> copyStayForEachRoom(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
-                                      const QHash<QString, RoomTypeRate> &rates);
+// Returns a copy of `stay` for each room, for a guest who arrives now without a reservation. `nightsOrHours` are hours
+// if `stay` is by the hour.
+QList<FMasterDto> createWalkInStays(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
+                                    const QHash<QString, RoomTypeRate> &rates);
 
 // Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is
 // a row from the search for companies. `ratecode` is the row of the rate code that the user has selected, and `rates`

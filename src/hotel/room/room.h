@@ -133,7 +133,7 @@ struct RoomDailyDto : Record
     FIELDS(QString, weekDay, setNum, saleNum, isCloseFlag, basePrice, realPrice, costPrice, breakfastNum, changeType)
 };
 
-// The filter of the room overview.
+// The filter of the room overview. `orderBySql` and `orderByColumn` are copied from its RoomStaClass.
 struct RoomStaQueryDto : BaseEntity
 {
     Q_GADGET
@@ -203,9 +203,10 @@ struct HouseStatusDto : BaseEntity
 {
     Q_GADGET
     Q_CLASSINFO("package", "com.ostrel.dto")
-    FIELD(QString, rsvIndex) // position of the line
-    FIELDS(QString, value1, value2, value3, rsvGroup, descript)
-    FIELD(QString, isMore)       // "T" if the user can open the details, which `winName` shows
-    FIELD(QString, formatDefine) // format of the values
+    FIELD(QString, rsvIndex)                // position of the line
+    FIELDS(QString, value1, value2, value3) // number of rooms, number of guests, and room charge
+    FIELDS(QString, rsvGroup, descript)     // lines that belong together have the same `rsvGroup`
+    FIELD(QString, isMore)                  // "T" if the user can open the details, which `winName` shows
+    FIELD(QString, formatDefine)            // format of the values
     FIELDS(QString, winName, descriptEn)
 };

@@ -57,7 +57,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     if (isSingleRoom) {
         auto bookedPeriod = StayDesk::roomOccupancyPeriod(saved);
         const bool areOtherGuestsKnown = periodOfAllGuests.arr.isValid();
-        if (areOtherGuestsKnown) // another guest of the room may arrive earlier or stay longer
+        if (areOtherGuestsKnown) // the room is also booked while only another guest is there
             bookedPeriod = {std::min(bookedPeriod.arr, periodOfAllGuests.arr),
                             std::max(bookedPeriod.dep, periodOfAllGuests.dep)};
         addRooms(-1, saved.masterBase.rmtype, bookedPeriod);
@@ -106,7 +106,8 @@ public:
             self->hasContinuedAfterDate = true;
             self->addResult({});
         };
-        auto windowBlock = Service::createWindowBlockingToken({login, continueOnce});
+        const Callback<> whenUserStopsWaiting{login, continueOnce};
+        auto windowBlock = Service::createWindowBlockingToken(whenUserStopsWaiting);
         BusinessDay::fetchBusinessDate({login, releaseAfter(std::move(windowBlock), continueOnce)});
     }
 
@@ -116,7 +117,8 @@ public:
     {
         // The request holds this pointer until the reply arrives. createEarlyRelease() clears the token inside it.
         const auto windowBlock = std::make_shared<WindowBlockingToken>();
-        *windowBlock = Service::createWindowBlockingToken({login, createEarlyRelease(windowBlock)});
+        const Callback<> whenUserStopsWaiting{login, createEarlyRelease(windowBlock)};
+        *windowBlock = Service::createWindowBlockingToken(whenUserStopsWaiting);
         const auto self = shared_from_this();
         const auto checkConflicts = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
         const auto skipRoom = [self](const Fault &) { self->finishRoomCheck(); };
@@ -192,7 +194,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (!needsRoom && additionalRoomDemand(stay, saved).isEmpty())
         return done({}, false);
     const auto check = std::make_shared<RoomAvailabilityCheck>(stay, saved, done);
-    // The other checks don't wait for this date. `done` does, and can use it to find nights that are over.
+    // Updates DateUtils::bizDate, with which `done` can find nights that are over. The other checks don't wait for it.
     check->refreshBusinessDate();
     if (needsRoom)
         check->checkRoomAndType();

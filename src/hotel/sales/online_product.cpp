@@ -36,6 +36,7 @@ static QDateTime readRowDate(const QVariant &row)
 
 static bool isSaleStopped(const QVariant &row) { return value(row, "isCloseFlag") == QVariant("T"); }
 
+// An RPVo is a day in a calendar of prices.
 QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
 {
     QList<RPVo> days;
@@ -56,12 +57,12 @@ QList<RPVo> createAvailabilityCalendarEntries(const QVariantList &rows)
 
 QList<RoomDailyDto> weekdayAvailabilityRecordsToSave(const QVariant &product, const QDateTime &begin,
                                                      const QDateTime &end, bool changesSaleStop,
-                                                     const QVariantMap &weekdays)
+                                                     const QVariantMap &inputByWeekday)
 {
     QList<RoomDailyDto> records;
     for (int weekdayFromSunday = 0; weekdayFromSunday < 7; ++weekdayFromSunday) {
         // "T" or "F" if `changesSaleStop` is true, otherwise a number of rooms.
-        const auto input = weekdays[QString::number(weekdayFromSunday)].toString();
+        const auto input = inputByWeekday[QString::number(weekdayFromSunday)].toString();
         if (input.isEmpty())
             continue;
         RoomDailyDto record;

@@ -40,7 +40,7 @@ UserDto makeDefaultSession(QLatin1String loginType)
     auto &hotel = dto.hotel.emplace();
     hotel.id = isGroup ? 0 : 1;
     hotel.code = isGroup ? QStringLiteral("TESTG") : QStringLiteral("TEST");
-    hotel.districtCode = QStringLiteral("310000");
+    hotel.districtCode = QStringLiteral("310000"); // Shanghai
     auto &hotelGroup = dto.hotelGroup.emplace();
     hotelGroup.id = 1;
     hotelGroup.code = QStringLiteral("VY");
@@ -79,6 +79,7 @@ void setLoginReply(const UserDto &answer)
     Service::session_invalid = false;
 }
 
+// The server calls the number of the shift `cashier`.
 void setCashier(int shift)
 {
     if (!sessionData.user)
@@ -117,6 +118,7 @@ QObject *sessionContext()
     return sessionContextObject.get();
 }
 
+// Returns "1" or "0" for each key, such as "0110". If `all` is true, returns only "1" or "0" for all of them together.
 QString checkAuth(const QString &keys, bool all)
 {
     QString results;
@@ -152,6 +154,7 @@ QString getWorkStationIp()
     return StringUtils::between(getWorkStationComputerInfo(), QStringLiteral("["), QStringLiteral("]"));
 }
 
+// Before a login, the current time counts as its time.
 QDateTime getLoginTimeClient() { return token.isNull() ? DateUtils::localTime() : sessionData.loginTimeClient; }
 QDateTime getLoginTimeAppServer() { return token.isNull() ? DateUtils::localTime() : sessionData.loginTimeAppServer; }
 

@@ -10,7 +10,7 @@ namespace StayLists {
 
 std::optional<List> listForShortcutNumber(int number)
 {
-    // The home screen sends the number of its own list, and the main window's shortcuts that of a list here.
+    // The home screen sends a FrontDesk::DailyList, 0 to 3. The main window's shortcuts send a List, 6 or 7.
     constexpr int numberForKeyF2 = Reservations, numberForKeyF3 = InHouseAndDeparted;
     static const QHash<int, List> lists{
         {FrontDesk::DueToArrive, ArrivesToday},   {FrontDesk::DueToLeave, LeavesToday},
@@ -23,7 +23,7 @@ std::optional<FrontDesk::DailyList> homeScreenListForSelectedList(List list)
 {
     if (list == DepartedWithOpenAccount || list == Reservations || list == History)
         return {};
-    // The home screen shows its first list if it has none that matches.
+    // For a list that the home screen doesn't have, such as InHouse, it shows its first one.
     return list == LeavesToday ? FrontDesk::DueToLeave : FrontDesk::DueToArrive;
 }
 
@@ -47,8 +47,8 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
 
 QVariantList sortByStatus(const QVariantList &rows)
 {
-    static const auto statusOrder =
-        QStringLiteral("RIOSXWND"); // reserved, in house, checked out… (StaySta); "W" is unused
+    // Reserved, in house, checked out, left with an open account, cancelled, unused, no-show, deleted. See StaySta.
+    static const auto statusOrder = QStringLiteral("RIOSXWND");
     struct SortKey
     {
         int statusIndex;
@@ -61,7 +61,7 @@ QVariantList sortByStatus(const QVariantList &rows)
     for (const auto &row : rows) {
         const auto sta = fieldText(row, "sta");
         const bool isStatusCode = sta.size() == 1; // indexOf() would find an empty text at 0
-        // Statuses that aren't in `statusOrder`, such as "T", get -1 and come first.
+        // Other statuses get -1 and come first, such as StaySta::LEFT_ACCOUNT_OPEN_ALIAS.
         const int statusIndex = isStatusCode ? int(statusOrder.indexOf(sta)) : -1;
         keys.push_back(
             {statusIndex, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
@@ -89,7 +89,7 @@ Money totalBalance(List list, const QVariantList &rows)
         // The list of reservations has "0" for a room without a number.
         const bool hasNoRoomNumber = room.isEmpty() || (list == Reservations && room == u"0");
         const bool hasBalanceOfReservation = containsReservations && hasNoRoomNumber && !reservationNumber.isEmpty();
-        if (hasBalanceOfReservation) {
+        if (hasBalanceOfReservation) { // all such rows of a reservation have the same balance
             if (countedReservations.contains(reservationNumber))
                 continue;
             countedReservations.insert(reservationNumber);
@@ -110,7 +110,7 @@ bool canCheckInStay(const QVariant &row)
 bool isReservationWithAssignedRooms(const QVariant &row)
 {
     const int allRooms = value(row, "rooms").toInt();
-    const int roomsWithoutNumber = value(row, "rmnum").toInt(); // a reservation's row doesn't count the others
+    const int roomsWithoutNumber = value(row, "rmnum").toInt(); // a count, not a room number
     const auto roomRows = value(row, "children").toList();      // shown below the reservation's row
     const bool hasAssignedRooms = !roomRows.isEmpty() || allRooms > roomsWithoutNumber;
     return fieldText(row, "sta") == StaySta::RESERVED && FrontDesk::isWholeReservationRow(row) && hasAssignedRooms;
@@ -171,7 +171,7 @@ QList<FMasterDto> depositTransferTargets(const FMasterDto &reservation)
 {
     const auto &base = reservation.masterBase;
     const auto &stays = reservation.masterLinkList;
-    const bool hasOpenAmount = base.credit > 0 || base.charge != base.pay; // a credit counts as money, too
+    const bool hasOpenAmount = base.credit > 0 || base.charge != base.pay; // a credit limit counts, too
     const bool haveGuestsArrived = std::any_of(
         stays.begin(), stays.end(), [](const FMasterDto &stay) { return stay.masterBase.sta == StaySta::IN_HOUSE; });
     const bool canTransfer = reservation.isWholeReservation() && hasOpenAmount && haveGuestsArrived;

@@ -20,7 +20,7 @@ struct MasterQueryDto : Record
     FIELDS(QString, isRsvMaster, isRsvRmnoMaster, isSecret, isPayResrv) // not used by this program
     FIELD(Num, payMoney)                                                // not used by this program
     FIELDS(QString, mobile, rmtype)
-    FIELDS(QString, filterSql1, filterSql2) // SQL conditions for the two parts of the server's list
+    FIELDS(QString, filterSql1, filterSql2) // SQL conditions for the first and the second query of the server's list
     FIELD(QString, otaRsvNo)                // order number of an online travel agency
 };
 
@@ -52,7 +52,7 @@ struct ResrvListDto : BaseDto
     FIELDS(int, stayDays, breakfrast) // numbers of nights and breakfasts
     FIELD(bool, isselect)             // whether the user has selected the row
     FIELDS(Money, charge, pay)
-    FIELD(Num, credit)
+    FIELD(Num, credit)           // not used by this program
     FIELD(QVariantMap, valueMap) // further values for the server, such as the ids of police records
 };
 

@@ -58,6 +58,7 @@ void UpdateChain::setServer(const QString &address)
 
 void UpdateChain::checkVersion(bool autoCheckResource)
 {
+    // Each step checks for an update, and then offers or installs it.
     const auto lastStep = autoCheckResource ? HotelTexts : Installer; // the resource files are between these two
     startSteps(Installer, lastStep);
 }
@@ -110,6 +111,7 @@ void UpdateChain::handleCheckResult()
     const auto &step = *steps[currentStepNumber];
     // The installer closes the program. If a user is logged in, it is therefore only started after the logout.
     const bool isPostponed = currentStepNumber == Installer && !UserManager::getUserCode().isEmpty();
+    // A postponed update counts as required, so that it is offered before the next login.
     requiredUpdates[currentStepNumber] = step.available && (step.force || isPostponed);
     // The user can postpone the resource files, even required ones.
     const bool needsNoQuestion = currentStepNumber == HotelTexts || (currentStepNumber == Installer && step.force);

@@ -4,8 +4,8 @@
 #include "base/record.h"
 
 // A work sheet is a page with a list that the hotel defines. Each window has one top sheet, which may have sub-sheets.
-// A sheet also has buttons, and several statuses from which the user can choose. No screen shows work sheets yet. The
-// field saveId isn't used.
+// A sheet also has buttons, and several statuses from which the user can choose. Work sheets are stored together with
+// the hotel's other codes, but no screen shows them yet. The field saveId isn't used.
 
 struct WorkSheet : OperationInfo
 {
@@ -25,7 +25,7 @@ struct WorkStatus : OperationInfo
 {
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
-    FIELD(Num, workSheetId, 0)
+    FIELD(Num, workSheetId, 0) // the top sheet
     FIELDS_WITH_DEFAULT(QString, "", sta, descript, descriptEn)
     FIELDS_WITH_DEFAULT(QString, "F", isDefault, isHalt)
     FIELD(Num, saveId)
@@ -50,7 +50,7 @@ struct WorkSheetStatusCfg : EntityInfo
     Q_GADGET
     Q_CLASSINFO("index_1", "hotelGroupId,hotelId,workSheetId")
     Q_CLASSINFO("index_2", "hotelGroupId,hotelId,workStatusId")
-    FIELDS_WITH_DEFAULT(Num, 0, workSheetId, workStatusId)
+    FIELDS_WITH_DEFAULT(Num, 0, workSheetId, workStatusId) // here, `workSheetId` is the sub-sheet
     FIELD(QString, isDefault, "F")
     FIELD(Num, saveId)
 };

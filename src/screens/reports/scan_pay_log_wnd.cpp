@@ -84,7 +84,7 @@ ScanPayLogWnd::ScanPayLogWnd()
     auto *actions = new SelectedRowActions(
         paymentListView, {{.caption = "scan_log_mend" /* "Post payment" */,
                            .icon = "repair",
-                           .permission = ScanLog::permissionToPostMissingPhonePayment,
+                           .permission = ScanLog::permissionToPostMissingPhoneTransaction,
                            .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
                            .execute = [this](const QVariant &row) { checkAccountAndPostPayment(row); }},
                           createReturnToHomeScreenAction("close_label")});
@@ -136,7 +136,7 @@ void ScanPayLogWnd::fetchUnpostedPayments(const ListQuery &query, const ListCall
 void ScanPayLogWnd::checkAccountAndPostPayment(const QVariant &row)
 {
     // The user has this permission, because the action requires it. It is empty if the payment can't be posted.
-    const bool canBePosted = !ScanLog::permissionToPostMissingPhonePayment(row).isEmpty();
+    const bool canBePosted = !ScanLog::permissionToPostMissingPhoneTransaction(row).isEmpty();
     const bool hasKnownAccountType = !ScanLog::accountTypeText(row).isEmpty();
     if (!canBePosted || !hasKnownAccountType)
         return;
@@ -170,7 +170,8 @@ void ScanPayLogWnd::postPayment(const QVariant &row)
 {
     const auto showErrorOrReload = [this, row](const QString &error) { showPostingErrorOrReload(row, error); };
     // With `qApp`, a failure is shown even if the user has left this screen.
-    ScanLog::postMissingPhonePayment(row, {contextWhileOpen(), showErrorOrReload}, createFaultMessageCallback(qApp));
+    ScanLog::postMissingPhoneTransaction(row, {contextWhileOpen(), showErrorOrReload},
+                                         createFaultMessageCallback(qApp));
 }
 
 void ScanPayLogWnd::showPostingErrorOrReload(const QVariant &row, const QString &error)

@@ -496,7 +496,7 @@ void QuickBookingPanel::checkInSelectedRooms()
     QHash<QString, QuickStays::RoomTypeRate> rateByRoomType;
     for (const auto *rate : std::as_const(roomTypeRateEditors))
         rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->currentRate()});
-    const auto stays = QuickStays::copyStayForEachRoom(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
+    const auto stays = QuickStays::createWalkInStays(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())
         return sendCheckIns(stays);
