@@ -119,6 +119,7 @@ void CalendarPad::setDayTexts(const QHash<QDate, DayText> &newTexts)
 
 void CalendarPad::updateCells()
 {
+    updateHeader();
     auto cells = makeCells();
     for (auto &cell : cells) {
         if (!cell.enabled) // only selectable days have a text
@@ -214,13 +215,16 @@ void DatePad::selectDay(QDate date)
     CalendarPad::selectDay(date);
 }
 
-// Also updates the title, the headers and the buttons, because they depend on the same settings.
-QList<CalendarOrClockCell> DatePad::makeCells() const
+void DatePad::updateHeader()
 {
     previousYearButton->setVisible(settings->yearNavigationEnabled);
     nextYearButton->setVisible(settings->yearNavigationEnabled);
     title->setText(monthTitle(firstOfDisplayedMonth, *settings));
     grid->setHeaders(weekdayHeaders(settings->firstDayOfWeek, settings->dayNames));
+}
+
+QList<CalendarOrClockCell> DatePad::makeCells() const
+{
     return makeDayCellsOfMonth(firstOfDisplayedMonth, *settings, selectedDay);
 }
 

@@ -72,6 +72,7 @@ Q_SIGNALS:
 
 protected:
     explicit CalendarPad(QWidget *parent);
+    virtual void updateHeader() {} // called before makeCells()
     virtual QList<CalendarOrClockCell> makeCells() const = 0;
     virtual void showMonthOf(QDate) {} // does nothing if the calendar always shows the same days
     virtual void selectDay(QDate date) { selectedDay = date; } // called only when the user selects a day
@@ -103,6 +104,7 @@ Q_SIGNALS:
     void monthChanged(); // emitted when another month is displayed
 
 protected:
+    void updateHeader() override;
     QList<CalendarOrClockCell> makeCells() const override;
     void showMonthOf(QDate date) override;
     void selectDay(QDate date) override;

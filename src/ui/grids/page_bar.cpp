@@ -88,8 +88,9 @@ void PageBar::fetchPage(int page, KeysForRows keys)
     if (keys == WaitForNewRows)
         mustKeysWaitForNewRows = true;
     const auto inputPause = std::make_shared<InputPauseToken>();
+    // If keys are queued until the reply to an earlier request, they wait for this one instead.
     if (const auto previousPause = inputPauseDuringFetch.lock())
-        inputPause->swap(*previousPause); // keys that are queued for the earlier request wait for this one instead
+        *inputPause = std::move(*previousPause);
     inputPauseDuringFetch = inputPause;
     const auto handleReply = [this, page](const Container &answer) { handlePageReply(page, answer); };
     const auto handleReplyAndEndPause = releaseAfter(inputPause, handleReply);

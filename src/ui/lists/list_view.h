@@ -170,12 +170,15 @@ private:
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loadedRows;
     bool isRowsLoaded = false;
-    bool needsReload = false;             // opened() has to reload the list
+    bool needsReload = false; // opened() has to reload the list
+    // How to treat the next rows. After an action, isReloadingAfterChange is set, and at most one of the first two
+    // flags. After a search by the user, the last two are set.
     bool selectsNextRowIfRemoved = false; // the selected row may have been removed
     bool selectsAddedRow = false;         // an action on this list has added a row, which will be selected
     bool isReloadingAfterChange = false;  // an action has changed the rows; keys wait until the new ones are loaded
     bool isAwaitingNewQueryRows = false;  // the next rows are those of a search or of another page, not of a reload
     bool isSearchedByUser = false; // the user has started the search, so the list gets the focus when the rows arrive
-    bool isDetailList = false;     // shows the records that belong to the selected row of another list
+
+    bool isDetailList = false; // shows the records that belong to the selected row of another list
     StaleReplyFilter latestExportRequest;
 };
