@@ -46,8 +46,7 @@ void RateFields::connectFields()
     for (auto *table : fieldTables())
         connect(table, &FieldTable::edited, this,
                 [this, table](const QByteArray &name) { handleFieldEdited(table, name); });
-    const bool hasGuestTypeButtons = guestGroup != nullptr;
-    if (hasGuestTypeButtons) {
+    if (isOnePageForm()) {
         connect(guestGroup, &SingleChoiceButtonBar::changedByUser, this, [this](int type) {
             pricing.applySelectedGuestType(GuestTypeDefinition::Type(type));
             refreshAfterEdit();
@@ -86,8 +85,8 @@ void RateFields::handleFieldEdited(FieldTable *table, const QByteArray &name)
 
 QList<FieldTable *> RateFields::fieldTables() const
 {
-    return payerFields ? QList{payerFields, rateFieldTable, tonightPriceFields, salesFields}
-                       : QList{rateFieldTable, salesFields};
+    return isOnePageForm() ? QList{payerFields, rateFieldTable, tonightPriceFields, salesFields}
+                           : QList{rateFieldTable, salesFields};
 }
 
 // Creates the fields for the rate. Each block of a reservation has its own values for them.
@@ -104,8 +103,7 @@ void RateFields::createRateFields()
     const FormField nightsField{notInRecord, "daily_roomrate", nightsRow, {.isShown = hasNights}};
     const auto &codeAndPriceFields = priceFields.codeAndPriceFields;
     QList<FormField> fields;
-    const bool isOnePageForm = pricing.usesGuestType();
-    if (isOnePageForm) {
+    if (pricing.usesGuestType()) { // the one-page forms
         guestGroup = new SingleChoiceButtonBar(GuestTypeDefinition::captionsOfSelectableTypes());
         setTranslatedProperty(guestGroup, "accessibleName", "guest_type_colon");
         payerFields = new FieldTable(this, rateCategoryFields.fields());
@@ -114,7 +112,7 @@ void RateFields::createRateFields()
     } else if (pricing.rateSelectionCriterion() == Pricing::SelectRatecode) {
         // In the quick check-in, the rate code and its price come first. The fields for the company, card or promotion
         // on which the rate is based follow them.
-        auto reasonField = priceFields.reasonOrAgreedPriceFields.first();
+        auto reasonField = priceFields.reasonOrAgreedPriceFields.first(); // only the one-page forms have another one
         reasonField.caption = "reason";
         auto cardHolderField = rateCategoryFields.cardHolderField;
         cardHolderField.rules.takesWholeRow = false;
@@ -162,9 +160,12 @@ void RateFields::createSalesFields()
           pricing.usesGuestType() ? "simple_m_resrvType" : "res_type_colon",
           new SuggestDataInput(SuggestRsvType, createServerListSource("list_rsvtype_f", allReservationTypesCondition)),
           {.possibleLockReasons = {"reserved"}}},
-         {"salesman", "salesman_colon", salesmanInput, {.possibleLockReasons = {"closed"}}},
+         {"salesman", "salesman_colon", salesmanInput, {.possibleLockReasons = {"closedReservation"}}},
          {"mktactCode", "simple_m_active", activityInput, {.possibleLockReasons = {"activity"}}},
-         {"payCode", "card_sale_paycode", payCodeInput, {.possibleLockReasons = {"closed"}, .isShown = isStepForm}},
+         {"payCode",
+          "card_sale_paycode",
+          payCodeInput,
+          {.possibleLockReasons = {"closedReservation"}, .isShown = isStepForm}},
          {"cmscode", "commission_code_colon", commissionInput, {.possibleLockReasons = {"all"}, .isShown = isStepForm}},
          {"", "agency_order_no", agencyOrderNo},
          {"", "web_order_no", vyRsvNo}});
@@ -185,7 +186,7 @@ SuggestDataInput *RateFields::createMarketActivityInput()
             const bool isBookedNow = !base.createDatetime.isValid();
             bookingTime = isBookedNow ? QDateTime::currentDateTime() : base.createDatetime;
         }
-        const QString walkInChannel = "WLK"; // reservations are searched with it, too
+        const QString walkInChannel = "WLK"; // the server always gets this channel, also for reservations
         MarketActivityFacadeService::listMarketActivityCodeInput(
             pricedFields.arr, pricedFields.dep, walkInChannel, pricedFields.rmtype, base.rmno, pricedFields.ratecode,
             bookingTime, QString::number(roomCount), base.memberNo, base.companyId.toString(), base.agentId.toString(),
@@ -218,7 +219,7 @@ void RateFields::setPageValues()
     showRecord();
     const bool isFormAlreadyOpen = priceFields.todayprice->isVisible();
     if (isFormAlreadyOpen)
-        opened();
+        opened(); // fetches the prices and the card holder of the shown record
 }
 
 void RateFields::opened()
@@ -245,13 +246,14 @@ void RateFields::showRecord()
         marketCodeFilterRateCategory = base.ratecodeCategory;
         auto *marketInput = codeInput("market");
         marketInput->invalidateSuggestedRecords();
+        // The record only gets the code when the user has finished the input.
         const bool isUserTyping = marketInput->text() != base.market;
         if (!isUserTyping)
             marketInput->setText(base.market); // looks up the code's description in the new list
     }
     priceFields.showRecord(rateFieldTable);
     rateCategoryFields.showRecord();
-    if (payerFields) {
+    if (isOnePageForm()) {
         payerFields->updateVisibility();
         tonightPriceFields->updateVisibility();
         guestGroup->setSelectedIndex(pricing.guestType()->type);
@@ -270,23 +272,22 @@ void RateFields::updateFieldLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isRateFixed = locks.isRateLocked || pricing.hasBlockAssignedRooms();
-    const bool isOnePageForm = guestGroup != nullptr;
     for (auto *table : fieldTables())
         priceFields.updateFieldLocks(table);
     salesFields->lock("channel", locks.isSalesChannelLocked);
     if (pricing.isBlock()) {
         salesFields->lock("activity", isRateFixed);
         salesFields->lock("reserved", isRateFixed);
-        salesFields->lock("closed", locks.areAllFieldsLocked);
+        salesFields->lock("closedReservation", locks.areAllFieldsLocked);
     } else {
         // After the guest has left, the user can still correct most of these fields. In the one-page forms, the type of
         // the reservation is an exception.
         const bool isStayClosed = locks.areAllFieldsLocked;
         salesFields->lock("activity", isRateFixed && !isStayClosed);
-        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (isOnePageForm && isStayClosed));
-        salesFields->lock("closed", false);
+        salesFields->lock("reserved", locks.areRoomAndPriceLocked || (isOnePageForm() && isStayClosed));
+        salesFields->lock("closedReservation", false);
     }
-    if (isOnePageForm) {
+    if (isOnePageForm()) {
         guestGroup->setEnabled(!isRateFixed);
         // Hides these types for long stays and stays by the hour, because there are no company rates for
         // them.

@@ -48,6 +48,7 @@ private:
     void createSalesFields();
     SuggestDataInput *createMarketActivityInput();
     void connectFields();
+    bool isOnePageForm() const { return guestGroup != nullptr; }
     QList<FieldTable *> fieldTables() const;
     void handleFieldEdited(FieldTable *table, const QByteArray &name);
     void refreshAfterEdit();

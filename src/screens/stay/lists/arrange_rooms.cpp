@@ -122,6 +122,7 @@ void ArrangeRooms::showRooms(const QList<ResrvListDto> &rooms)
 void ArrangeRooms::showRoomsIfChanged(const QList<ResrvListDto> &serverRooms)
 {
     const auto rooms = StayLists::findSelectedReservedRooms(reservationRows, serverRooms).rooms;
+    // If a colleague has assigned or replaced a number, the numbers differ at some position.
     const auto hasSameNumber = [](const ResrvListDto &a, const ResrvListDto &b) { return a.rmno == b.rmno; };
     const bool areNumbersUnchanged = std::ranges::equal(rooms, loadedRooms, hasSameNumber);
     if (!areNumbersUnchanged)
@@ -151,7 +152,8 @@ void ArrangeRooms::runIfRoomsAreUnchanged(const QList<ResrvListDto> &roomsToSend
     const auto hasColleagueChangedNumber = [=, this](const ResrvListDto &current) {
         const auto loaded = std::ranges::find(loadedRooms, current.id, &ResrvListDto::id);
         const auto toSend = std::ranges::find(roomsToSend, current.id, &ResrvListDto::id);
-        // A room without an id can't replace a colleague's number, because the server creates a new room for it.
+        // Rooms without an id aren't found, because `loadedRooms` has temporary ids for them. They can't replace a
+        // colleague's number, because the server creates a new room for each.
         const bool isSentWithId = loaded != loadedRooms.end() && toSend != roomsToSend.end();
         if (!isSentWithId)
             return false;

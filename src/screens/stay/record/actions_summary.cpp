@@ -78,7 +78,7 @@ private:
         if (hasReservation())
             openStayOrReservation(stay->masterBase.rsvId);
         else
-            TheAlert::show(Language::text("no_have_res")); // "This stay has no reservation."
+            TheAlert::show(Language::text("no_have_res")); // the button only shows a number of the booking centre
     }
 
     void showReservationAndLinkedRooms()
@@ -131,7 +131,8 @@ private:
         const QChar reservationMark = base.rsvNo.isEmpty() ? u' ' : u'*';
         const auto title = Language::text("join_house") + reservationMark;
         auto text = title;
-        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied.
+        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied. The "*" isn't a multiplication
+        // sign, but marks a stay with a reservation.
         if (!linked.isEmpty())
             text = QStringLiteral("%1 %2/%3%4")
                        .arg(Language::text("on_live"))

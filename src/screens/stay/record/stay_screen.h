@@ -52,7 +52,8 @@ protected:
     {
         QLatin1String key; // name of the screen
         bool isResrv;      // whether the screen edits reservations
-        // The global variable through which the rest of the program reads the open stay. The screen sets it.
+        // Refers to a global variable. The screen writes the open stay to it, and the rest of the program reads it
+        // there.
         std::shared_ptr<const FMasterDto> &globalOpenStayRecord;
         int requiredStepCount = 3; // steps that a new stay must pass before it is saved
     };

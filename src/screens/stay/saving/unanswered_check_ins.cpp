@@ -73,12 +73,12 @@ static void scheduleOutcomeCheck(const Fault &fault)
         ScheduledOutcomeCheck::latestAttempts[sent.subject] = sent;
         if (isCheckScheduled)
             continue;
-        // The object removes its entry from `latestAttempts` when it is destroyed. This happens right before the check,
-        // which may schedule the next one, or on logout.
+        // Only the function below keeps this object. On logout, both are deleted, and the entry in `latestAttempts` is
+        // removed.
         auto scheduledCheck = std::make_shared<ScheduledOutcomeCheck>(sent.subject);
         PendingTask::retryLater([scheduledCheck]() mutable {
             const auto latestAttempt = ScheduledOutcomeCheck::latestAttempts.value(scheduledCheck->subject);
-            scheduledCheck.reset(); // destroys the object
+            scheduledCheck.reset(); // removes the entry, so that the next check can be scheduled
             checkCheckInOutcome(latestAttempt);
         });
     }
@@ -86,7 +86,7 @@ static void scheduleOutcomeCheck(const Fault &fault)
 
 static void scheduleNextOutcomeCheck(const PendingRequest &sent)
 {
-    // Finds the request by its fault, because the user may have sent it again since.
+    // The user may have sent the request again since. With a fault, scheduleOutcomeCheck() finds the latest attempt.
     scheduleOutcomeCheck(sent.createPendingFault());
 }
 
@@ -95,10 +95,10 @@ static void scheduleNextOutcomeCheck(const PendingRequest &sent)
 static void restoreUnsavedStayToTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
-    // Such a check-in was started in the list of guests who are registered with the police. It has no form that could
-    // be restored.
-    const bool isRoomBookedByOtherPerson = StayDesk::readStoredBookerName(stay).has_value();
-    if (isRoomBookedByOtherPerson)
+    // Only check-ins from the list of guests who are registered with the police contain the name of a booker. They have
+    // no form that could be restored.
+    const bool wasStartedInPoliceList = StayDesk::readStoredBookerName(stay).has_value();
+    if (wasStartedInPoliceList)
         return;
     const bool wasProgramRestarted = sent.program != QCoreApplication::applicationPid();
     if (!isWholeRoomCheckIn(sent) || !wasProgramRestarted)
@@ -132,7 +132,7 @@ static void replaceBookerDataInBackground(const FMasterDto &guest, const FMaster
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
         proceed(RegisteredGuests::markReportedToPolice(serverStay)); // so that the booker isn't reported
     };
-    const IgnoreFailuresScope backgroundCallScope;
+    const IgnoreFailuresScope backgroundCallScope; // handleFault is called nevertheless
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
 }
 
@@ -144,10 +144,10 @@ static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &ser
     const bool isWholeRoom = isWholeRoomCheckIn(sent);
     if (isWholeRoom)
         TrayManager::getInstance().removeTray(stay.localId());
-    // The follow-up reports new guests to the police. Guests who were only reserved count as new, too.
-    const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
+    // The follow-up reports new guests to the police. If co-guests were added to a stay in house, only these are new.
+    const bool areAllGuestsNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
     FMasterDto stayBeforeCheckIn; // an empty record if all guests are new
-    if (!wasNotInHouse) {
+    if (!areAllGuestsNew) {
         stayBeforeCheckIn = stay;
         stayBeforeCheckIn.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
     }
@@ -212,22 +212,28 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
     checkTimer->start(PendingTask::retryDelay);
 }
 
-void UnansweredCheckIns::resumeCheckInQueries()
+// Removes check-ins from the tray that another user has completed meanwhile.
+static void removeCompletedCheckInsFromTray()
 {
     auto &tray = TrayManager::getInstance();
     const auto trayItems = tray.trayStack();
     for (const auto &item : trayItems) {
-        // The tray item may be an unfinished check-in that another user has completed meanwhile. If the request was
-        // sent again from another form, it contains the stay of that form.
+        // If the request was sent again from another form, it contains the stay of that form.
         const auto sent = PendingRequest::find(SubjectPrefix::CheckInRequests + item.id.toString());
         const bool isCheckInDone = sent && sent->isDone && toRecord<FMasterDto>(sent->what).localId() == item.id;
         if (isCheckInDone)
             tray.removeTray(item.id);
     }
+}
+
+void UnansweredCheckIns::resumeCheckInQueries()
+{
+    removeCompletedCheckInsFromTray();
     for (const auto &sent : PendingRequest::all()) {
         // Check-ins that were sent since this login are already being checked.
         const bool wasSentBeforeLogin = sent.sentAt < UserManager::getLoginTimeClient();
         const bool isUnansweredCheckIn = isCheckInRequest(sent) && !sent.isDone;
+        // isProcessed() is also true for requests without a reply that were found on the server.
         const bool isObsolete = isOlderThanYesterday(sent) && sent.isProcessed();
         if (isUnansweredCheckIn && wasSentBeforeLogin)
             checkCheckInOutcome(sent);

@@ -11,7 +11,8 @@ namespace UnansweredCheckIns {
 // all. If so, closes the message and calls the fault's `retry`, which finds the result and continues the save. If the
 // user closes the message first, asks the server in the background.
 void showFaultAndCheckOutcome(const Fault &fault);
-// Continues with the check-ins of an earlier run of the program. Call after a login.
+// Continues with the check-ins of an earlier run of the program. Also removes completed ones from the tray, and old
+// requests from the store. Call after a login.
 void resumeCheckInQueries();
 
 } // namespace UnansweredCheckIns
