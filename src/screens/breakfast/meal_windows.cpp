@@ -37,6 +37,7 @@ void reportStoredStation(const Callback<PosBfStation> &saved, const Callback<> &
         else
             cancelled();
     };
+    // Despite its name, this service also handles breakfasts.
     PosInterfaceQuellanFacadeService::bfStationget({UserManager::sessionContext(), reportSavedOrCancelled});
 }
 
@@ -131,7 +132,8 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortionsToC
 void promptMealPayment(const QString &rmno, const QStringList &cards, bool offersRoom, const Callback<MealPayment> &pay,
                        const Callback<> &cancelled)
 {
-    auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
+    constexpr int noDecimals = 0;
+    auto *points = new NumericTextinput({.floatFigure = noDecimals, .isMoney = false});
     const auto validateCard = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };

@@ -35,7 +35,7 @@ Money openingAmount(const QVariant &accountType)
 void sendFirstPayment(const ShownCard &shownCard, const CardAccountMaster &account, const CardFormInput &input,
                       const CompletionHandler &paid)
 {
-    const auto amountText = Money(input.amount).toString(), code = input.values["code"].toString(),
+    const auto amountText = Money(input.amount).toString(), paymentMethod = input.values["code"].toString(),
                remark = input.values["remark"].toString();
     auto request = shownCard.makeBalanceChangeRequest("card_top_up_of", amountText, input.formOpenedAt, input.values);
     // If the reply gets lost, this query finds out whether the server has booked the payment. It needs no amount,
@@ -47,13 +47,14 @@ void sendFirstPayment(const ShownCard &shownCard, const CardAccountMaster &accou
             done();
             showToast(Language::text("card_pay_times", remaining));
         };
+        // Between the payment method and the remark, saveAccountPay() has one more unused argument.
         if (account.countsUses())
-            CardFacadeService::saveAccountPayTimes(cardId, accountId, amountText, code, unusedText, unusedText,
+            CardFacadeService::saveAccountPayTimes(cardId, accountId, amountText, paymentMethod, unusedText, unusedText,
                                                    unusedText, remark,
                                                    {UserManager::sessionContext(), showRemainingUses}, failed);
         else
-            CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, unusedText, unusedText, unusedText,
-                                              unusedText, remark, done, failed);
+            CardFacadeService::saveAccountPay(cardId, accountId, amountText, paymentMethod, unusedText, unusedText,
+                                              unusedText, unusedText, remark, done, failed);
     };
     sendBalanceChange(request, paid);
 }

@@ -32,9 +32,10 @@ AssistInfo::AssistInfo()
 {
     setStyleClass(times, "muted");
     Row weatherRow{noMargin};
-    for (int i = 0; i < int(td.size()); ++i) {
+    auto &forecastLabels = td;
+    for (int i = 0; i < int(forecastLabels.size()); ++i) {
         auto *forecastLabel = createHiddenLabel(), *pictureLabel = createHiddenLabel();
-        td[i] = forecastLabel;
+        forecastLabels[i] = forecastLabel;
         weatherIcons[i] = pictureLabel;
         forecastLabel->setFont(Theme::font(Theme::Secondary));
         Column forecastDayLayout{noMargin, pictureLabel, forecastLabel, stretch};
@@ -57,6 +58,7 @@ void AssistInfo::opened()
     phoneDirectoryButton->setVisible(Views::hasScreen(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     periodicTimeUpdate.start();
+    // Despite its name, takes no name, but always fetches the forecast for the hotel's town.
     WeatherWeb::getWeatherByName(
         {contextWhileOpen(), [this](const QList<WeatherWeb::ForecastDay> &days) { showWeather(days); }});
 }
@@ -84,9 +86,10 @@ static void showWeatherPicture(QLabel *label, const QByteArray &file)
 void AssistInfo::showWeather(const QList<WeatherWeb::ForecastDay> &days)
 {
     const bool hasForecast = !days.isEmpty();
-    for (int i = 0; i < int(td.size()); ++i) {
+    const auto &forecastLabels = td;
+    for (int i = 0; i < int(forecastLabels.size()); ++i) {
         const auto day = days.value(i);
-        auto *forecastLabel = td[i], *pictureLabel = weatherIcons[i];
+        auto *forecastLabel = forecastLabels[i], *pictureLabel = weatherIcons[i];
         if (hasForecast) {
             const QString forecast = Language::text(day.dayTextKey) + u'\n' + day.description;
             forecastLabel->setText(forecast);

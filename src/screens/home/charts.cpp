@@ -36,7 +36,7 @@ public:
         updateGeometry();
         update();
     }
-    QSize sizeHint() const override { return QPushButton::sizeHint() + QSize(countWidth(), 0); }
+    QSize sizeHint() const override { return QPushButton::sizeHint() + QSize(widthOfCountAndRightMargin(), 0); }
 
 protected:
     // Elides a long name before the number.
@@ -44,7 +44,7 @@ protected:
     {
         QPushButton::initStyleOption(option);
         const int gaps = Theme::size(3 * Theme::Gap); // before the icon, the name and the number
-        const int textWidth = width() - iconSize().width() - gaps - countWidth();
+        const int textWidth = width() - iconSize().width() - gaps - widthOfCountAndRightMargin();
         option->text = option->fontMetrics.elidedText(text(), Qt::ElideRight, textWidth);
     }
     void paintEvent(QPaintEvent *event) override
@@ -57,7 +57,10 @@ protected:
     }
 
 private:
-    int countWidth() const { return fontMetrics().horizontalAdvance(countText) + Theme::size(Theme::Gap); }
+    int widthOfCountAndRightMargin() const
+    {
+        return fontMetrics().horizontalAdvance(countText) + Theme::size(Theme::Gap);
+    }
 
     QString countText;
 };
@@ -248,7 +251,8 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::NamedRo
     heading->setText(newHeading);
     clearLayout(barLayout);
     constexpr int listedColourCount = std::size(Theme::barChartColours);
-    constexpr int colourCount = listedColourCount + 1; // the last one is that of reservations; then they repeat
+    const auto lastColour = Theme::colour(Theme::ReservationItem); // here, it doesn't stand for reservations
+    constexpr int colourCount = listedColourCount + 1;             // then they repeat
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
         name->setFixedWidth(Theme::size(100));
@@ -256,8 +260,7 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::NamedRo
         count->setFont(Theme::font(Theme::Secondary));
         count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const int colourIndex = i % colourCount;
-        const auto colour = colourIndex < listedColourCount ? QColor(Theme::barChartColours[colourIndex])
-                                                            : Theme::colour(Theme::ReservationItem);
+        const auto colour = colourIndex < listedColourCount ? QColor(Theme::barChartColours[colourIndex]) : lastColour;
         barLayout->addWidget(name, i, 0);
         barLayout->addWidget(new SingleBarWidget(bars[i].lengthRelativeToLongest, colour), i, 1);
         barLayout->addWidget(count, i, 2);

@@ -56,6 +56,7 @@ QString roomTypeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 
 } // namespace
 
+// Named after its main view with two charts: a pie chart, and the room types of the slice that is selected there.
 TwoChart::TwoChart()
     : body(new QWidget)
     , viewStack(new QStackedWidget)
@@ -121,10 +122,11 @@ void TwoChart::opened()
 
 void TwoChart::closed() { periodicRefresh.stop(); }
 
+// Called whenever the home screen is opened or refreshed.
 void TwoChart::init()
 {
     const auto colourOption = LocalDBUtil::getSysOption("house", "rmmap_box_mode");
-    if (!colourOption) // then a refresh of the home screen doesn't update the charts
+    if (!colourOption) // then the charts aren't updated at once, but by the next periodic refresh
         return;
     if (colourOption != roomStaClassLast) {
         roomStaClassLast = colourOption;
@@ -142,7 +144,7 @@ void TwoChart::fetchRoomStateColours(const QString &colourSet)
             roomStateColours = *found;
         showRoomStatusChart();
     };
-    FRoomFacadeService::selectIsTrue(colourSet, {this, useColours});
+    FRoomFacadeService::selectIsTrue(colourSet, {this, useColours}); // despite its name, returns the colours
 }
 
 void TwoChart::showView(View view)
@@ -195,7 +197,7 @@ void TwoChart::showRoomStatusChart()
     QList<QColor> colours;
     for (qsizetype i = 0; i < roomStatusCounts.size() && i < RoomChart::chartedStates().size(); ++i) {
         const auto &[name, state] = RoomChart::chartedStates()[i];
-        const auto numberOfRooms = value(roomStatusCounts[i], "rmno").toDouble();
+        const auto numberOfRooms = value(roomStatusCounts[i], "rmno").toDouble(); // here, not a room number
         slices.append({Language::text(name), numberOfRooms});
         const auto stateColour = RoomBoard::stateColour(roomStateColours, RoomBoard::RoomState(state));
         colours << QColor(stateColour.value_or(Theme::pieChartColours[i]));
@@ -207,8 +209,10 @@ void TwoChart::showRoomStatusChart()
 void TwoChart::fetchRoomTypeChartForStatus()
 {
     const auto showBars = [this](const QVariantList &rows) {
-        pand->setBars(roomTypeChartTitle(pie, "home_rooms"),
-                      RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
+        auto *roomTypeChart = pand;
+        roomTypeChart->setBars(
+            roomTypeChartTitle(pie, "home_rooms"),
+            RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBars, Language::text("other_lable")));
     };
     const IgnoreFailuresScope backgroundCallScope;
     const int selectedStatus = pie->selectedIndex(); // -1: all
@@ -233,7 +237,8 @@ void TwoChart::fetchRateCategoryChart()
 void TwoChart::fetchRoomTypeChartForRateCategory()
 {
     const auto showBars = [this](const QVariantList &rows) {
-        ratecodepand->setBars(
+        auto *roomTypeChart = ratecodepand;
+        roomTypeChart->setBars(
             roomTypeChartTitle(ratecodecategory, "home_rates"),
             RoomChart::createRoomCountBarsByType(rows, maxRoomTypeBarsPerRate, Language::text("other_lable")));
     };

@@ -12,12 +12,12 @@
 QrPane::QrPane(FetchCode fetchCode, std::optional<int> lifetimeSeconds, QrCodeCache cached)
     : fetchCode(std::move(fetchCode))
     , lifetimeSeconds(lifetimeSeconds)
-    , cachedCode(std::move(cached))
+    , cachedCode(std::move(cached)) // a pointer to an optional code, which other panes can share
     , qrCodeImage(new QLabel)
     , progressBar(new QProgressBar)
     , messagePanel(new QWidget)
     , resLabel(new QLabel)
-    , resultImg(new QPushButton(icon("refresh"), {})) // fetches a new code
+    , resultImg(new QPushButton(icon("refresh"), {})) // despite its name, the button that fetches a new code
 {
     const int codeSize = Theme::size(200);
     setFixedSize(codeSize, codeSize);
@@ -77,7 +77,8 @@ void QrPane::showOnly(QWidget *visibleWidget)
 void QrPane::showCachedCode()
 {
     QPixmap picture;
-    if (!picture.loadFromData((*cachedCode)->qrCodeByte))
+    const QRCodeRSDto &code = **cachedCode;
+    if (!picture.loadFromData(code.qrCodeByte))
         return showFailure();
     // Enlarges small pictures by a whole number, because a blurred code is hard to scan. Others are fitted into the
     // pane.
@@ -87,7 +88,7 @@ void QrPane::showCachedCode()
                                ? picture.scaled(picture.size() * wholeScaleFactor)
                                : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
     showOnly(qrCodeImage);
-    Q_EMIT codeDisplayStarted(**cachedCode);
+    Q_EMIT codeDisplayStarted(code);
     if (fetchStatus)
         scheduleStatusCheck();
 }

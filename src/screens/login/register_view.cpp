@@ -72,8 +72,8 @@ RegisterView::RegisterView()
 
 void RegisterView::opened()
 {
-    methodButtons->setSelectedIndex(ByCode);
-    showRegistrationForm(ByCode);
+    methodButtons->setSelectedIndex(ByRegistrationCode);
+    showRegistrationForm(ByRegistrationCode);
 }
 
 void RegisterView::showRegistrationForm(int method)
@@ -83,14 +83,15 @@ void RegisterView::showRegistrationForm(int method)
         fields->clearErrors();
     }
     formStack->setCurrentIndex(method);
-    auto *firstField = method == ByCode ? registrationCodeFields->control("serial") : manualFields->control("code");
+    auto *firstField =
+        method == ByRegistrationCode ? registrationCodeFields->control("serial") : manualFields->control("code");
     firstField->setFocus();
 }
 
 // Registers the hotel from the form that is shown.
 void RegisterView::regBtnOK()
 {
-    if (formStack->currentIndex() == ByCode)
+    if (formStack->currentIndex() == ByRegistrationCode)
         FieldTable::submit({registrationCodeFields}, Callback<>{this, &RegisterView::registerByCode});
     else
         FieldTable::submit({manualFields}, Callback<>{this, &RegisterView::registerByHand});

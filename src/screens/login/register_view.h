@@ -17,7 +17,7 @@ public:
     void opened() override;
 
 private:
-    enum RegistrationMethod { ByCode, ByHand };
+    enum RegistrationMethod { ByRegistrationCode, ByHand };
     void showRegistrationForm(int method); // a RegistrationMethod
     void regBtnOK();                       // registers the hotel if the input is valid
     void registerByCode();

@@ -76,7 +76,7 @@ ListSummaryDefinition createBillTotalSummary(const char *caption)
 } // namespace
 
 FrontQueryClient::FrontQueryClient()
-    : tabs(new Tabs({{"scan_log_desk", [this] { return createFolioPage(); }},
+    : tabs(new Tabs({{"scan_log_desk" /* "Front desk" */, [this] { return createFolioPage(); }},
                      {"front_query_outlets", [this] { return createOutletBillsPage(); }}}))
     , searchPanel(new FrontQueryConditionWnd(this))
     , chargedAccountLinesWindow(new ListPosMenuAccntCT(this))

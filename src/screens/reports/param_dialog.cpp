@@ -57,6 +57,7 @@ public:
     ParamDialog(const ParamDialogSpec &dialogSpec, const QVariantMap &initialValues, const QList<FormField> &controls)
         : FormDialog(
               dialogSpec.title, initialValues, controls,
+              // submitParams() reads the fields, because a report also needs the descriptions of the selected codes.
               [this](const QVariantMap & /*edits*/, const CompletionHandler &done) { submitParams(done); },
               dialogSpec.fieldsPerLine)
         , dialogSpec(dialogSpec)

@@ -40,7 +40,7 @@ BillPrinter rowToBillPrinter(const QVariant &row)
     return printers;
 }
 
-// Saves the printers for the current workstation.
+// Saves the printers for the current workstation. The "data" of the server's methods is such a record.
 void savePrintersOfBill(BillPrinter printers, const RecordStore<BillPrinter>::SaveCallback &saved)
 {
     printers.hotelGroupId = HotelIds().group;
@@ -75,15 +75,15 @@ void openPrintersOfBillForm(const BillPrinter &printers, const CompletionHandler
     auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, createServerListSource(billCodesServerListName));
     billCodeInput->setMinimumWidth(Theme::size(280));
     auto *descriptionInput = new QLineEdit;
-    const auto setDefaultName = [billCodeInput, descriptionInput] {
-        const auto billName = billCodeInput->translate();
+    const auto setDefaultDescription = [billCodeInput, descriptionInput] {
+        const auto billDescription = billCodeInput->translate(); // shown beside the code
         if (descriptionInput->text().isEmpty())
-            descriptionInput->setText(billName);
+            descriptionInput->setText(billDescription);
     };
     auto *dialog =
         new FormDialog("settings_printers", printers,
                        {{"billCode", "bill_define", billCodeInput,
-                         createRulesForMandatoryCodeField("settings_no_bill", setDefaultName)},
+                         createRulesForMandatoryCodeField("settings_no_bill", setDefaultDescription)},
                         {"descript", "descript", descriptionInput,
                          FieldRules{.check = required("input_descript"), .takesWholeRow = true}},
                         {"printer1", "printer_first", createPrinterInput(),
@@ -98,9 +98,9 @@ void openPrintersOfBillForm(const BillPrinter &printers, const CompletionHandler
 BillPrinter createBillPrinterRecord()
 {
     BillPrinter printers;
-    constexpr auto defaultPosition = "100";
+    constexpr auto defaultPosition = "100", inUse = "F";
     printers.listOrder = defaultPosition;
-    printers.isHalt = "F";
+    printers.isHalt = inUse;
     return printers;
 }
 
@@ -110,6 +110,8 @@ void saveBillOfferedByScreen(const QVariantMap &input, const QString &oldTemplat
                              const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = input["billCode"].toString(), newTemplate = input["template"].toString();
+    // Called after the bill of the screen was saved. So if only the template can't be saved, the user gets a message,
+    // but the dialog closes.
     const auto updateTemplateIfChanged = [=] {
         if (newTemplate == oldTemplate)
             saved();
@@ -236,6 +238,7 @@ QWidget *createBillsPerScreenTab()
                       openScreenBillAssignmentForm(row.toMap(), bills, done);
                   };
                   const QString noCondition;
+                  // The form only opens if the owner of `done` still exists.
                   FCommonFacadeService::listBySyslistMeta(billCodesServerListName, noCondition, {done, openForm});
               }}},
         canEditBills ? modifyRowOnEnter : noActionOnEnter);
