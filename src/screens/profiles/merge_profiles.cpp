@@ -111,7 +111,7 @@ void openProfileMergeForm(const RecordStore<GuestFile> &guests, const GuestFile 
           "profile_that_goes" /* "Merge and delete" */,
           duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
-         {"kept", "profile_that_stays", new QLabel}}, // below the list of duplicates, which opens upwards
+         {"kept", "profile_that_stays", new QLabel}}, // the last field, because the list of duplicates opens upwards
         confirmMerge);
     dialog->open(done);
 }

@@ -81,7 +81,6 @@ void RsvSrcItem::updatePriceFields()
     stay.notifyRecordChanged();
 }
 
-// Gets the user's changes from the fields, and writes them into the record.
 void RsvSrcItem::getPageValue() { blockForm->writeEditsToBlock(); }
 
 bool RsvSrcItem::validate()

@@ -63,8 +63,8 @@ void SimpleFMasterClient::handleSaved(const FMasterDto &answer, SaveTrigger)
     if (!wasNew)
         return openStepByStepScreen(folioStepName); // the step with the guest's account
     // Keys that the user presses now have to wait for the deposit. They only wait for requests that are sent after this
-    // function, so the call is queued. The Callback remembers the user's click, without which the next step may not get
-    // the focus.
+    // function, so the call is queued. The Callback still counts as part of the user's action, a click or a key press.
+    // Otherwise, the next step may not get the focus.
     const Callback<> takeDepositLater{
         this, releaseAfter(TypeAhead::pauseInput(this), [this, answer] { takeDeposit(answer); })};
     QMetaObject::invokeMethod(this, takeDepositLater, Qt::QueuedConnection);

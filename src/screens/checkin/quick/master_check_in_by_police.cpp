@@ -119,8 +119,8 @@ void replaceBookerDataOrOfferRetry(const FMasterDto &checkedInStay, const FMaste
                                    const QString &booker, const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
-    // If the user gives up, the stay keeps the booker's data. Its mark prevents that the booker is reported to the
-    // police.
+    // If the user gives up, the stay keeps the booker's data. It is then marked as reported, so that the booker isn't
+    // reported to the police.
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             replaceBookerDataOrOfferRetry(checkedInStay, enteredStay, booker, saved);
@@ -906,7 +906,7 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
 void MasterCheckInByPolice::startSave(StaySave *save)
 {
     save->followUp.isGuestDataFromPolice = true;
-    // If no deposit was entered, takeDeposit() only opens the stay.
+    // If no deposit was entered, takeDeposit() goes on to openStayAfterCheckIn() at once.
     connect(save, &StaySave::finished, this, &MasterCheckInByPolice::takeDeposit);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
         setCheckInRunning(false);

@@ -16,8 +16,8 @@ class StaySave;
 class SuggestDataInput;
 class SuggestedRecordsCallback;
 
-// Checks in guests who are already registered with the police, in the police's own program. They get a free room
-// together with their companions, join an occupied room, or get the room that they have reserved.
+// Checks in guests who are already registered in the police system. They get a free room together with their
+// companions, join an occupied room, or get the room that they have reserved.
 class MasterCheckInByPolice : public AbstractWnd
 {
     Q_OBJECT
