@@ -85,10 +85,10 @@ public:
     QString cellDisplayName(const QVariant &row, const QByteArray &field) const
     {
         QStringList nameParts;
-        // The row's name is in the last fixed column that isn't a total.
+        // The row's name is in the last fixed column that isn't computed, as a total is.
         for (int column = int(table.fixedColumns.size()) - 1; column >= 0; --column) {
-            const bool isTotal = bool(table.fixedColumns[column].text); // a function computes it
-            if (!isTotal) {
+            const bool isComputed = bool(table.fixedColumns[column].text);
+            if (!isComputed) {
                 nameParts += text(row, column);
                 break;
             }

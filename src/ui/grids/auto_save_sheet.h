@@ -79,6 +79,7 @@ private:
                           int savedCountAtRequest);
     // Shows the values of another store, or none if `newStore` is null.
     void showCellStore(const std::shared_ptr<CellStore> &newStore);
+    // A step of showCellStore(): follows the changes of another store, but doesn't show its rows yet.
     void replaceCellStore(const std::shared_ptr<CellStore> &newStore);
     void openExternalEditor(const QModelIndex &cell);
     void goToRowOfFixedCell(const QModelIndex &clickedCell);

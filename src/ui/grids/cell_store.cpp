@@ -64,8 +64,8 @@ void CellStore::copyValueToMatchingRow(QVariantList &rows, const QVariant &row, 
 void CellStore::setLoadedRows(const QVariantList &newRows, int savedCountAtRequest)
 {
     rows = newRows;
-    const auto wasSavedBeforeRequest = [=](const auto &savedValue) {
-        return savedValue->saveNumber <= savedCountAtRequest;
+    const auto wasSavedBeforeRequest = [=](const auto &hashIterator) {
+        return hashIterator->saveNumber <= savedCountAtRequest;
     };
     valuesSavedSinceLoad.removeIf(wasSavedBeforeRequest); // the new rows contain these values
     for (const auto &savedValue : std::as_const(valuesSavedSinceLoad))
@@ -139,6 +139,7 @@ void CellStore::saveUnlessInConflict(const QString &valueKey, const QVariant &se
     for (const auto &row : std::as_const(rows))
         if (valueKeyOf(row, cellValue.field) == valueKey)
             loadedValue = value(row, cellValue.field);
+    // All values of a sheet are numbers. The server sends some of them as texts, so "12.00" has to equal 12.
     const Money serverAmount(serverValue.toDouble()), loadedAmount(loadedValue.toDouble());
     const Money typedAmount(value(cellValue.row, cellValue.field).toDouble());
     const bool isInConflict = serverValue.isValid() && serverAmount != loadedAmount && serverAmount != typedAmount;

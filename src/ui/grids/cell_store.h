@@ -67,7 +67,8 @@ private:
     {
         CellValue editedCell; // the latest value; the user may have edited it again since it was sent
         QVariant sentValue{};
-        // False while this value has to wait until another value of the same record is saved.
+        // False while this value has to wait until another value of the same record is saved. A sent value is always
+        // valid, because an emptied cell contains zero.
         bool isBeingSent() const { return sentValue.isValid(); }
         bool isEditedSinceSent() const { return value(editedCell.row, editedCell.field) != sentValue; }
     };

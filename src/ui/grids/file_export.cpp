@@ -143,6 +143,7 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
                 const auto date = localizedValue(row, model.columns[column].field).toDateTime();
                 const auto text = addYearToShortDate(model.localizedText(row, column), date);
                 const bool isNumberCell = hasNumericType(model.cellValue(row, column)) && !text.isEmpty();
+                // The text of a number is valid in XML: it has no thousands separators and no currency.
                 rowsXml += isNumberCell ? "<c><v>" + text + "</v></c>" : createTextCellXml(text);
             }
             rowsXml += "</row>";
@@ -157,13 +158,15 @@ QByteArray FileExportUtil::createSpreadsheetContent(const QVariantList &rows, co
     return createSpreadsheetArchive(widthsXml, rowsXml);
 }
 
+// Asks for a file name, and writes an .xlsx file, not one in the older .xls format.
 void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
 {
     QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     if (!documentsFolder.exists())
         documentsFolder = QDir::home();
-    const auto fileName =
-        DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx"; // 20260131-142500.xlsx
+    constexpr auto dateAndTime = "YYYYMMDD-JJNNSS"; // JJ: hours, NN: minutes
+    // For example 20260131-142500.xlsx
+    const auto fileName = DateUtils::format(DateUtils::localTime(), dateAndTime) + ".xlsx";
     auto *dialog =
         new QFileDialog(grid, Language::text("output_to_micro_excel"), documentsFolder.filePath(fileName), "*.xlsx");
     dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -141,7 +141,12 @@ void Grid::setRows(const QVariantList &rows)
         clearFieldError(this);
     if (rows.isEmpty())
         currentRowReason = SelectedByUser; // so that the user can type at once when the list has rows again
+    replaceRowsKeepingSelection(rows);
+}
 
+// Shows the new rows, with the same selection, open branches and scroll position as before.
+void Grid::replaceRowsKeepingSelection(const QVariantList &newRows)
+{
     const auto selectedRows = selectedItems();
     const bool canSelectedRowsBeReplaced = replacesSelectedRowAfterReload && !selectedRows.isEmpty();
     const auto oldKeys = canSelectedRowsBeReplaced ? rowKeys() : QSet<QString>();
@@ -157,9 +162,9 @@ void Grid::setRows(const QVariantList &rows)
 
     isReplacingRows = true;
     rowsWithFittedHeight.clear();
-    recordModel->setRows(rows);
+    recordModel->setRows(newRows);
     reopenBranches(openBranches);
-    if (canSelectedRowsBeReplaced)
+    if (canSelectedRowsBeReplaced) // changes selectedKeys and currentKey
         updateKeysOfReplacedRows(selectedRows, oldKeys, selectedKeys, currentKey);
     if (recordModel->rowCount() > 0 && oldCurrentCell.isValid())
         restoreSelection(selectedKeys, currentKey, oldCurrentCell);
@@ -395,7 +400,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
     if (hasQtSelectedNextCell)
         currentRowReason = ReachedAutomatically;
     else if (isTab)
-        setCurrentIndex(editedCell);
+        setCurrentIndex(editedCell); // selectCellAfterEditing() begins its search there
     if (const auto rows = rowsReceivedWhileEditing)
         setRows(*rows);
     if (isEnter)
@@ -431,6 +436,7 @@ QModelIndex Grid::findEditableCell(Direction direction) const
     auto cell = currentIndex();
     do {
         const int cellNumber = cell.row() * columns + cell.column() + direction; // cells are numbered row by row
+        // Invalid before the first cell, where the number is -1, and after the last one.
         cell = recordModel->index(cellNumber / columns, cellNumber % columns);
     } while (cell.isValid() && !isEditable(cell));
     return cell;
@@ -496,7 +502,7 @@ bool Grid::selectCellToFill(FillOrder order)
         nextCell = findCellToFill(firstCellOfList, beside);
     if (nextCell.isValid())
         setCurrentIndex(nextCell);
-    currentRowReason = ReachedAutomatically;
+    currentRowReason = ReachedAutomatically; // in any case, so that typed text can't replace a value here
     return nextCell.isValid();
 }
 
@@ -619,7 +625,8 @@ void Grid::openEditorKeepingFocus(QInputMethodEvent *event)
     QInputMethodEvent composing(event->commitString() + event->preeditString(), {});
     QTableView::inputMethodEvent(&composing);
     if (auto *editor = unfocusedEditor()) {
-        // QTableView now waits for the first syllable, to move the focus. An empty event ends that.
+        // QTableView now waits for the first syllable, to move the focus. An empty event ends that. It also removes the
+        // composed text from the editor, so that the original event doesn't insert it twice.
         QInputMethodEvent emptyEvent;
         editor->setFocusPolicy(Qt::NoFocus);
         QTableView::inputMethodEvent(&emptyEvent);
@@ -1001,6 +1008,7 @@ Grid::ColumnWidths Grid::measureColumn(int column) const
     const int widthForTyping = definition.createEditor && !isNumber ? defaultWidth : 0;
     const int neededWidth = std::max(widthOfCaptionAndContent(column), widthForTyping);
     const bool isWideNumber = isNumber && neededWidth > defaultWidth;
+    // 0 if only the caption is too wide
     const int extraWidthForNumbers = isWideNumber ? std::max(0, sizeHintForColumn(column) - defaultWidth) : 0;
     return {.index = column,
             .isText = isTextOrNumber && !isNumber,

@@ -47,7 +47,7 @@ public:
     void setRowColourFunction(RowColourFunction function);
     // Sets the icon that a tree shows at the beginning of each row.
     void setTreeIconFunction(std::function<QIcon(const QVariant &row, bool open)> icon);
-    // If false, Ctrl has no effect on clicks: the clicked row becomes the only selected one.
+    // If false, Ctrl has no effect on clicks: the clicked row becomes the only selected one. No screen needs this yet.
     bool useCtrlKey = true;
 
     // Replaces the rows. If the user is typing in a cell, waits until they leave it.
@@ -173,6 +173,7 @@ private:
     void connectModel();
     const GridCellDelegate &cellDelegate() const;
     bool isEditable(const QModelIndex &cell) const { return recordModel->flags(cell) & Qt::ItemIsEditable; }
+    void replaceRowsKeepingSelection(const QVariantList &newRows);
     bool mustKeepCellOpen(const QVariantList &newRows) const;
     QSet<QString> openBranchKeys() const;
     void reopenBranches(const QSet<QString> &keys);

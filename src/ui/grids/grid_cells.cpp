@@ -139,11 +139,11 @@ void GridCellDelegate::paintRichText(QPainter *painter, const QStyleOptionViewIt
                                      const QModelIndex &index) const
 {
     painter->save();
-    const auto messageArea = richTextRect(option.rect);
-    painter->translate(messageArea.topLeft());
+    const auto textArea = richTextRect(option.rect);
+    painter->translate(textArea.topLeft());
     UntrustedHtmlDocument(recordModel->text(recordModel->row(index.row()), index.column()), option.font,
-                          messageArea.width())
-        .drawContents(painter, QRectF(QPointF(), messageArea.size()));
+                          textArea.width())
+        .drawContents(painter, QRectF(QPointF(), textArea.size()));
     painter->restore();
 }
 
@@ -270,10 +270,11 @@ QString GridCellDelegate::linkAt(const QRect &cell, const QModelIndex &index, QP
 {
     if (recordModel->columns[index.column()].kind != GridColumn::RichText)
         return {};
-    const auto messageArea = richTextRect(cell);
-    const UntrustedHtmlDocument message(recordModel->text(recordModel->row(index.row()), index.column()), QFont(),
-                                        messageArea.width());
-    return message.documentLayout()->anchorAt(point - messageArea.topLeft());
+    const auto textArea = richTextRect(cell);
+    const QFont gridFont; // the font of the application, which grids don't change
+    const UntrustedHtmlDocument document(recordModel->text(recordModel->row(index.row()), index.column()), gridFont,
+                                         textArea.width());
+    return document.documentLayout()->anchorAt(point - textArea.topLeft());
 }
 
 int GridCellDelegate::heightFor(const QModelIndex &index, int width) const

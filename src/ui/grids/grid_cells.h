@@ -21,7 +21,8 @@ public:
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
                               const QModelIndex &index) const override;
     void setEditorData(QWidget *editor, const QModelIndex &index) const override;
-    // Writes the editor's value to the model, but only if the user has changed it and it is valid.
+    // Writes the editor's value to the model if the user has changed it. An invalid text is written, too, but not an
+    // invalid date or number.
     void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
 
     // Whether the arrow that opens and closes a branch is at this point of the cell.

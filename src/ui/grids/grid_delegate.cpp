@@ -122,7 +122,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &cell, co
 
     // A selected row is filled with the colour of the selection. Its own colour is still shown as a bar at the left.
     const bool isSelected = cell.state & QStyle::State_Selected;
-    const bool isAtLeftEdge = view->visualRect(index).left() <= 0;
+    const bool isAtLeftEdge = view->visualRect(index).left() <= 0; // if it is scrolled out, so is the bar
     if (isSelected && hasOwnColour && !selectsSingleCells(view) && isAtLeftEdge)
         painter->fillRect(QRect(cell.rect.topLeft(), QSize(Theme::size(4), cell.rect.height())), rowBackground);
     paintLines(painter, cell, index);
@@ -188,7 +188,8 @@ QSize GridDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelInd
 
 void GridDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const
 {
-    if (!editor->property("isFilled").toBool())
+    const bool mayContainTypedText = editor->property("isFilled").toBool();
+    if (!mayContainTypedText)
         QStyledItemDelegate::setEditorData(editor, index);
     editor->setProperty("isFilled", true);
 }
@@ -237,10 +238,8 @@ bool GridDelegate::filterEditorEvent(QWidget *editor, QEvent *event)
         static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
                                               Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
         const bool isLeavingKey = std::ranges::find(leavingKeys, key) != std::end(leavingKeys);
-        if (isLeavingKey) {
-            const bool isKeyIgnored = focusFirstInvalidField(viewport);
-            return isKeyIgnored;
-        }
+        if (isLeavingKey)
+            return focusFirstInvalidField(viewport); // true, because it finds this editor; so the key is ignored
     }
     const bool isTextField = qobject_cast<QLineEdit *>(editor) || qobject_cast<DropField *>(editor);
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
@@ -347,7 +346,8 @@ QColor GridHeader::captionColour(int section) const
 int GridHeader::paintSortArrow(QPainter *painter, const QRect &captionArea) const
 {
     const double width = Theme::size(sortArrowWidth), height = width * 0.8;
-    const QRectF arrow(captionArea.right() - width, captionArea.center().y() - width / 2 + 1, width, height);
+    const double top = captionArea.center().y() - width / 2 + 1; // almost centred
+    const QRectF arrow(captionArea.right() - width, top, width, height);
     const bool pointsUp = sortIndicatorOrder() == Qt::AscendingOrder;
     const double tip = pointsUp ? arrow.top() : arrow.bottom();
     const double base = pointsUp ? arrow.bottom() : arrow.top();

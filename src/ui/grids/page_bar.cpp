@@ -124,7 +124,9 @@ bool PageBar::eventFilter(QObject *object, QEvent *event)
     const bool mustKeyWait = isRowKey && (mustKeysWaitForNewRows || grid->rows().isEmpty());
     if (!mustKeyWait)
         return QFrame::eventFilter(object, event);
-    *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys); // a click discards the queued keys
+    // Only the first key arrives here, because the next ones are queued before they reach the grid. A click discards
+    // them.
+    *inputPause = TypeAhead::pauseInput(grid, key, TypeAhead::DiscardKeys);
     constexpr int slowReplyMs = 1000;
     QTimer::singleShot(slowReplyMs, this, &PageBar::blockWindowIfKeysWait);
     return true;
@@ -184,39 +186,40 @@ void PageBar::updateButtons()
     // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
     // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
-    const int maxNumberedButtons = isNarrow ? 3 : int(numberedButtons.size());
+    constexpr int numberedButtonsIfNarrow = 3;
+    const int maxNumberedButtons = isNarrow ? numberedButtonsIfNarrow : int(numberedButtons.size());
     const auto visible = computeVisiblePageButtons(currentPage, numberOfPages, maxNumberedButtons);
     for (int i = 0; i < numberedButtons.size(); ++i) {
-        const int page = visible.first + i;
+        const int page = visible.firstNumber + i;
         numberedButtons[i]->setText(QString::number(page));
         numberedButtons[i]->setChecked(page == currentPage);
-        numberedButtons[i]->setVisible(page <= visible.last);
+        numberedButtons[i]->setVisible(page <= visible.lastNumber);
     }
     lastPageButton->setText(QString::number(numberOfPages));
-    firstPageButton->setVisible(visible.begin);
-    previousPageButton->setVisible(visible.previous && !isNarrow);
-    nextPageButton->setVisible(visible.next && !isNarrow);
-    lastPageButton->setVisible(visible.end);
+    firstPageButton->setVisible(visible.hasFirstPageButton);
+    previousPageButton->setVisible(visible.hasPreviousButton && !isNarrow);
+    nextPageButton->setVisible(visible.hasNextButton && !isNarrow);
+    lastPageButton->setVisible(visible.hasLastPageButton);
     pageNumberField->setVisible(numberOfPages > numberedButtons.size());
 }
 
 VisiblePageButtons computeVisiblePageButtons(int currentPage, int pageCount, int numberedButtonCount)
 {
     if (pageCount == 1)
-        return {.first = 1, .last = 0}; // no buttons, because there is only one page
+        return {.firstNumber = 1, .lastNumber = 0}; // no buttons, because there is only one page
     if (pageCount <= numberedButtonCount)
-        return {.first = 1, .last = pageCount};
+        return {.firstNumber = 1, .lastNumber = pageCount};
     // The current page is in the middle of the shown ones, unless it is near the first or the last page. For example,
     // page 5 of 9 is shown among 4, 5, 6 and 7.
     const int firstIfCentred = int(currentPage - numberedButtonCount / 2.0 + 1);
     const int first = std::clamp(firstIfCentred, 1, pageCount - numberedButtonCount + 1);
     const int last = first + numberedButtonCount - 1;
-    return {.first = first,
-            .last = last,
-            .begin = first > 1,
-            .previous = first > 2, // if only page 1 isn't shown, the button for the first page is sufficient
-            .next = last < pageCount - 1,
-            .end = last < pageCount};
+    return {.firstNumber = first,
+            .lastNumber = last,
+            .hasFirstPageButton = first > 1,
+            .hasPreviousButton = first > 2, // if only page 1 isn't shown, the button for the first page is sufficient
+            .hasNextButton = last < pageCount - 1,
+            .hasLastPageButton = last < pageCount};
 }
 
 std::optional<int> parsePageNumber(const QString &text, int pageCount)

@@ -81,10 +81,10 @@ private:
 // Which buttons a PageBar shows.
 struct VisiblePageButtons
 {
-    int first, last;    // the buttons with the numbers of these pages, and of those between them
-    bool begin = false; // the button for the first page of the list
-    bool previous = false, next = false;
-    bool end = false; // the button for the last page
+    int firstNumber, lastNumber; // the buttons with the numbers of these pages, and of those between them
+    bool hasFirstPageButton = false;
+    bool hasPreviousButton = false, hasNextButton = false;
+    bool hasLastPageButton = false;
 };
 VisiblePageButtons computeVisiblePageButtons(int currentPage, int pageCount, int numberedButtonCount = 4);
 // Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or

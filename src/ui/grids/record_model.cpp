@@ -231,8 +231,10 @@ void RecordModel::setBranchOpen(int row, bool open)
     const int firstChildRow = row + 1;
     if (open) {
         createChildNodes(*node);
+        // The branches inside this one are closed: see closeDescendants(). So only its direct children are added.
         std::vector<Node *> addedNodes; // not empty, because this is a branch
-        appendNodesOfOpenBranches(node->children, addedNodes);
+        for (const auto &child : node->children)
+            addedNodes.push_back(child.get());
         beginInsertRows({}, firstChildRow, row + int(addedNodes.size()));
         node->isOpen = true;
         displayedNodes.insert(displayedNodes.begin() + firstChildRow, addedNodes.begin(), addedNodes.end());
@@ -337,7 +339,8 @@ static QByteArrayView chineseDescriptionField(QByteArrayView field)
     return isDescription ? chineseField : QByteArrayView();
 }
 
-// If the translation isn't loaded yet, returns the Chinese text, and updates the column when the translation arrives.
+// Translates a Chinese description for which the hotel has entered no English one. If the translation isn't loaded yet,
+// returns the Chinese text, and updates the column when the translation arrives.
 QString RecordModel::localizedText(const QVariant &row, int column) const
 {
     const auto shownText = text(row, column);
@@ -351,7 +354,7 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
         if (!displayedNodes.empty())
             Q_EMIT model->dataChanged(index(0, column), index(rowCount() - 1, column));
     };
-    return LangFacadeService::translate(shownText, {this, updateColumn});
+    return LangFacadeService::translate(shownText, {this, updateColumn}); // unchanged if the user reads Chinese
 }
 
 // Returns the values of the `rowNameFields`, in the same format as in their columns.
@@ -477,7 +480,8 @@ QVariant RecordModel::valueToSortBy(const QVariant &row, bool sortsByFieldDate) 
     const auto fieldValue = value(row, columns[sortColumn].field);
     const auto date = DateUtils::toDateTime(fieldValue);
     const bool isFieldEmpty = valueToText(fieldValue).isEmpty();
-    return date.isValid() || isFieldEmpty ? QVariant(date) : cellValue(row, sortColumn);
+    const bool isOtherText = !date.isValid() && !isFieldEmpty; // sorted after the dates
+    return isOtherText ? cellValue(row, sortColumn) : QVariant(date);
 }
 
 void RecordModel::sortNodes(Nodes &nodes) const

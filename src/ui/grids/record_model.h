@@ -71,7 +71,7 @@ class RecordModel : public QAbstractTableModel
 public:
     using QAbstractTableModel::QAbstractTableModel;
 
-    QList<GridColumn> columns;
+    QList<GridColumn> columns; // to change them, call setColumns()
     bool isTree = false;
     RowIdentityFunction identity;
     QByteArrayList rowNameFields; // the fields that identify a row in questions to the user

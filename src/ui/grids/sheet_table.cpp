@@ -67,7 +67,8 @@ static QTableView *createFixedColumnsTable(SheetTable *sheet, QAbstractItemModel
 {
     auto *fixedTable = new QTableView(sheet);
     applyGridStyle(fixedTable, TableDensity::Sheet);
-    fixedTable->setHorizontalHeader(new GridHeader(fixedTable, TableDensity::Normal)); // as high as that of the sheet
+    // As high as that of the sheet. The header from applyGridStyle() is more than twice as high.
+    fixedTable->setHorizontalHeader(new GridHeader(fixedTable, TableDensity::Normal));
     fixedTable->setModel(model);
     fixedTable->setFocusPolicy(Qt::NoFocus);
     fixedTable->setSelectionMode(QAbstractItemView::NoSelection);
@@ -301,7 +302,7 @@ void SheetTable::paste()
 bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *event)
 {
     // False for a simple click, for example: Qt calls this function, but the cell isn't opened.
-    const bool canTriggerEdit = trigger & editTriggers() & (AnyKeyPressed | EditKeyPressed | DoubleClicked);
+    const bool canTriggerEdit = trigger & editTriggers();
     const bool isTyping = canTriggerEdit && trigger == AnyKeyPressed;
     // Qt reports AnyKeyPressed only for keys with a text.
     if (isTyping && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())

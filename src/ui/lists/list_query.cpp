@@ -88,17 +88,19 @@ void ListCallback::operator()(const QVariantList &rows) const
 
 ListCallback createColumnRenamingCallback(const ListCallback &answer)
 {
-    const auto renameAndShow = [show = Callback<Container>(answer)](Container page) {
+    const Callback<Container> showPage = answer;
+    const auto renameAndShow = [showPage](Container page) {
         for (auto &row : page.results)
             row = convertRowKeysToFieldNames(row);
-        show(page);
+        showPage(page);
     };
-    return Callback<Container>{answer.owner(), renameAndShow};
+    return Callback<Container>{showPage, renameAndShow};
 }
 
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer, const Callback<Fault> &failed)
 {
     const bool fetchesOnePage = query.pageSize > 0;
+    // A "syslist meta" is the server's definition of a list.
     if (fetchesOnePage)
         FCommonFacadeService::findBizObjBySyslistMetaCode(
             list, QString::number(query.page), QString::number(query.pageSize), query.condition, answer, failed);

@@ -38,7 +38,8 @@ QPushButton *createAdvancedFieldsButton(const QList<SearchFieldDefinition> &sear
     return hasAdvancedFields ? new QPushButton : nullptr;
 }
 
-// Hides the advanced fields unless the "More" button is checked. Hidden fields add no conditions to the query.
+// Hides the advanced fields unless the "More" button is checked. They have no rule of their own that hides them. Hidden
+// fields add no conditions to the query.
 QList<SearchFieldDefinition> bindAdvancedFieldsToButton(const QPushButton *more, QList<SearchFieldDefinition> searches)
 {
     for (auto &search : searches)
@@ -69,8 +70,9 @@ ListSearchBar::ListSearchBar(const QList<SearchFieldDefinition> &allFields, QWid
     }
     connect(fields, &FieldTable::edited, this, &ListSearchBar::handleEditedField);
     const auto takesWholeRow = [](const SearchFieldDefinition &search) { return search.rules.takesWholeRow; };
-    const bool needsSeveralLines =
-        searchFields.size() > maxFieldsInLine || std::ranges::any_of(searchFields, takesWholeRow);
+    // Only the form contains the button for advanced fields.
+    const bool needsSeveralLines = advancedFieldsButton || searchFields.size() > maxFieldsInLine ||
+                                   std::ranges::any_of(searchFields, takesWholeRow);
     if (needsSeveralLines)
         createForm(searchButton);
     else
@@ -116,7 +118,7 @@ void ListSearchBar::handleEditedField(const QByteArray &name)
                                      [&](const SearchFieldDefinition &field) { return formFieldName(field) == name; });
     if (isLocalFilter(*search))
         Q_EMIT filterChanged();
-    else if (search->searchesOnEdit)
+    else if (search->searchesOnEdit) // for a text field: the user has left it, perhaps before its timer has ended
         Q_EMIT searchRequested();
 }
 

@@ -28,7 +28,7 @@ public:
     void reset(ResetMode mode = ResetAllFields);
     QVariantList filterRows(QVariantList rows) const;
     // The table that contains the search fields. The name of a field in this table is its `conditionOrFieldName`. A
-    // filter has no template, so its caption is used as its name.
+    // filter has none, so its caption is used as its name.
     FieldTable *const fields;
     // If false, there is no search button, because each field searches or filters as soon as it changes.
     bool hasSearchButton = false;

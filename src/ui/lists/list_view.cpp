@@ -130,7 +130,7 @@ void ListView::setUpPageBar()
         // still selected.
         if (isSearchedByUser)
             pages->queueAllKeysDuringFetch();
-        table.source(requestedQuery, {this, [show](const Container &answer) { show(answer); }});
+        table.source(requestedQuery, show);
     };
     pages->onUserPageChange = [this] {
         // The user wants another page of the rows that are displayed. So the page is requested with the query of these
@@ -340,7 +340,7 @@ void ListView::showRows(const QVariantList &rows)
 {
     loadedRows = rows;
     isRowsLoaded = true;
-    loadedQuery = requestedQuery;
+    loadedQuery = requestedQuery; // the rows belong to the latest request, because PageBar ignores earlier replies
     setSortable(table.sortsOnServer || pages->pageCount() <= 1);
     const bool wasEmpty = grid->model()->rowCount() == 0;
     const bool needsNewSelection = isAwaitingNewQueryRows || wasEmpty;
@@ -373,7 +373,7 @@ void ListView::focusFoundRows()
         return;
     if (grid->model()->rowCount() > 0)
         grid->setFocus(Qt::OtherFocusReason);
-    else if (auto *line = qobject_cast<QLineEdit *>(table.search.first().field))
+    else if (auto *line = searchBar ? qobject_cast<QLineEdit *>(table.search.first().field) : nullptr)
         line->selectAll();
 }
 
@@ -442,7 +442,8 @@ void ListView::updateSelectionAndFocusAfterAction()
     }
 }
 
-// Returns the number of records. In a tree, these are the children; the rows above them are only headings.
+// Returns the number of records. In a tree, these are the children; the rows above them are only headings. The trees in
+// lists have no further levels.
 static int countLeafRows(const QVariantList &rows)
 {
     int count = 0;
@@ -493,7 +494,7 @@ void ListView::exportAll()
     }
     const int limit = maxExportedRows();
     TheAlert::Options options;
-    options.secondForCancel = 4; // the message disappears by itself
+    options.secondForCancel = 4; // seconds until the message closes by itself
     QWidget *const noParent = nullptr;
     const TheAlert::AnswerCallback noAnswerCallback;
     const auto limitNotice = Language::text("now_get_all_info_sys", limit); // "At most 5000 records are exported."
@@ -524,7 +525,8 @@ void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &e
             exportPagesFrom(nextPage, rows);
             return;
         }
-        const bool isSortedByServer = !pageQuery.sortedBy.isEmpty(); // the rows then keep their order
+        // If the server has sorted the rows, they keep their order. In such lists, filterOrSortRows only sorts.
+        const bool isSortedByServer = !pageQuery.sortedBy.isEmpty();
         grid->exportFile(isSortedByServer ? rowsPassingFilters(rows) : computeDisplayedRows(rows));
     };
     table.source(pageQuery, {this, latestExportRequest(handlePage)});

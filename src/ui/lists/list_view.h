@@ -29,7 +29,7 @@ GridColumn createCodeDescriptionColumn(const QByteArray &field, const QString &t
 // Returns a column that shows a text for each of a few fixed values. For an unknown value, the value itself is shown.
 GridColumn createChoiceTextColumn(const QByteArray &field, const QString &title, int width,
                                   const ChoiceBox::Choices &choices);
-inline constexpr auto isoDateFormat = "YYYY-MM-DD";
+inline constexpr auto isoDateFormat = "YYYY-MM-DD"; // for DateUtils::format()
 
 // A list, described by its source, its columns and its search fields:
 //
@@ -51,11 +51,11 @@ inline constexpr auto isoDateFormat = "YYYY-MM-DD";
 // pages.
 //
 // A second list can show the records of the selected row, here to the right of the guests:
-//     guests->addDetailsPane(new ListView({...}), "m.guest_id = ?");
+//     guests->addDetailsPane(new ListView({...}), "guest_id = ?");
 //
 // See also: buttons for actions on rows (app/records/selected_row_actions.h), a form beside the list
 // (app/records/record_form.h), and tabs with several lists (ui/lists/tabs.h).
-class ListView : public OCContainer
+class ListView : public OCContainer // which calls opened() each time the list is shown
 {
     Q_OBJECT
 

@@ -35,10 +35,12 @@ Tabs::Tabs(const QList<Tab> &tabs, QWidget *parent)
         if (tab == currentIndex())
             focusCurrentPage();
     });
-    // The focus already moves when the mouse is pressed, so that keys typed after a double click reach the page.
+    // After a double click on a button, the first click has opened the page. The second press already moves the focus,
+    // so that keys typed at once reach the page.
     for (auto *button : buttons->findChildren<QAbstractButton *>())
         connect(button, &QAbstractButton::pressed, this, [button, focusCurrentPage] {
-            if (button->isChecked())
+            const bool isPageOpen = button->isChecked();
+            if (isPageOpen)
                 focusCurrentPage();
         });
 }
