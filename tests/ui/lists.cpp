@@ -157,6 +157,25 @@ private Q_SLOTS:
         }
     }
 
+    void resetSearchFollowsBusinessDate()
+    {
+        const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
+        DateUtils::bizDate = today;
+        ListView list(
+            {.source = [](const ListQuery &, const ListCallback &show) { show(QVariantList()); },
+             .columns = {{"id", "id"}},
+             .search = {{"date_colon", new DateField, "day", {}, [] { return DateUtils::bizDate.value(); }}}});
+        const auto searchedDay = [&] { return list.searchBar->query().fields["day"].toDateTime(); };
+        list.show();
+        DateUtils::bizDate = tomorrow; // while the list is open
+        list.searchBar->reset();
+        QCOMPARE(searchedDay(), tomorrow);
+        list.hide();
+        DateUtils::bizDate = tomorrow.addDays(1);
+        list.show();
+        QCOMPARE(searchedDay(), tomorrow.addDays(1));
+    }
+
     void detailsBelongToSelectedRow()
     {
         QList<std::pair<QString, ListCallback>> requestedDetails;

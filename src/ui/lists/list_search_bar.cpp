@@ -225,8 +225,10 @@ void ListSearchBar::reset(ResetMode mode)
         const auto &search = searchFields[i];
         if (mode == KeepFilters && isLocalFilter(search))
             continue;
+        const auto name = formFieldName(search);
         // An initial value such as the business date may have changed meanwhile.
-        fields->set(formFieldName(search), search.initialValue ? search.initialValue() : initialValues[i]);
+        fields->set(name, search.initialValue ? search.initialValue() : initialValues[i]);
+        initialValues[i] = fields->value(name); // otherwise, the new value would seem to be an edit of the user
     }
     fields->updateVisibility();
     fields->clearErrors();
