@@ -261,8 +261,8 @@ private Q_SLOTS:
     {
         const Num minibar = 7, beer = 8;
         const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
-            return Deposits::findLinesOfLostPayments(selectedLines,
-                                                     hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
+            return Deposits::recoverLinesOfLostPayments(
+                selectedLines, hotel->database.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
         const auto paymentLine = [&](double amount) {
             return Num(hotel->database.queryValue("select id from account where pay = ?", {amount}).toDouble());

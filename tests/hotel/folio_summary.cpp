@@ -34,8 +34,8 @@ private Q_SLOTS:
 
     void unusuallyLargeAmountNeedsConfirmation()
     {
-        QVERIFY(Deposits::isTenTimesAmountDue(200.1, 2001));
-        QVERIFY(!Deposits::isTenTimesAmountDue(200.1, 2000.99));
+        QVERIFY(Deposits::isAtLeastTenTimesAmountDue(200.1, 2001));
+        QVERIFY(!Deposits::isAtLeastTenTimesAmountDue(200.1, 2000.99));
     }
 
     void houseAccountSkipsAmountCheck()

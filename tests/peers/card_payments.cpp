@@ -385,7 +385,7 @@ private Q_SLOTS:
         QVERIFY(!hasDuplicatePaymentWarning(70));
         // The guest has paid for line 7 of the folio. When the user settles this line later, the program finds the
         // payment.
-        QCOMPARE(Deposits::findLinesOfLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
+        QCOMPARE(Deposits::recoverLinesOfLostPayments({7}, hotel->database.find<Account>("pay = 70")).size(), 1);
 
         // The reply to the posting is lost. The background retry finds the payment, gives it a voucher number, and
         // marks the request as done.

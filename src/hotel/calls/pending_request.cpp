@@ -94,6 +94,7 @@ QList<PendingRequest> PendingRequest::find(const Fault &fault)
 
 QList<PendingRequest> PendingRequest::all()
 {
+    // Requests that markDone() has completed have an expiry time, so loadValuesOfOwner() leaves them out.
     return toRecords<PendingRequest>(SealedStore::loadValuesOfOwner(pendingRequestStorePath()));
 }
 
@@ -397,9 +398,9 @@ Fault PendingRequest::createBlockedRequestFault(const PendingRequest &next) cons
 // was sent, because the server may have been unreachable for long.
 Fault PendingRequest::createAlreadyProcessedFault(const PendingRequest &next) const
 {
-    constexpr int tenMinutes = 10 * 60;               // in seconds
-    const bool wasFoundJustNow = !wasFoundOnServer(); // the time isn't stored yet
-    const bool isRecent = wasFoundJustNow || foundAt.addSecs(tenMinutes) > QDateTime::currentDateTime();
+    constexpr int tenMinutes = 10 * 60;          // in seconds
+    const bool isTimeStored = foundAt.isValid(); // otherwise, the request was found just now
+    const bool isRecent = !isTimeStored || foundAt.addSecs(tenMinutes) > QDateTime::currentDateTime();
     auto fault = makeAlreadyProcessedFault(Language::text("underway_arrived", text, sentAtText(*this)));
     fault.requestState.isEarlierRequest = true;
     fault.requestState.isDuplicate = key == next.key && isRecent && isSentByCurrentUser(*this);
@@ -421,8 +422,8 @@ Fault PendingRequest::createRequestResentFault() const
 Callback<Fault> PendingRequest::createFaultHandlerWithEarlierResend(const Callback<Fault> &reportFault)
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
-                // After the earlier payment was sent again, the new one must not follow. Only for a duplicate, the
-                // message has a button "2 × 100.00" that sends both.
+                // After the earlier payment was sent again, the new one must not follow, so both callbacks only send
+                // the earlier one. Only for a duplicate, the message has a button "2 × 100.00" that sends both.
                 if (fault.resendEarlierRequest && !isDuplicateOfEarlierRequest(fault))
                     fault.resendEarlierRequestAndRetry = fault.resendEarlierRequest;
                 reportFault(fault);

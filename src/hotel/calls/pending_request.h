@@ -48,7 +48,7 @@ struct PendingRequest : Record
     FIELD(bool, onPhone)      // the guest pays on the phone, and may still confirm the payment there
     FIELD(bool, isDone)       // the request is complete; it stays stored, so that old copies of it aren't sent again
     FIELD(QDateTime, foundAt) // time when a search found the result on the server
-    FIELD(Num, last)          // highest id of the similar records on the server before the request was sent
+    FIELD(Num, last)          // highest id of the similar records that existed before; the result has a higher one
 
     // Returns a description of a payment, or of a refund if the amount is negative. `way` is the payment method.
     static QString describePayment(Money payment, const QString &way = {});
@@ -93,7 +93,7 @@ struct PendingRequest : Record
     // Saves a copy under a subject of its own, because the next request for this subject overwrites the original.
     void saveArchivedCopy() const;
     // Call if this payment was posted, but the form that has sent it doesn't know that. If it pays for certain account
-    // lines, keeps a copy. When the user pays for these lines again, Deposits::findLinesOfLostPayments() finds the
+    // lines, keeps a copy. When the user pays for these lines again, Deposits::recoverLinesOfLostPayments() finds the
     // copy, so that only the rest has to be paid.
     void archiveSettlementPayment() const;
     // Reserves the request's subject, so that no other window or process sends a request for it. Until the claim is
@@ -122,6 +122,8 @@ struct PendingRequest : Record
     QString warningAboutFoundRowWithoutCreator() const;
     // Called when such a record was found.
     static inline std::function<void(const PendingRequest &sent)> onFoundRowWithoutCreator;
+
+    // The following functions create and classify the faults that tell the user about requests.
 
     // Returns a fault that tells the user the state of this request, and why it isn't sent again. If the request is
     // still pending, isPendingFault() recognises the fault.

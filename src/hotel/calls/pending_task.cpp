@@ -29,7 +29,8 @@ QList<PendingTask> PendingTask::all(const char *kind)
         tasks << PendingTask(kind, key);
     // Unreadable tasks are skipped, but stay in the store.
     tasks.removeIf([](const PendingTask &task) { return !task.data().isValid(); });
-    std::ranges::sort(tasks, {}, [](const PendingTask &task) { return task.entry->version; });
+    const auto savingOrder = [](const PendingTask &task) { return task.entry->version; };
+    std::ranges::sort(tasks, {}, savingOrder);
     return tasks;
 }
 

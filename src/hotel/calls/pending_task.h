@@ -5,9 +5,9 @@
 #include <chrono>
 #include <functional>
 
-// A task for the server, such as a police report, that is stored on this computer until it is done. After a fault it is
-// retried. After a restart it is resumed at the next login of any user. The code that runs the task decides whether to
-// send it again or only to check its result:
+// A task for the server, such as a police report, that is stored on this computer until it is done. After a fault, its
+// code calls retryLater(). After a restart it is resumed at the next login of any user. The code that runs the task
+// decides whether to send it again or only to check its result:
 //     const PendingTask report("police/server", key);
 //     report.save(data);
 //     report.runAfterClaiming([=] { sendReport(data, {login, [=] { report.markDone(); }}); });
@@ -32,7 +32,8 @@ public:
     // process has already reserved it.
     bool claim() const;
     void releaseClaim() const;
-    // Runs `work` as soon as no other process holds the claim. Does nothing if the task is done.
+    // Runs `work` as soon as no other process holds the claim. Does nothing if the task is done, or if it belongs to
+    // another hotel.
     void runAfterClaiming(const Work &work) const;
     // Runs `work` after a minute, unless the user logs out before.
     static void retryLater(const Work &work);

@@ -4,22 +4,23 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
                            bool canUpdate)
 {
     if (!earlier)
-        return SendDecision::Send;
+        return SendDecision::Send; // even without the claim, because no request for this subject is stored
     const bool isRetryInSameForm = earlier->isAttemptOfSameRequest(request);
     if (earlier->isDone && canUpdate) // a form creates its record only once
         return isRetryInSameForm ? SendDecision::RejectDueToEarlierRequest : SendDecision::Send;
     if (isRetryInSameForm)
         return SendDecision::FindResult;
+    // If the caller couldn't reserve the subject, the earlier request is being sent or checked at this moment.
+    const bool isEarlierInProgress = !earlier->isDone && !hasClaim;
+    if (canUpdate) // if the earlier request has created the record, this one updates it
+        return isEarlierInProgress ? SendDecision::RejectDueToEarlierRequest : SendDecision::FindResult;
     // If the reply to the earlier request got lost, the user may have entered the same content again, without knowing
     // that the server already has it.
     const bool mayBeDuplicate = earlier->wasFoundOnServer() && earlier->key == request.key;
-    const bool isIndependentOfEarlier = earlier->isProcessed() && !mayBeDuplicate && !canUpdate;
+    const bool isIndependentOfEarlier = earlier->isProcessed() && !mayBeDuplicate;
     if (isIndependentOfEarlier)
         return earlier->wasFoundOnServer() ? SendDecision::ArchiveEarlierAndSend : SendDecision::Send;
-    // If the caller couldn't reserve the subject, the earlier request is being sent or checked at this moment.
-    if (!earlier->isDone && !hasClaim)
-        return SendDecision::RejectDueToEarlierRequest;
-    return canUpdate ? SendDecision::FindResult : SendDecision::CheckEarlierRequestOutcome;
+    return isEarlierInProgress ? SendDecision::RejectDueToEarlierRequest : SendDecision::CheckEarlierRequestOutcome;
 }
 
 // Sends a request whose reply has no data. SendOnce needs a result, so `true` stands for "processed".

@@ -61,7 +61,7 @@ public:
         {};
     // Replaces `findResultOnServer` for requests that create a record. Called once before the request is sent, and
     // again to find the result. The result is a record that is only in the second list, and that `matchRowWithRequest`
-    // accepts.
+    // accepts. If `findResultOnServer` is also set, that function finds the result.
     FetchSimilarRecords fetchSimilarRecords = {};
     // Checks whether `row` is the result of `sent`. If so, passes the result to `found`, otherwise an empty value. By
     // default, every new record is the result.
@@ -147,7 +147,8 @@ public:
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
             notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
-        // If the server had processed the request, but its result has gone since, it was reversed or deleted.
+        // If the server had processed the request, but its result has gone since, it was reversed or deleted. This is
+        // no fault: the request is discarded, and `next` runs.
         const auto handleNotFound = earlier.isProcessed() ? createDiscardEarlierRequestHandler(earlier, next) : failed;
         findResultOnServerOrFail(earlier, {owner(), reportProcessed}, notFoundFault, handleNotFound,
                                  {owner(), reportUnverified});
@@ -174,6 +175,7 @@ public:
         resender.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
             resendAndFindResult(lost, requestDone, requestFailed);
         };
+        // May be null. The callers have checked with isStillPending() that nobody else has sent the request again.
         const auto claim = lost.claim();
         const auto finish = [=](const Answer &) {
             if (claim)
@@ -217,7 +219,7 @@ private:
         else if constexpr (std::is_same_v<Answer, Num>)
             found(Num(value(row, "id").toDouble()));
         else
-            found({});
+            found({}); // a result of another type can't be created here
     }
 
     // Returns a fault handler for an earlier request that was processed, but whose result is no longer on the server,
@@ -257,6 +259,8 @@ private:
                 saved(found);
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.createOutcomeUnknownFault(fault)); };
+        // If the result was found before, but isn't found now, it was deleted. A form that updates its record doesn't
+        // create it again.
         const bool canSendAgain = earlier.wasFoundOnServer() && !updateRecordOfEarlierAttempt;
         const auto handleNotFound = canSendAgain ? createDiscardEarlierRequestHandler(earlier, sendAgain) : failed;
         findResultOnServerOrFail(earlier, {owner(), finish}, earlier.createPendingFaultForEditedRetry(request),
@@ -313,6 +317,7 @@ private:
                 findResultAfterFault(sent, fault, done, failed);
         };
         const bool isInBackground = BackgroundCallScope::current() != nullptr;
+        // For a phone payment, the search would also make the server post it.
         if (isInBackground && !sent.onPhone)
             pollWhileWaiting(sent, waiting);
         const RepeatableCallRecorder recorder;
@@ -373,7 +378,7 @@ private:
                 return found(*answer);
             const bool mayStillArrive = PendingRequest::isPendingFault(notFoundFault);
             if (!mayStillArrive)
-                sent.deleteFromStore();
+                sent.deleteFromStore(); // so that the same content can be sent again
             failed(notFoundFault);
         };
         findRequestResult(sent, {owner(), passResultOrFail}, searchFailed, missingCreator);
@@ -387,7 +392,8 @@ private:
         if (rows.isEmpty())
             return found({});
         const auto acceptOrTryNext = [=, *this](const std::optional<Answer> &answer) {
-            // The answer may be the full record, which names the creator even if the row doesn't.
+            // The answer may be the full record, which names the creator even if the row doesn't. A mere id
+            // names none, and is accepted.
             const auto record = answer ? QVariant::fromValue(*answer) : QVariant();
             if (!answer || !sent.mayUserHaveCreatedRow(record))
                 return findMatchingRow(sent, rows.mid(1), found, failed, missingCreator);

@@ -7,6 +7,7 @@ QString quoteSqlText(const QString &text)
 {
     QString literal(1, u'\'');
     for (const QChar c : text) {
+        // A backslash could escape the quote after it.
         const bool isRemoved = c == u'\\' || c.category() == QChar::Other_Control;
         if (!isRemoved)
             literal += c;
@@ -27,7 +28,7 @@ static QString formatSqlValue(const QVariant &value)
         QStringList items;
         for (const auto &item : value.toList())
             items += formatSqlValue(item);
-        return items.isEmpty() ? null : items.join(u',');
+        return items.isEmpty() ? null : items.join(u','); // "IN (NULL)" matches nothing
     }
     case QMetaType::Int:
     case QMetaType::UInt:
@@ -63,6 +64,7 @@ QString phoneConditionWithPlaceholder(const QString &column)
     return QStringLiteral("replace(replace(%1, ' ', ''), '-', '') = replace(replace(?, ' ', ''), '-', '')").arg(column);
 }
 
+// Fills in the ids of the logged-in hotel.
 QString fromatSql(QString text)
 {
     const HotelIds hotel;

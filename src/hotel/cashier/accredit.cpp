@@ -26,7 +26,7 @@ Accredit Accredit::withCapturedAmount(Money part, const QString &reference, cons
     auto updatedHold = *this;
     updatedHold.hotelGroupId = UserManager::getHotelGroupId();
     updatedHold.hotelId = UserManager::getHotelId();
-    updatedHold.tag = Captured;
+    updatedHold.tag = Captured; // even if only a part was captured
     updatedHold.curExchgNo = reference;
     updatedHold.amountUse += part;
     updatedHold.remark = QString(); // the server expects no remark here

@@ -24,7 +24,7 @@ struct Accredit : OperationInfo
     static constexpr QLatin1String Reserved{"R"}, Captured{"O"}, Released{"X"}; // values of `tag`
     FIELD(QString, tag, Reserved)
     FIELD(QDateTime, createBizDate) // business date: the hotel's current day, which ends with the night audit
-    FIELD(int, createCashier)       // number of the shift, like `useCashier`
+    FIELD(int, createCashier)       // not a person: the number of the shift, like `useCashier`
     FIELD(QString, useUser)         // who has captured the amount, and when
     FIELD(QDateTime, useBizDate)
     FIELD(int, useCashier)

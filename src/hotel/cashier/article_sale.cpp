@@ -142,7 +142,7 @@ QString ArticleSale::validationError() const
         if (article.num == DecimalQuantity(0))
             return Language::text("sale_no_quantity",
                                   LanguageUtil::localizedName(article.descript, article.descriptEn));
-    // The whole sale is posted as one charge, with the transaction code of the first article.
+    // The server takes the whole sale as one charge, and expects the transaction code of the first article.
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.first().code);
     if (!article || !LocalDBUtil::getCodeTransactionByCode(article->taCode))
         return Language::text("sale_no_charge_code", article ? article->taCode : QString());
@@ -171,7 +171,7 @@ Account ArticleSale::createChargeLine() const
     line.taNo = hasGeneratedVoucherNumber ? QString("") : taNo; // a generated number is only for the payments
     QStringList terminalRemarks;
     for (const auto &payment : payments) {
-        const bool isCardPayment = payment.st.has_value(); // `st` is the data of the card transaction
+        const bool isCardPayment = payment.st.has_value(); // `payments` also contains cash, which has no terminal data
         if (isCardPayment)
             terminalRemarks += payment.line->taRemark;
     }

@@ -50,8 +50,9 @@ struct ArticleSale
     // string if it can.
     QString validationError() const;
 
-    // To be called before a card is charged. The reply to an earlier sale of the same amount may be missing. Then this
-    // may be the same sale, which the server already has. Calls `proceed` if there is no such sale, otherwise `failed`.
+    // To be called before a card is charged, because the check in post() would come too late for that. The reply to an
+    // earlier sale of the same amount may be missing. Then this may be the same sale, which the server already has.
+    // Calls `proceed` if there is no such sale, otherwise `failed`.
     void ensureNoPendingSaleOfSameAmount(const Callback<> &proceed, const Callback<Fault> &failed) const;
 
     // The parts of the request that post() sends.

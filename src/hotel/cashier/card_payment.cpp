@@ -66,15 +66,16 @@ void setHoldReference(PosSt &request, const Accredit &hold)
     // If the expiry date of the card is unknown, `expiryDate` is about the time at which the record was created.
     const bool isExpiryDateKnown = hold.expiryDate > hold.createDatetime.addDays(1);
     if (isExpiryDateKnown)
-        request.validDate = DateUtils::format(hold.expiryDate, "YYMM");
+        request.validDate = DateUtils::format(hold.expiryDate, "YYMM"); // "2712"; DateUtils has masks of its own
 }
 
 constexpr QLatin1String channelOfThisProgram{"G"}; // value of `channel` for payments that this program has started
 
 Money absoluteAmount(Money amount) { return Money::ofCents(std::abs(amount.cents())); }
 
-// Chooses the payment that a refund of this amount belongs to: the last one that is at least as high as the amount, or
-// else the highest one. Payments for which `isPreferred` returns true take precedence over all others.
+// Chooses the payment that a refund of this amount belongs to. A refund can't exceed its payment, so this is the last
+// payment that is at least as high as the amount, or else the highest one. Payments for which `isPreferred` returns
+// true take precedence over all others.
 Account *choosePaymentToRefund(QList<Account> &payments, Money amount,
                                const std::function<bool(const Account &)> &isPreferred)
 {
@@ -203,7 +204,7 @@ CardPayment CardPayment::makeRefundFromFolio(const Account &line, const QList<Ac
     if (!original) // the terminal then gets no data of an original payment
         return fromUnpostedFolioLine(line);
     auto refundLine = line;
-    refundLine.pay = -std::min(original->pay, refundAmount);
+    refundLine.pay = -std::min(original->pay, refundAmount); // the caller has to refund the rest separately
     auto refund = fromUnpostedFolioLine(refundLine);
     const auto amountText = refund.st->amount;
     refund.st = parseTerminalRemark(original->taRemark); // the terminal finds the original payment by these data

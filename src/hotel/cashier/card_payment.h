@@ -6,7 +6,7 @@
 
 // A payment, refund or pre-authorisation at a card terminal. It is stored on this workstation until the server has
 // recorded it. A pre-authorisation ("hold") reserves an amount on the card, which can be captured (charged to the card)
-// or released later.
+// or released later. The fields are stored under their names, so these must not change.
 struct CardPayment : Record
 {
     Q_GADGET
@@ -17,13 +17,13 @@ struct CardPayment : Record
     PART(Accredit, hold)      // the pre-authorisation that is created, captured or released
     FIELD(bool, isSale)       // pays an ArticleSale; the caller posts it together with the sale
     FIELD(bool, charged)      // the terminal has confirmed the operation
-    FIELD(bool, holdTold)     // the server has recorded the new state of `hold`
-    FIELD(QString, undone)    // id of the earlier card transaction that this one reverses
+    FIELD(bool, holdTold)     // the server was told: it has recorded the new state of `hold`
+    FIELD(QString, undone)    // not a flag: the id of the earlier card transaction that this one reverses
     FIELD(Num, undoneFrom)    // the settlement that the reversed transaction belongs to
     FIELD(QString, room)      // names the payer in notifications: the room, or a name
     FIELD(QDateTime, sent)    // time at which it was sent to the terminal
     FIELD(QString, user)
-    // The ids of the account lines that this payment is for, separated by ",".
+    // Not a flag: the ids of the account lines that this payment is for, separated by ",".
     FIELD(QString, settled)
 
     // The next functions only create the record of an operation. CardPayments::executeAndPostPayment() then sends it to

@@ -228,7 +228,8 @@ bool CardPayments::isPostedWithItsSale(const CardPayment &pending) const
     const bool isInShownSale = interprocessLocksOfSalePayments.contains(pending.number());
     if (isInShownSale)
         return true;
-    // If a terminal is active, this process itself may have locked the payment. Then the lock proves nothing.
+    // If a terminal is active, this process itself may have locked the payment. Then the lock proves nothing,
+    // and the caller reports that the terminal is busy.
     if (activeTerminal || !pending.isSale)
         return false;
     return isPaymentBeingProcessed(pending) || ArticleSale::hasSaleAwaitingReply();
@@ -266,6 +267,7 @@ void CardPayments::ensureNoPendingPayments(const QList<Num> &accounts, const Cal
 // Called if an earlier payment has succeeded, so that the amount due has changed.
 void CardPayments::reportEarlierPayment(const CardPayment &earlier, const Callback<CardPaymentError> &failed)
 {
+    // The terminal has already processed the payment, even if it is only posted below.
     failed({.text = Language::text("earlier_arrived", earlier.description()), .mayHaveChangedAmountDue = true});
     // A payment of a sale isn't posted yet, because its caller usually posts it with the sale. This caller has no sale,
     // so the payment is posted on its own.
@@ -273,6 +275,7 @@ void CardPayments::reportEarlierPayment(const CardPayment &earlier, const Callba
     if (isUnpostedSalePayment) {
         interprocessLocksOfSalePayments.remove(earlier.number());
         const PaymentCallbacks noCaller;
+        // The account was just searched for this payment, so it doesn't have to be searched again.
         postPaymentLine(earlier, FirstAttempt, noCaller);
     } else {
         constexpr bool isPosted = true;
@@ -369,7 +372,6 @@ void CardPayments::resumePayment(const CardPayment &payment, const PaymentCallba
         runTerminalOperation(payment, MayAlreadyBeProcessed, caller);
 }
 
-// Returns false if there is no terminal for the payment code.
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &request,
                                   IPosMisService::CardTerminalOutcomeHandler answer)
 {
@@ -432,7 +434,7 @@ void CardPayments::handleTerminalOutcome(CardPayment payment, Attempt attempt, c
     if (stored.charged && outcome != IPosMisService::Done)
         return sendTerminalResultToServer(stored, MayAlreadyBeProcessed, caller);
     // While the guest is entering the PIN, the terminal doesn't know the payment yet and answers the query with a
-    // refusal.
+    // refusal. If this program hasn't sent the payment, there is no deadline, and the refusal counts.
     const bool mayGuestEnterPin = payment.pinEntryDeadline() > QDateTime::currentDateTime();
     if (attempt == MayAlreadyBeProcessed && outcome == IPosMisService::Refused && mayGuestEnterPin) {
         outcome = IPosMisService::Unknown;
@@ -607,7 +609,7 @@ void CardPayments::postPaymentLineUnlessFound(const CardPayment &payment, const 
         const bool isSettled = line.closeId.orZero() > 0;
         const bool isForNewSale = bool(postWithSale);
         const bool isAlreadyUsed = !isFromEarlierAttempt || isSettled || isForNewSale;
-        const bool isFormWaiting = bool(caller.done); // otherwise, nobody has to see the error
+        const bool isFormWaiting = bool(caller.done); // otherwise, the line counts as this payment
         if (isAlreadyUsed && isFormWaiting)
             return finishPayment(payment, caller, slipAlreadyUsedError());
         const auto finish = [=, this] { finishPostedPayment(payment, line.id, line.closeId, caller); };
@@ -640,7 +642,8 @@ void CardPayments::finishPostedPayment(CardPayment payment, Num lineId, Num sett
     finishPayment(payment, caller);
 }
 
-// Called if the payment was posted, or with an `error` if the card wasn't charged.
+// Called if the payment was posted, or with an `error` if there is nothing to post: the card wasn't charged, or its
+// slip already belongs to another payment.
 void CardPayments::finishPayment(const CardPayment &payment, const PaymentCallbacks &caller,
                                  const std::optional<CardPaymentError> &error)
 {
@@ -778,6 +781,7 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
             return failed({why, result.returnCode});
         const QStringList noHolds;
         const bool isSettled = line.closeId.orZero() > 0;
+        // Despite its name, this request links the slip to the account line.
         FyFacadeService::updateMisposConfig(noHolds, {result.signId}, line.id, isSettled, done,
                                             {this, [=](const Fault &fault) { failed({faultText(fault)}); }});
     };

@@ -94,7 +94,8 @@ Q_SIGNALS:
     void pendingPaymentResolved(const CardPayment &payment, bool isPosted);
     // It is unknown whether the card was charged. Emitted once for each payment and user.
     void paymentOutcomeUnknown(const CardPayment &payment, const QString &why);
-    // Emitted for every payment as soon as it is known whether it has succeeded.
+    // Emitted for every payment as soon as its outcome is known, even if the card wasn't charged. Used to remove the
+    // notices about it.
     void paymentFinished(const CardPayment &payment);
     // The terminal has charged the card, but the server refuses to post the payment to the account.
     void postingRejected(const CardPayment &payment, const QString &why);
@@ -123,6 +124,7 @@ private:
     void recordAlreadyChargedPayment(CardPayment payment, const CardPaymentEntryMethod &entry,
                                      const PaymentCallbacks &caller);
     void resumePayment(const CardPayment &payment, const PaymentCallbacks &caller);
+    // Returns false if there is no terminal for the payment code.
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &request,
                         IPosMisService::CardTerminalOutcomeHandler answer);
     void runTerminalOperation(CardPayment payment, Attempt attempt, const PaymentCallbacks &caller);

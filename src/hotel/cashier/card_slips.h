@@ -21,7 +21,8 @@ struct SignRequisitions : OperationInfo
     FIELDS(QString, isChecked, taCode) // `taCode` is the payment code
 };
 
-// A transaction in the list of the company that processes the hotel's card payments. This program doesn't use it.
+// A transaction in the list of the company that processes the hotel's card payments. Belongs to the server's
+// interface, but this program doesn't use it.
 struct FuiouCheckBill : OperationInfo
 {
     Q_GADGET
@@ -36,7 +37,7 @@ struct RequiredCardReversals
     // Values of `type` in the server's rows.
     static constexpr QLatin1String Payment{"A"};
     static constexpr QLatin1String CapturedHold{"C"}; // the amount was first reserved on the card, and then charged
-    static constexpr QLatin1String OtherPayment{"Z"}; // can't be reversed at a terminal
+    static constexpr QLatin1String OtherPayment{"Z"}; // the user has to reverse it without a terminal
 
     QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
     int paymentCount = 0, capturedHoldCount = 0;

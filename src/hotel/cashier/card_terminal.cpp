@@ -25,7 +25,7 @@ public:
     explicit DeviceGatewayTerminal(QLatin1String terminalChannel)
         : channelName(terminalChannel)
         , channel(
-              terminalChannel, nullptr, [this](const DeviceReply &reply) { handleReply(reply); },
+              terminalChannel, noOwner, [this](const DeviceReply &reply) { handleReply(reply); },
               [this](const QString &error) { reportConnectionError(error); })
     {
         timeoutTimer.setSingleShot(true);
@@ -93,6 +93,7 @@ private:
             answer(outcome, result, why);
     }
 
+    static constexpr QObject *noOwner = nullptr; // `channel` is a member, and is deleted with this object
     const QLatin1String channelName;
     DeviceChannel channel;
     QTimer timeoutTimer;

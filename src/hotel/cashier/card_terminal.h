@@ -55,7 +55,8 @@ public:
     // Returns the driver for the terminal that is configured for the payment code. Returns null if there is none, or if
     // this program doesn't support it.
     static std::unique_ptr<IPosMisService> createCardTerminalForPaymentCode(const QString &taCode);
-    // Timeout of startCardTerminalOperation(). The guest has three minutes to insert the card and to enter the PIN.
+    // Timeout of startCardTerminalOperation(). A little more than the three minutes in which the guest has to insert
+    // the card and to enter the PIN.
     static inline std::chrono::milliseconds cardTerminalOperationTimeout{200000};
     // Timeout of queryOutcome(), which is shorter because the guest has nothing to do.
     static inline std::chrono::milliseconds outcomeQueryTimeout{30000};

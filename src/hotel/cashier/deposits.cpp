@@ -156,7 +156,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     request.onPhone = onPhone;
     SendOnce<Num> sendOnce{.request = request, .send = send, .findResultOnServer = fetchPostedPaymentId};
     // A hold has no time of its own on the server. So SendOnce first stores the highest id of the similar holds, and
-    // fetchPostedHoldId() only looks for newer ones.
+    // `findResultOnServer` only looks for newer ones.
     if (isHold)
         sendOnce.fetchSimilarRecords = fetchSimilarHolds;
     return sendOnce;
@@ -190,7 +190,8 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
     return isStayFree || amount.toDouble() < lowestUsualAmount || amount.toDouble() > highestUsualAmount;
 }
 
-bool Deposits::isTenTimesAmountDue(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
+// The user has probably typed a zero too many.
+bool Deposits::isAtLeastTenTimesAmountDue(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &payment)
 {
@@ -265,7 +266,7 @@ static void sendPaymentOrCharge(Account line, const QString &phoneCode, const Ca
 void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
                                    const QString &phoneCode, const QList<Num> &settled)
 {
-    if (line.isReceivableLine())
+    if (line.isReceivableLine()) // `settled` is only for the accounts of guests
         return ReceivableChanges::postEntry(ReceivableChanges::createUnpostedEntry(line), phoneCode, posted, failed);
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         sendPaymentOrCharge(line, phoneCode, requestDone, requestFailed);
@@ -294,7 +295,7 @@ static bool isPaymentForChosenLines(const PendingRequest &payment, const QList<N
     return !paidLines.isEmpty() && std::ranges::all_of(paidLines, [&](Num line) { return chosen.contains(line); });
 }
 
-QList<Num> Deposits::findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open)
+QList<Num> Deposits::recoverLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open)
 {
     QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {

@@ -31,7 +31,7 @@ bool usesServerVoucherNumbers(const CodeTransaction &code);
 bool isUnusualAmount(const FMasterDto &stay, Money amount);
 // Whether the amount is at least ten times the amount due, probably because the user has typed a zero too many. Smaller
 // differences are normal, for example if the guest gets change.
-bool isTenTimesAmountDue(Money due, Money amount);
+bool isAtLeastTenTimesAmountDue(Money due, Money amount);
 
 Account toFolioLine(const FMasterDto &stay, const EnteredPayment &payment);
 Accredit toHoldRecord(const FMasterDto &stay, const EnteredPayment &payment);
@@ -42,12 +42,12 @@ Accredit toHoldRecord(const FMasterDto &stay, const EnteredPayment &payment);
 void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
                          const QString &phoneCode = {}, const QList<Num> &settled = {});
 // To be called before the user pays for the `chosen` account lines. Returns the ids of payments that the server has
-// already posted for these lines, but whose reply got lost. Each payment is returned only once. `open` are all lines
-// that aren't settled.
-QList<Num> findLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open);
+// already posted for these lines, but whose reply got lost. A payment for which two requests are stored is returned
+// only once. Marks these requests as done. `open` are all lines that aren't settled.
+QList<Num> recoverLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open);
 // To be called if a card payment for some account lines succeeds after the form has already shown an error. Stores the
-// payment, so that findLinesOfLostPayments() finds it before the user pays for these lines again. `settled` are the ids
-// of the lines.
+// payment, so that recoverLinesOfLostPayments() finds it before the user pays for these lines again. `settled` are the
+// ids of the lines.
 void storeLateCardPaymentLocally(const QString &settled, const Account &line, const QString &user);
 // To be called if a payment whose reply was lost has been found in the guest's account. Marks its request as done, so
 // that it isn't sent again.

@@ -75,6 +75,7 @@ QString ScanLog::paymentChannelText(const QVariant &row)
 QString ScanLog::statusText(const QVariant &row)
 {
     // The keys are the `status` alone, or followed by the `logType` if that has a text of its own.
+    // With "WAIT", the payment is in progress. With "USERPAYING", the guest still has to confirm it.
     static const TextKeysByCode textKeys{
         {"SUCCESS", "scan_log_paid"},         {"SUCCESS REFUND", "scan_log_refunded"},
         {"SUCCESS FREEZE", "scan_log_held"},  {"SUCCESS UNFREEZE", "scan_log_released"},
@@ -88,7 +89,8 @@ QString ScanLog::statusText(const QVariant &row)
 
 QString ScanLog::transactionTypeText(const QVariant &row)
 {
-    static const TextKeysByCode textKeys{{"SUCCESS", "scan_log_paid"},
+    constexpr QLatin1String payment{"SUCCESS"}; // the same text as a `status`, but here it is a `logType`
+    static const TextKeysByCode textKeys{{payment, "scan_log_paid"},
                                          {unpostedPayment, "scan_log_not_posted"},
                                          {"REFUND", "scan_log_refund"},
                                          {unpostedRefund, "scan_log_refund_not_posted"},

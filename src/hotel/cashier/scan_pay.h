@@ -3,8 +3,8 @@
 #include "base/entity.h"
 #include "base/record.h"
 
-// A payment for which a code was scanned from the guest's phone. `scanChannel` is the payment service: "ALIPAY",
-// "WEIXIN" or "UNIONPAY".
+// A payment by phone: the hotel scans a code from the guest's phone, or the guest scans a QR code. `scanChannel` is the
+// payment service: "ALIPAY", "WEIXIN" or "UNIONPAY".
 struct ScanPayLog : OperationInfo
 {
     Q_GADGET
@@ -12,7 +12,7 @@ struct ScanPayLog : OperationInfo
     FIELD(Num, masterId)       // the account that was paid; for a guest, the id of the stay
     FIELD(Num, number)         // only used by the server, like `masterIds`, `scanType`, `bizType` and `step`
     FIELDS(QString, masterIds, descript, scanType, scanChannel)
-    FIELDS(QString, qrcodeUrl, qrcodeSrcUrl) // addresses of the QR code that the guest scans
+    FIELDS(QString, qrcodeUrl, qrcodeSrcUrl) // addresses of the QR code, if the guest scans one
     // The payment service sends these amounts and the next four texts. The hotel receives `receiptFee`.
     FIELDS(Num, totalFee, couponFee, cashFee, pointAmount, discountableFee, undiscountableFee, receiptFee, invoiceFee,
            buyerPayFee)
@@ -34,7 +34,8 @@ struct ScanPayParamDto : Record
     FIELD(QString, refundNum) // number of the refund
 };
 
-// A payment with an amount that was reserved by Alipay. This program doesn't use it.
+// A payment with an amount that was reserved by Alipay. Belongs to the server's interface, but this program doesn't
+// use it.
 struct AlipayAuthPayDto : Record
 {
     Q_GADGET

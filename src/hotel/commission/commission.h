@@ -30,8 +30,8 @@ struct CodeCmsDetail : OperationInfo
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", cmscode, rmtype)
-    FIELD(QString, inhseMode, "0")  // how a stay is counted: one of CommissionRule::CountNights...
-    FIELD(QString, rmrateMode, "1") // how it is paid: one of CommissionRule::PercentageOfRoomPrice...
+    FIELD(QString, inhseMode, "0")  // how a stay is counted, see CommissionRule; by default CountNights
+    FIELD(QString, rmrateMode, "1") // how it is paid, see CommissionRule; by default FixedAmount
     // Two letters, "T" or "F". They say whether a stay without a night earns a commission: the first one for a whole
     // day, the second one for half a day.
     FIELD(QString, dayuseMode, "FF")
@@ -39,7 +39,7 @@ struct CodeCmsDetail : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "F", isIncSrv, isIncPkg)
     // Depending on `rmrateMode`: a fraction of the room price (0.1 for 10%), a fixed amount, or the base price.
     FIELD(Num, rate)
-    FIELD(Money, baseRmrate, 0) // the base price again, as the user has entered it; only for AboveBasePrice
+    FIELD(Money, baseRmrate, 0) // the base price as the user has entered it; `rate` has a copy for the calculation
     // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
     FIELDS_WITH_DEFAULT(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)
@@ -50,7 +50,7 @@ struct CodeCmsDetail : OperationInfo
     FIELD(int, listOrder)
 };
 
-// The commission for one stay. This program doesn't use nightsType, rmpostAccnt, rmpostNum and payId.
+// One commission for one stay, not a list. This program doesn't use nightsType, rmpostAccnt, rmpostNum and payId.
 struct CmsList : OperationInfo
 {
     Q_GADGET

@@ -21,7 +21,7 @@ const QList<CommissionStateCommand> &CommissionStateCommand::all()
         {"cancel_shenhe", "undo", {Audited}, New, "cms!list!audit", "cms_shenhe_cancel"}, // "Undo approval"
         {"cms_pay_lable", "wallet", {Audited}, Paid, "cms!list!pay"},                     // "Pay"
         {"delete_label", "delete", {New, Audited}, Cancelled, "cms!list!edit", "delete_sure"},
-        {"renew", "back", {Cancelled}, New, "", "comm_recover"}, // "Restore"
+        {"renew", "back", {Cancelled}, New, "", "comm_recover"}, // "Restore"; needs no permission
     };
     return commands;
 }
@@ -54,6 +54,7 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
         }
         unchanged();
     };
+    // The same query as listCmsList, but the window shows that it is busy.
     CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, anyTime, anyTime, firstRow, allRows,
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
@@ -223,7 +224,7 @@ CommissionRule::CalculatedCommission CommissionRule::calculate(const CodeCmsDeta
     const auto count = countPaidNightsOrStays(rule, record);
     const auto reachedValue = valueForThresholds(rule, record, others);
     const auto reachedStep = findReachedStep(rule, reachedValue);
-    const double rate = reachedStep.rate.toDouble();
+    const double rate = reachedStep.rate.toDouble(); // a fraction, a base price or an amount: see `rmrateMode`
     const auto price = commissionablePrice(rule, record);
     auto formula = Num(count).toString() + QStringLiteral(" × ");
     double amount = 0;
@@ -430,6 +431,7 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
         const auto sendPayment = [=] {
             CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, requestDone, requestFailed);
         };
+        // If this check gets no reply, the payment counts as lost, too, although it wasn't sent.
         ensureCommissionsUnchanged(records, {login, sendPayment}, requestFailed);
     };
     sendChangeOnce(request, sendRequest, fetchAreCommissionsPaid, paid, failed);

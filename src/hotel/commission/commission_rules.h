@@ -21,8 +21,8 @@ struct CommissionStateCommand
     const char *question = nullptr; // text key; null if the user isn't asked
 
     static const QList<CommissionStateCommand> &all();
-    // Whether a record may change from one state to the other. A new record may also be saved without a change of its
-    // state.
+    // Whether a record may change from one state to the other. Only new records can be edited, so only these may also
+    // be saved without a change of their state.
     static bool isStateChangeAllowed(const QString &from, const QString &to);
 
     bool isAvailableInState(const QString &sta) const { return previousStates.contains(sta); }
@@ -47,7 +47,7 @@ std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rul
 // month, a quarter, a year, or the whole time for which the code is valid.
 std::pair<QDate, QDate> periodForDate(const CodeCms &code, const QDate &day);
 // If the rate of the rule depends on the number of the company's commissions in the same period, passes the other ones.
-// Otherwise passes an empty list.
+// Otherwise passes an empty list. If the query fails, the user sees the error, and `found` isn't called.
 void fetchOtherCommissionsOfCompany(const CodeCmsDetail &rule, const CmsList &record,
                                     const Callback<QList<CmsList>> &found);
 

@@ -509,7 +509,7 @@ bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
         return Deposits::isUnusualAmount(stay, amount());
     if (isRefund) // a refund must not exceed the due amount
         return amount() > dueAmount;
-    return Deposits::isTenTimesAmountDue(dueAmount, amount());
+    return Deposits::isAtLeastTenTimesAmountDue(dueAmount, amount());
 }
 
 void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callback<> &proceed)

@@ -216,7 +216,7 @@ void SettlementDialog::fetchTotalsIfLinesAreOpen(const QList<Account> &openLines
                                                  const std::function<void()> &payIfUnchanged)
 {
     // Payments that were posted for these lines, although their reply got lost.
-    const auto lostPayments = Deposits::findLinesOfLostPayments(lineIdsToSettle, openLines);
+    const auto lostPayments = Deposits::recoverLinesOfLostPayments(lineIdsToSettle, openLines);
     if (!lostPayments.isEmpty()) {
         lineIdsToSettle += lostPayments;
         refreshFolio(lineIdsToSettle);
