@@ -47,8 +47,8 @@ private:
 //
 //     {done, [done](const Rows &rows) { done(sorted(rows)); }}
 //
-// The function runs as part of the user action in which the callback was created (see user_action.h). If the caller
-// belongs to a newer action, the function runs as part of that one.
+// The function runs as part of the user action (the key press or click) in which the callback was created, even if a
+// reply calls it later: see user_action.h. Only if code of a newer user action calls it, it runs as part of that one.
 template <class... A>
 class Callback : public CallbackBase
 {
@@ -126,7 +126,8 @@ template <class F>
 //     fetchRows(..., {this, releaseAfter(pause, [this](const Rows &rows) { show(rows); })});
 //     connect(stopButton, &QPushButton::clicked, this, createEarlyRelease(pause));
 //
-// The request holds the outer pointer until the reply arrives. So this function clears the inner one.
+// `pause` is a pointer to the token, because the request keeps its own copy until the reply arrives. All copies lead to
+// the same token, so this function can release it for all of them.
 [[nodiscard]] inline auto createEarlyRelease(const std::shared_ptr<std::shared_ptr<void>> &token)
 {
     return [weakToken = std::weak_ptr(token)] {

@@ -17,11 +17,11 @@ extern QString bizDateStr; // the same date as text, in the server's format
 // Masks for format(). Each language sets its own dateformat and weekformat.
 extern QString dateformat;
 extern QString weekformat;
-extern QString timeformat; // date and time
+extern QString timeformat; // with the date, too
 extern QString hmsformat;
 extern QString hmformat;
 extern QString YMD_SHORT;
-inline constexpr QLatin1String YMD_NS{"YYYYMMDD"};
+inline constexpr QLatin1String YMD_NS{"YYYYMMDD"}; // "no slash"
 inline constexpr QLatin1String MM_DD{"MM-DD"};
 inline constexpr QLatin1String YYMMDD_NO_SLASH{"YYMMDD"};
 inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
@@ -37,8 +37,8 @@ QDateTime serverTime();
 void setServerTimestamp(qint64 milliseconds);
 // Converts a time of this workstation's clock to the time that the server's clock showed then.
 QDateTime toServerClockTime(const QDateTime &moment);
-QDateTime localTime();
-QDateTime today();
+QDateTime localTime(); // the time of this workstation's clock
+QDateTime today();     // the start of the day by the same clock; for the hotel's day, see bizDate
 QString currDateTimeString();
 
 // Accepts a date or its text; otherwise returns an invalid QDateTime.
@@ -60,7 +60,8 @@ QString getWeekNameOfDay(const QDateTime &date);
 // Accepts "2024-1-5", "2024/01/05 9:30" and "2024-01-05 09:30:00".
 QDateTime parseDateString(const QString &text);
 QDateTime stringToDate(const QString &text, const QString &mask);
-// Returns the start of the day. With a shorter or longer mask than the default one, the result is invalid.
+// Returns the start of the day, like cutDateTime(). Don't pass a mask: with a shorter or longer one than the default,
+// the result is invalid.
 QDateTime shortDate(const QDateTime &date, const QString &mask = QStringLiteral("YYYY-MM-DD"));
 
 // Adding days or weeks keeps the time of day, even if the clocks change to summer time in between. Fractions of a day
@@ -72,7 +73,7 @@ QDateTime addDays(const QDateTime &date, double days);
 QDateTime addWeeks(const QDateTime &date, double weeks);
 QDateTime cutDateTime(const QDateTime &date); // returns the start of the day
 QDateTime getFisrtDayOfMonth(const QDateTime &date);
-// Converts nothing, because all dates are already in local time.
+// In spite of its name, converts nothing, because all dates are already in local time.
 inline QDateTime utc0800(const QDateTime &date) { return date; }
 
 // These return 0 if a date is missing, and a negative number if `to` is before `from`.
@@ -84,19 +85,19 @@ double secondDifference(const QDateTime &a, const QDateTime &b); // never negati
 int dateCompare(const QDateTime &a, const QDateTime &b);     // by day
 int datetimeCompare(const QDateTime &a, const QDateTime &b); // to the second
 bool dateEquals(const QDateTime &a, const QDateTime &b);
-bool datetimeEqual(const QDateTime &a, const QDateTime &b); // to the millisecond
+bool datetimeEqual(const QDateTime &a, const QDateTime &b); // to the millisecond, unlike datetimeCompare()
 // lessEqual(), max() and min() compare only the days.
 bool lessEqual(const QDateTime &a, const QDateTime &b);
 QDateTime max(const QDateTime &a, const QDateTime &b);
 QDateTime min(const QDateTime &a, const QDateTime &b);
-// Accepts dates and date texts. Returns true if the first date is missing.
+// Accepts dates and date texts. Returns true if the first date is missing, even if both are.
 bool less(const QVariant &a, const QVariant &b, bool byDay = true);
 // Whether the two periods have at least one day in common.
 bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime &start2, const QDateTime &end2);
 
 } // namespace DateUtils
 
-// Formats a value for a list or grid. The formatter defines the meaning of `options`.
+// A function that formats a value for a list or grid. Each such function defines the meaning of `options`.
 using IFormatUtils = std::function<QString(const QVariant &value, const QVariant &options)>;
 
 namespace DateFormatUtils {

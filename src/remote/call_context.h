@@ -72,7 +72,7 @@ public:
         if (const auto *background = BackgroundCallScope::current())
             backgroundFailureCallback = background->onFailure;
     }
-    // Restores both scopes while this object exists.
+    // Restores the stored scopes while this object exists. If there was no BackgroundCallScope, the present one stays.
     class Scope
     {
     public:

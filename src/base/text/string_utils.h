@@ -9,7 +9,7 @@ namespace StringUtils {
 
 extern const QString Empty;
 
-// isEmpty() and isNotEmpty() aren't opposites: for blanks and for the text "null", both are false.
+// isNotEmpty() isn't the opposite of isEmpty(): it is also false for blanks and for the text "null".
 inline bool isEmpty(const QString &text) { return text.isEmpty(); }
 bool isNotEmpty(const QString &text);
 bool hasText(const QString &text); // false for blanks
@@ -29,16 +29,16 @@ QString removeExtraWhitespace(const QString &text);
 QString padLeft(QString text, const QString &pad, int length);
 QString padRight(QString text, const QString &pad, int length);
 QString remove(QString text, const QString &part, bool caseSensitive = true);
-// Replaces "#n" by line breaks. The function after it replaces "#t" by tabs.
+// Replaces "#n" by line breaks, in spite of the "link" in its name. The function after it replaces "#t" by tabs.
 QString replaceTemplateAllByLinkBreak(QString text, const QString &token = QStringLiteral("#n"),
                                       const QString &replacement = QStringLiteral("\n"));
 QString replaceTemplateAllByTabSign(const QString &text, const QString &token = QStringLiteral("#t"),
                                     const QString &replacement = QStringLiteral("\t"));
 QString reverse(QString text);
-// Joins the words without spaces.
+// Reverses the order of the words, and joins them without spaces: "a bc d" becomes "dbca".
 QString reverseWords(const QString &text);
 QString capitalize(const QString &text, bool allWords = false);
-// Converts to lower case, except for the first letter and the first word "I" after it.
+// Converts "WELL, I AM. I SEE." to "Well, I am. i see.": only the first letter and one word "I" are in upper case.
 QString properCase(const QString &text);
 // Swaps the case of the first letter only.
 QString swapCase(QString text);
@@ -51,8 +51,8 @@ QString truncate(const QString &text, int length, const QString &suffix = QStrin
 QString getLimitString(QString text, int width);
 // Replaces {0}, {1} and so on, but not within the inserted values.
 QString format(const QString &text, const QStringList &values);
-// Splits the text into pieces of at most `length` characters, after delimiters if possible. A piece without a delimiter
-// is truncated, and an empty piece follows it.
+// Splits the text into pieces of at most `length` characters, each of which ends with a delimiter. If a piece contains
+// none, its end is replaced by "...", and an empty piece follows it.
 QStringList block(const QString &text, int length, const QString &delimiter = QStringLiteral("."));
 
 inline bool contains(const QString &text, const QString &part) { return !text.isNull() && text.contains(part); }
@@ -91,7 +91,7 @@ extern const QRegularExpression MOBILE_PHONE_REG;
 extern const QRegularExpression ID_REG;         // Chinese ID number
 extern const QRegularExpression CH_EN_NAME_REG; // Chinese or English name
 extern const QRegularExpression CHINESE_REG;    // a text that contains Chinese characters
-extern const QRegularExpression ALL_CHARACTER;  // only Latin letters
+extern const QRegularExpression ALL_CHARACTER;  // a text of Latin letters only
 extern const QRegularExpression R_N_CHARACTER;  // line break of Windows
 extern const QRegularExpression N_CHARACTER;    // line break
 extern const QRegularExpression BR_CHARACTER;   // line break of HTML, whose "<" and ">" were escaped twice

@@ -16,6 +16,8 @@ inline constexpr Remote<QString()> findAuditReportStatus{destination, "findAudit
 // Explain the status that findAuditReportStatus() returns.
 inline bool isDayBeingClosed(const QString &status) { return status == u"1"; }
 inline bool canRebuildReports(const QString &status) { return status == u"2" || status == u"3"; }
+// The first one returns the processes that compute reports again now. The second one returns all such processes, so
+// that the user can select some.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForReport{
     destination, "findAuditProcessesForReport"},
     findAuditProcessesForAllReport{destination, "findAuditProcessesForAllReport"};
@@ -41,8 +43,10 @@ inline constexpr Remote<QDateTime()> updateBizDate{destination, "updateBizDate",
 // Requests for the records that each check has found, such as guests without an ID number. Another service of the
 // server handles them.
 inline constexpr auto auditCheckDestination = "fAuditFacadeService";
+// Marks guests who haven't arrived as no-shows, and releases the amounts that are held on their cards.
 inline constexpr Remote<void(HotelIds, QVariantList stays)> noshowAndSettleNoArrCredit{auditCheckDestination,
                                                                                        "noshowAndSettleNoArrCredit"};
+
 inline constexpr Remote<QVariantList(HotelIds)> findNightAuditMasterNoArrAudit{auditCheckDestination,
                                                                                "findNightAuditMasterNoArrAudit"},
     findMasterNoLeave{auditCheckDestination, "findMasterNoLeave"},
@@ -77,15 +81,16 @@ inline constexpr Remote<void(HotelIds, QString stays)> rebuldAccntByMasterIds{ac
 // Figures of a day or month, and changes to accounts that a supervisor has to approve.
 namespace AuditFacadeService {
 inline constexpr auto destination = "auditFacadeService";
-// Returns the figures for a date such as "2024-05-01 00:00:00". The period is "D" for that day or "M" for its month.
+// Returns the debit and credit figures ("jie dai") for a date such as "2024-05-01 00:00:00". The period is "D" for that
+// day or "M" for its month. In spite of its name, the request changes nothing.
 inline constexpr Remote<JieDaiDto(QString date, QString period, QString hotel)> updateGetJieDaiDto{
     destination, "updateGetJieDaiDto", ReadOnly};
 // Lists the changes to accounts that need an approval. `state` is "R" (requested), "T" (approved) or "F" (refused).
 inline constexpr Remote<QVariantList(HotelIds, QDateTime from, QDateTime to, QString state, QString operatedBy,
                                      QString approvedBy, QString accountKind, QString changeKind)>
     listAccountDealRecord{destination, "listAccountDealRecord"};
-// `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids. Must
-// be called for the hotel of the first row.
+// `kind` is "1" to approve or refuse the changes, and "2" to request the approval again. `rows` are their ids. The
+// server expects the hotel of the first row, even if the rows belong to several hotels.
 inline constexpr Remote<void(HotelIds, QStringList rows, QString state, QString kind, QString remark)>
     updateAccountDealRecord{destination, "updateAccountDealRecord"};
 

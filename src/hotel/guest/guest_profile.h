@@ -14,9 +14,9 @@ struct GuestBase : OperationInfo
 {
     Q_GADGET
     FIELDS_WITH_DEFAULT(QString, "", name, lastName, firstName)
-    FIELDS_WITH_DEFAULT(QString, "", name2, name3) // the name in Latin letters
+    FIELDS_WITH_DEFAULT(QString, "", name2, name3) // both: the name in Latin letters
     FIELD(QString, nameCombine, "")                // all forms of the name in one text
-    FIELD(QString, isSave, "F")                    // "T" for a permanent profile
+    FIELD(QString, isSave, "F")                    // "T" if the profile is kept permanently
     FIELDS_WITH_DEFAULT(QString, "", sex, language, title, salutation)
     FIELD(QDateTime, birth)
     FIELDS_WITH_DEFAULT(QString, "", race, religion, career, occupation)

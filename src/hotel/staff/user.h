@@ -14,7 +14,7 @@ struct User : OperationInfo
     FIELD(int, cashier)           // the user's current shift, 1 to 4
     FIELD(QString, isFuncSpecial) // "T" after the user's roles were changed
     FIELD(QString, isHalt)        // "T" if the user was deactivated
-    FIELD(Num, cacheId)
+    FIELD(Num, cacheId)           // like saveId, only kept for the server
     FIELD(int, listOrder)
     FIELD(QString, extraFlag, QStringLiteral("00000000000000000000")) // each character is a flag
     FIELD(Num, saveId)
@@ -59,7 +59,8 @@ struct UserAuth : OperationInfo
     FIELDS(QString, code, parentCode)
     FIELD(Num, parentId)
     FIELDS(QString, appCode, descript, descriptEn)
-    FIELD(QString, authFlag) // whether a supervisor can grant the right: 0 no, 1 with a password, 2 without one
+    // The first character says whether a supervisor can grant the right: 0 no, 1 with a password, 2 without one.
+    FIELD(QString, authFlag)
     FIELD(QString, isHalt)
     FIELD(int, listOrder)
     FIELD(Num, saveId)

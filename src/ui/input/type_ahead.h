@@ -18,9 +18,9 @@ class QWidget;
 // 2. Reading. A question, an error or an amount to be paid can't be foreseen. Everything that was pressed before it was
 //    visible is discarded, with a message. The next key counts after a short pause of the user.
 // 3. One press, one effect. The second press of a double click on a button has no effect, nor has the same button or
-//    shortcut if it is pressed again while the program is busy: a message says so. Enter isn't ignored in this way. But
-//    in a list of records, it has no effect after an action until the user has selected a row. If the action needed no
-//    form or question, the focus moves from its button to this list.
+//    shortcut if it is pressed again while the program is busy: a message says so. Enter can be
+//    repeated, with one exception: after an action, the focus may move from its button to a list of records. There,
+//    Enter has no effect until the user has selected a row.
 // 4. Amounts. A field for amounts accepts only numbers that were typed there from the first digit. Scanned codes wait
 //    their turn, and never become an amount.
 namespace TypeAhead {
@@ -33,7 +33,7 @@ void start();
 // result.
 enum ClickPolicy { QueueClick, DiscardKeys };
 // Queues input until all copies of the returned token are destroyed. If `form` is given, the user can still answer a
-// question above the form, and click as long as they don't type.
+// question above the form. They can also click, unless keys are queued already: then `click` applies.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *form = nullptr, ClickPolicy click = QueueClick);
 // Queues input for a field that can't handle `firstKey` yet. That key is queued and replayed, too. The user can discard
 // the queue with Esc.
@@ -67,7 +67,7 @@ void reportUnavailableAction(const QString &name);
 // noticed the error.
 void discardQueuedInput(QWidget *rejectedField = nullptr);
 
-// If the user hasn't pressed a key for this time, they have finished typing.
+// If the user hasn't pressed a key for this time, they have finished typing. Tests change these two pauses.
 extern std::chrono::milliseconds typingPause;
 // If the user hasn't pressed a key for this shorter time, they have noticed what the screen shows now.
 extern std::chrono::milliseconds screenReadingPause;

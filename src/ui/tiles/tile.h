@@ -38,7 +38,7 @@ public:
     // `defaultButton`.
     void setFormButtons(const QList<QWidget *> &controls, QPushButton *defaultButton = nullptr);
 
-    // In these names, "app" is the form of the tile.
+    // These names don't mean the application: "app" is the form of the tile.
     bool appOpened() const { return isOpen; }
     void openApp();
     void closeApp();
@@ -61,8 +61,8 @@ protected:
     void enableUnsavedInputQuestion(const std::function<bool()> &isModified,
                                     const std::function<bool()> &canSaveUnedited = {});
     // Call this when the form has been saved. It closes the form. If the user is saving the whole screen, that save
-    // then continues. If data has to be reloaded before, pass `reload`, which must do both itself: close the form, and
-    // call `continueSave` when the data has arrived.
+    // then continues. If data has to be reloaded before, pass `reload`. This function then only calls `reload`, which
+    // must close the form, and call `continueSave` when the data has arrived.
     void closeFormAndContinueScreenSave(const std::function<void(const Callback<> &continueSave)> &reload = {});
     Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 

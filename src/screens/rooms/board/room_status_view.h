@@ -30,7 +30,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh();
-    bool isQuickCheckInOpen() const;
+    bool isQuickCheckInOpen() const; // false if the panel is open for a reservation: see isQuickBookingOpen()
 
 private:
     void createLayout();
