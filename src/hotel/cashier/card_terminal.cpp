@@ -38,7 +38,7 @@ public:
                                     const CardTerminalOutcomeHandler &answer) override
     {
         outcomeHandler = answer;
-        sentPaymentNumber = request.creditNo;
+        sentPaymentNumber = request.creditNo; // not a card number, but unique for each operation
         // A hold that is captured or released has an `oldDate`, and a payment that is refunded a `dealDate`.
         const auto originalDate = request.oldDate.isEmpty() ? request.dealDate : request.oldDate;
         const QStringList fields{operation,      sentPaymentNumber, request.amount,    request.cardNo, request.name,

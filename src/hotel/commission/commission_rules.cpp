@@ -68,7 +68,7 @@ void CommissionStateCommand::saveNewStateOfRecords(const QList<CmsList> &records
     const auto saveWithNewState = [=] {
         if (changedRecords.size() == 1)
             CmsCoodeFacadeService::saveOrUpdateCmsList(changedRecords[0], done, failed);
-        else
+        else // the server has a request of its own for several records
             CmsCoodeFacadeService::saveOrUpdateCmsListList(changedRecords, done, failed);
     };
     ensureCommissionsUnchanged(records, {UserManager::sessionContext(), saveWithNewState}, failed);
