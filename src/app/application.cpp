@@ -60,8 +60,8 @@ QString ApplicationWindow::initializeServices()
         qCCritical(applicationLog).noquote() << error;
         TheAlert::show(error);
     });
-    const auto folderOnDisk = storageFolder();
-    const bool isStorageInMemory = useMemoryIfDiskUnwritable(); // if so, storageFolder() has changed
+    const auto folderOnDisk = storageFolder(); // the next call may change storageFolder()
+    const bool isStorageInMemory = useMemoryIfDiskUnwritable();
     // Only the current user may open the storage folder. The files in it keep their permissions, because one of its
     // folders may be shared with a device.
     QFile::setPermissions(storageFolder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
@@ -108,7 +108,8 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
         QWidget *const noParent = nullptr;
         TheAlert::show(notice.descript, notice.title, TheAlert::YES, noParent, {this, openPageAfterAnyAnswer});
     };
-    MySin::erase({this, showUpdateNotice}); // asks the vendor's server for a new version of the program
+    // Despite its name, this asks the vendor's server for a new version of the program.
+    MySin::erase({this, showUpdateNotice});
 }
 
 // Some fields call a function of their screen when they lose the focus. This must happen before the screen is
@@ -132,9 +133,9 @@ bool ApplicationWindow::event(QEvent *event)
     const bool isHandled = QStackedWidget::event(event);
     const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
     if (isResized && windowState() == Qt::WindowNoState) {
-        const auto sizeOfAllScreens = screen()->availableVirtualSize();
-        const bool fitsOnScreen = width() <= sizeOfAllScreens.width() && height() <= sizeOfAllScreens.height();
-        if (!fitsOnScreen)
+        const auto sizeOfAllScreens = screen()->availableVirtualSize(); // the window may extend over several screens
+        const bool fitsOnScreens = width() <= sizeOfAllScreens.width() && height() <= sizeOfAllScreens.height();
+        if (!fitsOnScreens)
             fitWindowToScreen();
     }
     return isHandled;

@@ -6,6 +6,7 @@
 #include "base/program/config.h"
 #include "hotel/folio/folio.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_lists.h"
 #include "hotel/workstation/query_text.h"
 #include "local/options.h"
 #include "ui/theme/web_page.h"
@@ -31,12 +32,12 @@ const QList<Command> &screenOpeningCommands()
     const QString noPermission;
     const QKeySequence noShortcut;
     const QLatin1String noScreen;
+    constexpr int reservations = StayLists::Reservations, inHouseAndDeparted = StayLists::InHouseAndDeparted;
     static const QList<Command> table{
         // menu, screen, caption (with its text if the key is misleading), icon, permission, shortcut, hotel option
 
-        // The numbers select a list of stays: see StayLists::listForShortcutNumber().
-        {NotInMenu, {CLIENT_MASTER_INFO, 6}, "all_prebook", noIcon, noPermission, Qt::Key_F2},
-        {NotInMenu, {CLIENT_MASTER_INFO, 7}, "all_checkin", noIcon, noPermission, Qt::Key_F3},
+        {NotInMenu, {CLIENT_MASTER_INFO, reservations}, "all_prebook", noIcon, noPermission, Qt::Key_F2},
+        {NotInMenu, {CLIENT_MASTER_INFO, inHouseAndDeparted}, "all_checkin", noIcon, noPermission, Qt::Key_F3},
         {NotInMenu, CLIENT_RSV_LIMIT, "availability_limits", noIcon, "rsv!setob!see"},
         {NotInMenu, CLIENT_SALESGROUP, "sales_team_manage", noIcon, "salesgrp!query"},
         {NotInMenu, CLIENT_REPMODIFY, "report_correct", noIcon, "rep!modify!rep"},
@@ -119,6 +120,7 @@ const QList<Command> &screenOpeningCommands()
     return table;
 }
 
+// Most screens in the "More" menu belong to the back office.
 static bool hasAccessToBackOffice() { return UserManager::hasRights("mivo!boss"); }
 
 bool Command::isVisible() const
@@ -141,6 +143,7 @@ bool Command::isTargetAvailable() const
     return Views::hasScreen(Views::screenPreferredByHotel(target.screen));
 }
 
+// Opens the screen with `data` instead of target.data, which run() without an argument passes.
 bool Command::run(const QVariant &data) const
 {
     if (!isTargetAvailable()) {

@@ -46,7 +46,8 @@ struct Command
     bool run(const QVariant &data) const;
 };
 
-// Opens a screen in the same way as the menu does. Returns false if the user lacks a right for it.
+// Opens a screen with `data`, after the same checks as for its menu entry. Returns false if the user lacks a right for
+// it.
 bool openScreenIfPermitted(QLatin1String screen, const QVariant &data = {});
 
 // All commands in the order of the menu.

@@ -136,11 +136,11 @@ void showProgramOnGuestScreen()
 {
     static QPointer<DeviceChannel> guestScreenChannel;
     const auto ignoreReply = [](const DeviceReply &) {};
-    const auto &guestScreen = IntSocketUtil::FUZHU;
+    const auto &guestScreen = IntSocketUtil::FUZHU; // "auxiliary" in Chinese
     if (!guestScreenChannel)
         guestScreenChannel = openPermanentChannel(guestScreen, ignoreReply);
-    const auto showProgramCommand = IntSocketUtil::helper("10");
-    guestScreenChannel->send(showProgramCommand);
+    const QString showProgram = "10";
+    guestScreenChannel->send(IntSocketUtil::helper(showProgram));
 }
 
 void requestTabletSignature(const BillOrReportRequest &bill)

@@ -51,6 +51,7 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
         lockAfterSessionLoss();
         return;
     }
+    // Calls that follow the loss of the session aren't sent, and fail for this reason.
     const bool isShownByLockWindow = fault.kind == Fault::NoSession;
     if (!showAlert || isShownByLockWindow)
         return;

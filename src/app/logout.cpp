@@ -34,7 +34,7 @@ void waitForCallsThenConfirmLeave(HistroyClient *screen, const Callback<> &confi
 {
     if (Popup::isCoveredByModalPopup(screen))
         return;
-    const bool hasPendingCalls = Service::num() > 0;
+    const bool hasPendingCalls = Service::num() > 0; // counts the calls that block the window
     if (!hasPendingCalls)
         return screen->checkInputThenConfirmLeave(confirmed);
     // The connection is queued, because the window is unblocked just before the reply is handled.
@@ -96,7 +96,7 @@ void confirmScreenLeave(const Callback<> &confirmed)
     const int failedSaveCountBefore = CellStore::failedSaveCount();
     const auto saveSheetsThenAsk = [=] {
         if (wasCoveredByPopup)
-            askAboutNightAudit();
+            askAboutNightAudit(); // an unfinished stay is still stored in the tray
         else
             runWhenSheetsSaved(screen, failedSaveCountBefore, askAboutScreenData);
     };
@@ -173,7 +173,7 @@ static void confirmAndExit()
         question += u'\n' + Language::text("tray_kept");
     const auto exitProgram = [] {
         WorkStationStatusFacadeService::exitWorkStation();
-        // Waits until the request above has been sent.
+        // Gives the request above time to be sent. A logout needn't wait, because the program keeps running.
         QTimer::singleShot(200, [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
     };
     openQuestion = TheAlert::confirm(question, {UserManager::sessionContext(), exitProgram});

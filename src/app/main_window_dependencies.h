@@ -27,7 +27,7 @@ struct MainWindowDependencies
         QString description, url; // of the latest version; empty until it was fetched
     };
     std::function<QWidget *()> createQuickSearch;    // the search field in the top bar
-    OpenPanelNextToButton openUnfinishedRecords;     // the tray
+    OpenPanelNextToButton openUnfinishedRecords;     // the tray, a list of unfinished stays
     OpenPanelNextToButton openEndingDayUses;         // guests who stay by the hour and have to leave soon
     OpenPanelNextToButton openUserPhoneActionsPanel; // links the user's phone, or logs them in to the mobile app
     OpenPanelNextToButton openUserInfo, openPasswordChange;

@@ -106,6 +106,7 @@ QString directPoliceReportNoticeName(const PoliceReport &report)
 void showDirectPoliceReportFailure(const PoliceReport &report, const QString &error)
 {
     const auto *owner = PoliceReportQueue::instance();
+    // Also sends all other waiting reports again.
     const Callback<> sendAgain{owner, [] { MasterUtil::resumePoliceReports(); }};
     const Callback<> discard{owner, [report] { MasterUtil::discardPoliceReport(report); }};
     showPoliceReportNotice(directPoliceReportNoticeName(report),
@@ -146,5 +147,5 @@ void PoliceReporting::start()
 std::function<void()> PoliceReporting::storeReportAndReturnSender(const QString &eventCode, Num stayId)
 {
     pendingPoliceReportTask(eventCode, stayId).save(QVariantMap{{"point", eventCode}, {"stay", stayId.toDouble()}});
-    return [=] { sendStoredPoliceReport(eventCode, stayId); };
+    return [=] { sendStoredPoliceReport(eventCode, stayId); }; // the caller may upload the guest's photo first
 }

@@ -47,7 +47,8 @@ QString requiredRightsText(const QString &rightCodes, const QList<UserAuth> &fou
 // `value` is a string or a list of strings.
 QStringList toStringList(const QVariant &value)
 {
-    const bool isList = value.canConvert<QVariantList>() && value.metaType().id() != QMetaType::QString;
+    const bool isString = value.metaType().id() == QMetaType::QString;
+    const bool isList = !isString && value.canConvert<QVariantList>();
     return isList ? value.toStringList() : QStringList(value.toString());
 }
 
@@ -115,6 +116,7 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
 
 } // namespace
 
+// UserManager is a namespace. Its other functions are declared in hotel/staff/session.h.
 bool UserManager::hasRights(const QString &rightCodes)
 {
     constexpr bool areAllRequired = true;
@@ -146,7 +148,7 @@ void MessageUtil::showWithoutPermissionDialog(const QString &rightCodes)
 }
 
 void CheckUserAuth::check(const QString &rightCode, const AffectedRecords &affected, Callback<> granted,
-                          Callback<> refused, bool alert)
+                          Callback<> refused, bool alertIfNotGrantable)
 {
     if (UserManager::hasRights(rightCode)) {
         granted();
@@ -155,7 +157,7 @@ void CheckUserAuth::check(const QString &rightCode, const AffectedRecords &affec
     const auto askSupervisorIfPossible = [=](const std::optional<UserAuth> &right) {
         if (right && right->isGrantable())
             promptSupervisor(*right, affected, granted, refused);
-        else if (alert)
+        else if (alertIfNotGrantable)
             showRightRefusedMessage(rightCode, right, refused);
         else
             refused();

@@ -26,8 +26,8 @@ struct AffectedRecords
 };
 
 // Calls `granted` if the user has the right or a supervisor grants it once, otherwise `refused`. One of them is always
-// called. `alert`: whether to show a message if a supervisor can't grant the right.
+// called. `alertIfNotGrantable`: whether to show a message if no supervisor can grant the right.
 void check(const QString &rightCode, const AffectedRecords &affected, Callback<> granted, Callback<> refused = {},
-           bool alert = true);
+           bool alertIfNotGrantable = true);
 
 } // namespace CheckUserAuth

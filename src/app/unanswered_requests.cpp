@@ -59,7 +59,7 @@ void checkRequestOutcomeLater(const PendingRequest &lostRequest);
 
 void handleRequestOutcome(const PendingRequest &lostRequest, bool isKnownToBeProcessed)
 {
-    // Exists if the request is still pending, and then says how long it may still arrive on the server.
+    // Says how long the request may still arrive on the server. Loaded before the check, so that it exists after it.
     auto storedRequest = PendingRequest::find(lostRequest.subject);
     if (!lostRequest.isStillPending())
         return;
@@ -128,7 +128,8 @@ void discardLostRequest(const PendingRequest &lostRequest)
 
 void handleLostRequestResent(const PendingRequest &lostRequest)
 {
-    lostRequest.markDoneWithoutReply(); // if the user enters the same content again, it counts as a duplicate
+    // The first reply was lost. If the user enters the same content again, it counts as a duplicate.
+    lostRequest.markDoneWithoutReply();
     removeSentStayFromTray(lostRequest);
     refreshOpenLists();
     showToast(lostRequest.text + ": " + Language::text("comm_save_success"));
@@ -136,7 +137,7 @@ void handleLostRequestResent(const PendingRequest &lostRequest)
 
 void resendLostRequest(const PendingRequest &lostRequest, const QString &accountName)
 {
-    const auto storedRequest = PendingRequest::find(lostRequest.subject); // exists if the request is still pending
+    const auto storedRequest = PendingRequest::find(lostRequest.subject); // before the check, so that it exists
     if (!lostRequest.isStillPending())
         return;
     const auto handleSuccess = [lostRequest] { handleLostRequestResent(lostRequest); };
@@ -178,11 +179,12 @@ void UnansweredRequests::showLostRequestNotice(const PendingRequest &lostRequest
     const Callback<> discard{session, [lostRequest] { discardLostRequest(lostRequest); }};
     const Callback<> resend{session, [=] { resendLostRequest(lostRequest, accountName); }};
     const bool hasHandler = LostRequestHandler::find(lostRequest) != nullptr;
+    const bool isPhonePayment = lostRequest.onPhone;
     QList<NoticeBar::Answer> answers;
     if (hasHandler && lostRequest.hasRepeatableCall()) {
         for (const auto &[label, action] : MivoUtil::recoveryActionsForLostRequest(lostRequest, resend, discard))
             answers << NoticeBar::Answer{label, action};
-    } else if (lostRequest.onPhone) {
+    } else if (isPhonePayment) {
         answers << NoticeBar::Answer{"underway_unpaid", discard}; // "Nothing was paid"
     } else {
         answers << NoticeBar::Answer{"okLabel", discard}; // the program can't send it again

@@ -57,7 +57,7 @@ class ActionsTest : public QObject
              }},
         {.caption = "Print",
          .isShown = [](const RoomSelection &c) { return c.rooms != QStringList("805"); },
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .execute = [this](const RoomSelection &, const CompletionHandler &) { calledActions << "print"; }},
         {.caption = "Remark", .shortcut = 'R', .makeFormTile = [] { return new Remark; }},
     };

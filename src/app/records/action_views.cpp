@@ -117,12 +117,14 @@ QPushButton *ActionBar::createActionButton(int actionIndex)
         button = createBarButton(entry.caption);
         connect(button, &QPushButton::clicked, actions, run);
     }
-    if (entry.caption == "add_label") {
+    const bool addsRecord = entry.caption == "add_label"; // actions are identified by their captions
+    if (addsRecord) {
         // If the user types text while this button has the focus, a new record opens and gets the text. After adding a
         // record, they can therefore type the next one at once.
         button->setProperty("opensFormForText", true);
         connect(actions, &ActionList::recordAdded, button, [button] {
-            auto *focusedList = QApplication::focusWidget(); // it keeps the focus, and passes typed text to the button
+            // The list keeps the focus, and passes typed text to the button.
+            auto *focusedList = QApplication::focusWidget();
             OCContainer::focusAfterAction(focusedList, button);
         });
     }

@@ -77,6 +77,7 @@ void ActionList::askQuestion(const QString &question, const std::function<void()
     if (question.isEmpty())
         confirmed();
     else
+        // If names were added to the question, it is a text instead of a key, which text() returns unchanged.
         TheAlert::confirm(Language::text(question), {this, confirmed});
 }
 

@@ -87,7 +87,7 @@ struct Action
     QKeySequence shortcut{}; // a single letter is combined with Alt
     Condition isShown{};     // if not set, the action is always shown
     Condition isEnabled{};
-    bool isEnabledInHistory = false;       // also enabled for archived records (context.isArchived is true)
+    bool isEnabledIfArchived = false;      // also enabled for archived records (context.isArchived is true)
     Text permission{};                     // comma-separated rights, all of which are required
     bool allowsSupervisorOverride = false; // a supervisor can allow it once
     // The records that the server logs if a supervisor allows the action.
@@ -115,7 +115,7 @@ ActionState computeActionState(const Action<Context> &action, const Context &con
 {
     bool enabled = !action.isEnabled || action.isEnabled(context);
     if constexpr (requires { context.isArchived; })
-        enabled &= action.isEnabledInHistory || !context.isArchived;
+        enabled &= action.isEnabledIfArchived || !context.isArchived;
     return {!action.isShown || action.isShown(context), enabled};
 }
 
@@ -162,8 +162,8 @@ public:
     void runIfEnabled(int actionIndex);
     // Runs the action with this caption, if it is enabled.
     void run(const QString &caption);
-    // Whether the last action had neither a form nor a question. This is the case if the user has pressed no other key
-    // since starting it.
+    // Whether the last action had neither a form nor a question. Otherwise, the user would have pressed another key or
+    // clicked since starting it.
     bool wasLastActionImmediate() const { return lastStart.isLatest(); }
     // Returns the visible list on whose selected rows the actions are run, or null.
     Grid *visibleGrid() const;
@@ -173,7 +173,7 @@ Q_SIGNALS:
     // Emitted when all checks have passed, so that the tile with the action's form can open.
     void formTileRequested(int actionIndex);
     // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
-    // displayed data may be outdated.
+    // displayed data may be outdated. After a failed call, actionFailed() is emitted first.
     void actionFinished(const QString &caption, ActionList::Outcome outcome);
     // Emitted after actionFinished() if the call may have failed. Views that don't reload their data after
     // actionFinished() can react to this.

@@ -218,6 +218,7 @@ private:
     }
 
     enum Mode { View, Edit };
+    // Displays a record, and begins or ends editing. If another record is still being loaded, its reply is ignored.
     void show(const T &newRecord, Mode mode)
     {
         latestRequest.discardPending();
@@ -245,8 +246,9 @@ private:
             show(saved);
             const auto savedKey = value(QVariant::fromValue(saved), table.recordStore.key);
             rowKeyToSelect = valueToText(savedKey);
-            if (rowKeyToSelect.isEmpty() && list)
-                rowKeysBeforeReload = list->grid->rowKeys();
+            const bool hasServerReturnedKey = !rowKeyToSelect.isEmpty();
+            if (!hasServerReturnedKey && list)
+                rowKeysBeforeReload = list->grid->rowKeys(); // the new row will be the one that isn't among them
             done();
             const bool isListFocused = focusWidgetAfterEditing && focusWidgetAfterEditing->hasFocus();
             if (isAdded && isListFocused)

@@ -14,8 +14,10 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
         });
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
         // The user may press Enter twice by accident. The list ignores the second one, unless the action was run by a
-        // keyboard shortcut: the last key press has then started the action, but not with Enter in the list.
-        const bool wasRunByShortcut = wasLastActionImmediate() && !rowActivation.isLatest();
+        // keyboard shortcut.
+        const bool hasLastKeyStartedAction = wasLastActionImmediate();
+        const bool wasLastKeyEnterInList = rowActivation.isLatest();
+        const bool wasRunByShortcut = hasLastKeyStartedAction && !wasLastKeyEnterInList;
         if (grid->hasFocus() && !wasRunByShortcut)
             OCContainer::focusAfterAction(grid);
     });
@@ -26,7 +28,7 @@ void ActionList::bindToSelection(ListView *list, const char *defaultAction)
     bindToSelection(list->grid, defaultAction);
     connect(this, &ActionList::actionFinished, list, [list](const QString &caption, Outcome outcome) {
         if (actionsThatAddRow.contains(caption))
-            list->reloadAfterChange(ListView::RowAdded);
+            list->reloadAfterChange(ListView::RowAdded); // if adding has failed, no row is selected
         else
             list->reloadAfterChange(outcome == Successful ? ListView::RowChangedOrRemoved : ListView::PossiblyFailed);
     });

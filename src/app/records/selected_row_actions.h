@@ -6,9 +6,9 @@
 #include "ui/lists/list_view.h"
 
 // Actions for the selected row of a list. They are also available if no row is selected; the context is invalid then.
-// After a successful action, the list is reloaded. If a row was deleted, the next one is selected. If the action
-// "add_label" has added a row, that row is selected. Pressing Enter or double-clicking a row runs the action whose
-// caption is the last argument:
+// After a successful action, the list is reloaded. If a row was deleted, the next one is selected. Actions are
+// identified by their captions: after "add_label", the new row is selected. Pressing Enter or double-clicking a row
+// runs the action whose caption is the last argument:
 //
 //     list = new ListView({...});
 //     auto *actions = new SelectedRowActions(
@@ -48,7 +48,7 @@ public:
 Action<QVariant> createAddAction(const ActionFunction<QVariant> &add, const char *permission = nullptr);
 Action<QVariant> createModifyAction(const ActionFunction<QVariant> &modify, const char *permission = nullptr);
 template <class Context = QVariant>
-Action<Context> createReturnToHomeScreenAction(const char *caption = "quit")
+Action<Context> createReturnToHomeScreenAction(const char *caption = "quit" /* "Close" */)
 {
     return {.caption = caption, .icon = "back", .execute = [] { Views::openClient(StaticConst::CLIENT_HOME); }};
 }

@@ -15,6 +15,7 @@
 
 namespace {
 
+// Blocks the input. The mask itself is invisible.
 class BusyMask : public QObject
 {
 public:
@@ -46,7 +47,8 @@ protected:
             TypeAhead::discardQueuedInput();
             return false;
         }
-        if (!inputPauseToken) // at the first event, and again after the program was locked
+        // Not in block(), because the input must also be paused again after the program was locked.
+        if (!inputPauseToken)
             inputPauseToken = TypeAhead::pauseInput();
         switch (event->type()) {
         case QEvent::KeyPress: {
@@ -68,7 +70,8 @@ protected:
         case QEvent::ContextMenu:
             return true;
         default:
-            // TypeAhead queues the clicks. Releases must be delivered, so that no button stays pressed.
+            // TypeAhead queues the clicks, except those in slowServerBox. Releases must be delivered, so that no button
+            // stays pressed.
             return false;
         }
     }

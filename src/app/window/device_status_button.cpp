@@ -19,7 +19,8 @@ void DeviceStatusButton::openDeviceConnection(const QString &channel, QObject *o
                                               DeviceChannel::ReplyHandler answered,
                                               std::function<void()> connectionLost)
 {
-    setConnectionError(Language::text("now_chech_service")); // "Checking the device...", until it replies
+    // "Checking the device..." Until the device replies, it counts as unavailable.
+    setConnectionError(Language::text("now_chech_service"));
     delete deviceChannel;
     deviceChannel =
         new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {

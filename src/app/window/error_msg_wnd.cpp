@@ -32,8 +32,8 @@ ErrorMsgWnd::ErrorMsgWnd()
     showCloseButton(true);
 }
 
-// If the group's server or the member server couldn't be reached, returns the key of the text that says so. Otherwise,
-// returns nullptr.
+// If the error names the group's server or the member server, returns the key of the text that this server can't be
+// reached. Otherwise, returns nullptr.
 static const char *textKeyForUnreachableServer(const QString &detail)
 {
     constexpr auto groupServer = "rurudeder", memberServer = "dodurozuzo"; // parts of the servers' URLs

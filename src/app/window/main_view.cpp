@@ -52,7 +52,7 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
                          [](const QString &title, const QString &text, const QString &detail) {
                              ErrorMsgWnd::show(title, text, detail);
                          });
-    // Sent if a request violates the hotel's rules.
+    // Sent if a request violates the hotel's rules. The explanation is then the text for the user.
     EventLocator::listen(EventTypes::CLIENT_ERROR_BIZ_MSG, this,
                          [](const QString &title, const QString &text, const QString &explanation) {
                              const auto mainText = explanation.isEmpty() ? text : explanation;
@@ -68,7 +68,8 @@ MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
         constexpr int timeForFirstScreen = 2000;  // in milliseconds
         QTimer::singleShot(timeForFirstScreen, UserManager::sessionContext(),
                            [this] { reminders.showLoginReminders(); });
-        EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE); // updates the menu for the hotel's options
+        // Despite its name, this event only updates the menu for the hotel's options.
+        EventLocator::dispatchEvent(EventTypes::RESET_GETCODECACHE);
     });
 }
 
@@ -122,7 +123,7 @@ void MainView::addShortcuts()
 {
     for (const auto &command : screenOpeningCommands())
         if (!command.shortcut.isEmpty())
-            bindShortcut(this, command.shortcut, [command] { command.run(); });
+            bindShortcut(this, command.shortcut, [command] { command.run(command.target.data); });
     const auto openWebPageOfHotel = [] { openWebPage(optionValue("system", "vq_web_url")); };
     bindShortcut(this, Qt::CTRL | Qt::Key_F1, openWebPageOfHotel);
     addWindowOpeningShortcut(Qt::CTRL | Qt::Key_D, []() -> Popup * {

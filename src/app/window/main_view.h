@@ -26,8 +26,8 @@ protected:
 private:
     void createContent();
     void addShortcuts();
-    // Adds a keyboard shortcut that opens a window, and that also works while the window is open. `open` returns the
-    // window, or null if it can't be opened at the moment.
+    // Adds a keyboard shortcut that opens a window. Pressed again while the window is open, it calls `open` again, for
+    // example to read the next door card. `open` returns the window, or null if it can't be opened at the moment.
     void addWindowOpeningShortcut(const QKeySequence &keys, const std::function<Popup *()> &open);
     void openWindowByShortcut(const QKeySequence &keys, const std::function<Popup *()> &open);
     Popup *openMemberSearch();

@@ -52,12 +52,12 @@ MivoMenuBar::MivoMenuBar()
     moreMenuPanel->showTopCloseButton(true);
     connect(moreMenuButton, &QPushButton::clicked, this, [this] { moreMenuPanel->open(moreMenuButton); });
     // Sent when the hotel's options have been downloaded.
-    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { hideUnavailableCommands(); });
+    EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { updateAvailableCommands(); });
 }
 
-void MivoMenuBar::opened() { hideUnavailableCommands(); }
+void MivoMenuBar::opened() { updateAvailableCommands(); }
 
-void MivoMenuBar::hideUnavailableCommands()
+void MivoMenuBar::updateAvailableCommands()
 {
     int moreMenuCount = 0;
     bool isAnyVisible = false;

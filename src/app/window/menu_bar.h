@@ -18,7 +18,7 @@ public:
     void opened() override;
 
 private:
-    void hideUnavailableCommands();
+    void updateAvailableCommands();
 
     CalloutPanel *moreMenuPanel;
     QGridLayout *moreMenuLayout;

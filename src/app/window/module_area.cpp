@@ -28,6 +28,8 @@ QPointer<MiddleContent> screenContainer; // of the current login
 constexpr int emptyPageIndex = 0;        // the page that is visible while no screen is open
 // The history is limited, because each entry may contain a complete stay.
 constexpr int maxHistoryLength = 50;
+// If a field gets the focus for this reason, it doesn't open its list or calendar.
+constexpr auto withoutOpeningList = Qt::PopupFocusReason;
 
 // Returns the list that has the focus. If a button of an ActionBar has the focus, returns the list whose selected row
 // the button has opened.
@@ -71,7 +73,7 @@ void leaveFieldAndReturnFocus(QWidget *field)
     field->clearFocus();
     if (!focusTarget) // deleted by a handler of the new value
         return;
-    focusTarget->setFocus(Qt::PopupFocusReason);
+    focusTarget->setFocus(withoutOpeningList);
     // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the next
     // key press overwrites it.
     const bool wasCodeInvalid = codeField && codeField->text() != enteredCode;
@@ -81,7 +83,7 @@ void leaveFieldAndReturnFocus(QWidget *field)
 
 } // namespace
 
-// HistroyClient is the base class of all screens.
+// HistroyClient is the base class of all screens. "Client" means a screen in many names.
 void HistroyClient::setRefreshButtonEnabled(bool enable)
 {
     if (isRefreshButtonEnabled == enable)
@@ -178,9 +180,9 @@ void MiddleContent::openAfterClosingCurrentScreen(const HistoryEntry &entry, boo
     const auto *closedScreen = currentScreen;
     closeCurrentScreen();
     history.resize(historyPosition + 1); // removes the screens to which "Forward" would lead
-    // "Back" must not return to a finished record in the same screen.
-    const bool replacesFinishedRecord = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
-    if (replacesFinishedRecord)
+    // The screen begins a new record. "Back" only returns to the previous one if it has unsaved edits.
+    const bool replacesSavedRecord = isReopened && !closedScreen->unsavedRecordTrayId().hasValue();
+    if (replacesSavedRecord)
         history.removeLast();
     if (history.size() == maxHistoryLength)
         history.removeFirst();
@@ -266,7 +268,7 @@ void MiddleContent::focusListOrFirstField(HistroyClient *openedScreen, QWidget *
     if (hasVisibleFocus)
         return;
     if (auto *firstField = findFirstFocusableWidget(openedScreen))
-        firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
+        firstField->setFocus(withoutOpeningList);
 }
 
 void MiddleContent::moveInHistory(int step)
@@ -288,6 +290,7 @@ void MiddleContent::forward()
     leaveCurrentScreen([this] { moveInHistory(1); });
 }
 
+// Unlike backward(), doesn't ask about unsaved data, and the user can't go forward to the closed screen again.
 void MiddleContent::pop()
 {
     moveInHistory(-1);

@@ -19,7 +19,7 @@ public:
     using OCContainer::OCContainer;
 
     // Called when the screen is opened. `data` is what it should show, such as a page number, a stay or an unfinished
-    // record from the tray.
+    // record from the tray. The screen recognises it by its type.
     virtual void dealWithData(const QVariant &data) { Q_UNUSED(data) }
     virtual void refresh() {}
     // Called when the hotel's next business day begins. Screens with a list of the day's work should reload it. Forms
@@ -39,7 +39,8 @@ public:
     // Whether checkInputThenConfirmLeave() asks about invalid numbers. Screens with UnsavedChanges don't need this,
     // because that already asks about them.
     virtual bool checksInvalidInputOnLeave() const { return false; }
-    // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
+    // Called before a logout. Adds an unfinished record to the tray or updates it there, so that the user can continue
+    // later.
     virtual void updateTrayItem() {}
     // Returns the tray id of the unsaved record in this screen, if any. The screen is then kept for this record, and
     // other records open in a new screen.

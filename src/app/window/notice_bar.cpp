@@ -68,13 +68,15 @@ void NoticeBar::showNotices(const QList<Notice> &orderedNotices)
         return std::ranges::any_of(orderedNotices, [&](const Notice &shown) { return shown.name == barNotice.name; });
     };
     const auto isForWaitingGuest = [](const Notice &notice) { return notice.priority == WaitingGuest; };
-    const bool areAllInBar = std::ranges::count_if(barNotices, isReplaced) >= orderedNotices.size();
+    const auto replacedCount = std::ranges::count_if(barNotices, isReplaced); // each name is only once in the bar
+    const bool areAllInBar = replacedCount >= orderedNotices.size();
     auto position = barNotices.begin(); // for a waiting guest
     if (areAllInBar)
         position = std::ranges::find_if(barNotices, isReplaced); // they keep their place
     else if (!isForWaitingGuest(orderedNotices.first()))
         position = std::ranges::find_if_not(barNotices, isForWaitingGuest); // behind those for waiting guests
-    // No replaced notice stands before this position, because a notice keeps its priority.
+    // The index stays right when the replaced notices are removed. None of them stands before it, because notices for
+    // waiting guests are only replaced by others for waiting guests.
     const auto index = position - barNotices.begin();
     barNotices.removeIf(isReplaced);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
@@ -102,9 +104,8 @@ QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
     return found;
 }
 
-// Whether the mouse has been over a button of the current screen for less than three seconds. The user may be about to
-// click it, and an update of the bar would move it away.
-bool NoticeBar::isUserAboutToClickOutside()
+// Remembers since when the mouse has been over a button of the current screen.
+void NoticeBar::updateOutsideButtonHoverTime()
 {
     const auto *hoveredButton = qobject_cast<const QAbstractButton *>(QApplication::widgetAt(QCursor::pos()));
     const bool isOutsideButton = hoveredButton && hoveredButton->window() == window() && !isAncestorOf(hoveredButton);
@@ -112,11 +113,18 @@ bool NoticeBar::isUserAboutToClickOutside()
         outsideButtonHoveredSince.invalidate();
     else if (!outsideButtonHoveredSince.isValid())
         outsideButtonHoveredSince.start();
+}
+
+// Whether the mouse has been over a button of the current screen for less than three seconds. The user may be about to
+// click it, and an update of the bar would move it away.
+bool NoticeBar::isUserAboutToClickOutside() const
+{
     return outsideButtonHoveredSince.isValid() && !outsideButtonHoveredSince.hasExpired(3000);
 }
 
 void NoticeBar::updateNowOrAfterClick()
 {
+    updateOutsideButtonHoverTime();
     if (isUserAboutToClickOutside())
         delayedUpdateTimer.start();
     else

@@ -26,6 +26,8 @@ public:
         Callback<> onChosen{}; // if not set, the answer only removes the notice
     };
 
+    // Notices for a waiting guest come first. Those about money or the business day are only preferred in the text
+    // about hidden notices.
     enum Priority { General, MoneyOrBusinessDay, WaitingGuest };
 
     struct Notice
@@ -55,7 +57,8 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    bool isUserAboutToClickOutside();
+    void updateOutsideButtonHoverTime();
+    bool isUserAboutToClickOutside() const;
     void updateNowOrAfterClick();
     void updateContent();
     QString hiddenNoticesText() const;

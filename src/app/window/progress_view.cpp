@@ -48,6 +48,7 @@ public:
         if (views.removeOne(view))
             updateContent();
     }
+    // Displays the latest view, and opens the box if necessary. Without a view, closes it.
     void updateContent()
     {
         if (views.isEmpty()) {
@@ -169,7 +170,7 @@ void ProgressView::show(bool isEndless, Callback<> okPressed, Callback<> cancelP
 
 void ProgressView::showWithoutFocus(Callback<> cancelPressed)
 {
-    takesFocus = false;
+    takesFocus = false; // `endless` and `permille` don't matter: the box has a Cancel button instead of a progress bar
     onOk = {};
     onCancel = std::move(cancelPressed);
     ProgressBox::instance().add(this);

@@ -41,6 +41,17 @@ QList<AlarmClock> &allAlarms() { return StaticVar::timesArray; }
 // Otherwise, the night audit may be overdue.
 bool isBusinessDateToday() { return DateUtils::dayDifference(DateUtils::bizDate, DateUtils::serverTime()) == 0; }
 
+// Returns the alarms that should be shown now. The hotel's options say how early and how late.
+QList<AlarmClock> findDueAlarms()
+{
+    // Despite their names, messageTiQian ("in advance") limits how late an alarm is shown, and messageYanHou
+    // ("afterwards") how early.
+    const double overdueMinutes = readAlarmMinutesFromOption("messageTiQian");
+    const double upcomingMinutes = readAlarmMinutesFromOption("messageYanHou");
+    return Reminders::filterDueAlarms(allAlarms(), DateUtils::toServerClockTime(DateUtils::localTime()), overdueMinutes,
+                                      upcomingMinutes);
+}
+
 QString alarmNoticeName(Num alarmId) { return "alarm" + alarmId.toString(); }
 
 } // namespace
@@ -52,6 +63,7 @@ Reminders::Reminders(QObject *parent)
     , reportErrorAndNewVersionCheckTask(30 * 60, [this] { checkForReportErrorsAndNewVersion(); })
     , businessDateFetchTask(30, [] { BusinessDay::fetchBusinessDate(); })
     , overdueAuditWarningTask(30, [this] { warnIfAuditOverdue(); })
+    // Counts the seconds for the previous task, but only while the hotel has turned the warning on.
     , taskCountingSecondsToAuditWarning(1, [this] { countSecondToAuditWarningIfEnabled(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::sharedSettingReceived, this,
@@ -147,12 +159,7 @@ QList<AlarmClock> Reminders::filterDueAlarms(QList<AlarmClock> alarms, const QDa
 
 void Reminders::showDueAlarms(AlarmFilter filter)
 {
-    // Despite their names, messageTiQian ("in advance") limits how late an alarm is shown, and messageYanHou
-    // ("afterwards") how early.
-    const double overdueMinutes = readAlarmMinutesFromOption("messageTiQian");
-    const double upcomingMinutes = readAlarmMinutesFromOption("messageYanHou");
-    auto alarms = filterDueAlarms(allAlarms(), DateUtils::toServerClockTime(DateUtils::localTime()), overdueMinutes,
-                                  upcomingMinutes);
+    auto alarms = findDueAlarms();
     const auto isRequested = [&](const AlarmClock &alarm) {
         return filter == All || !shownAlarmTimes.contains(alarm.id.toString());
     };
@@ -223,7 +230,8 @@ void Reminders::openReportRebuild(ReportSelection selection)
 void Reminders::countSecondToAuditWarningIfEnabled()
 {
     const auto hours = hoursFromDayStartToAuditWarning();
-    const bool isWarningEnabled = !hours.isNull() && hours != "0"; // an empty text means at the beginning of the day
+    // "0" turns the warning off. Only an empty text means at the beginning of the day.
+    const bool isWarningEnabled = !hours.isNull() && hours != "0";
     if (isWarningEnabled)
         overdueAuditWarningTask.countSecondAndRunIfDue();
 }

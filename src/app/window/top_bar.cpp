@@ -74,6 +74,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     , dayUseButton(makeToolButton("alarm", "day_use_room_str", mainWindowDependencies.openEndingDayUses))
     , userButton(makePanelOpeningButton<UserMenu>("user", "user_info"))
     , aboutButton(makePanelOpeningButton<AboutPanel>("info", "about"))
+    // If there is unsaved work, the tray may open next to its button instead.
     , logoutButton(makeToolButton("logout", "logout", [this](auto) { logout(trayButton); }))
 {
     allowRepeatedClicks(backButton);
@@ -125,7 +126,7 @@ void TopContent::createLayout()
     hotelAndClockLayout->setSpacing(0);
     hotelAndClockLayout->setContentsMargins(0, 0, gap / 2, 0);
     trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
-    auto *helpButton = makePanelOpeningButton<VersionPanel>("help", "help");
+    auto *helpButton = makePanelOpeningButton<HelpPanel>("help", "help");
     Row barLayout{backButton,         forwardButton,       refreshButton,
                   homeButton,         fixedSpace(gap / 2), {hotelAndClockLayout, 1},
                   trainingLabel,      quickSearchBox,      fixedSpace(gap / 2),
@@ -148,7 +149,7 @@ void TopContent::connectToMessagesAndDayUses()
         if (NoticeBar::hasNotice("dayUse") && isNoticeOutdated)
             updateDayUseNotice();
     });
-    // Updates the day uses as often as the messages.
+    // Fetches the day uses from the server as often as the messages.
     connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
 }
@@ -156,7 +157,7 @@ void TopContent::connectToMessagesAndDayUses()
 void TopContent::opened()
 {
     trainingLabel->setVisible(LoadConfig::isTrain);
-    aboutButton->setVisible(!LoadConfig::isTrain); // the training label replaces it
+    aboutButton->setVisible(!LoadConfig::isTrain); // the training label is shown instead
     mailButton->setVisible(Views::hasScreen(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, contextWhileOpen(), [this] { refreshTime(); });
     EventLocator::listen(EventTypes::DAYUSECHANGE, contextWhileOpen(), [this] { updateDayUseNotice(); });

@@ -18,7 +18,8 @@ UserMenu::UserMenu(QWidget *button)
     arrowStyle = "top";
     showTopCloseButton(false);
     const auto makeEntry = [this](const char *key, const MainWindowDependencies::OpenPanelNextToButton &open) {
-        const auto openInMiddleOfWindow = [open] { open(nullptr); };
+        QWidget *const noButton = nullptr;
+        const auto openInMiddleOfWindow = [=] { open(noButton); };
         auto *entry = createMenuItemButton(key, openInMiddleOfWindow);
         if (!open)
             entry->hide();
@@ -29,7 +30,7 @@ UserMenu::UserMenu(QWidget *button)
         .attachTo(content());
 }
 
-VersionPanel::VersionPanel(QWidget *button)
+HelpPanel::HelpPanel(QWidget *button)
     : CalloutPanel("help", button)
     , installedVersion(new QLabel)
     , latestVersionDescription(new QLabel)
@@ -47,14 +48,15 @@ VersionPanel::VersionPanel(QWidget *button)
     Column{installedVersion, versionDescriptionArea, Row{versionHistoryButton, stretch}}.attachTo(content());
 }
 
-void VersionPanel::opened()
+void HelpPanel::opened()
 {
     const auto latest = mainWindowDependencies.latestVersion ? mainWindowDependencies.latestVersion()
                                                              : MainWindowDependencies::LatestVersion();
     installedVersion->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     latestVersionDescription->setText(latest.description);
     versionDescriptionArea->setHidden(latest.description.isEmpty());
-    versionHistoryButton->setHidden(latest.url.isEmpty());
+    const bool isLatestVersionFetched = !latest.url.isEmpty();
+    versionHistoryButton->setVisible(isLatestVersionFetched);
 }
 
 AboutPanel::AboutPanel(QWidget *button)

@@ -12,12 +12,13 @@ public:
     explicit UserMenu(QWidget *button);
 };
 
-class VersionPanel : public CalloutPanel
+// Shows the installed version, and describes the latest one.
+class HelpPanel : public CalloutPanel
 {
     Q_OBJECT
 
 public:
-    explicit VersionPanel(QWidget *button);
+    explicit HelpPanel(QWidget *button);
     void opened() override;
 
 private:

@@ -81,7 +81,8 @@ bool TrayManager::hasUnsavedItems()
 
 void TrayManager::updateCopyOnDisk(const TrayData &item)
 {
-    const bool needsCopy = !item.isSaved && !loadedStorePath.isEmpty();
+    const bool isSavedOnServer = item.isSaved;
+    const bool needsCopy = !isSavedOnServer && !loadedStorePath.isEmpty();
     if (!needsCopy)
         return removeCopyOnDisk(item.id);
     SealedStore::save(loadedStorePath, item.id.toString(), QVariant::fromValue(item));

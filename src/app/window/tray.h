@@ -30,9 +30,9 @@ Num trayItemId(const FMasterDto &stay);
 // restart.
 //
 // A screen adds its record to the tray when the user leaves the screen, and removes it when the server has saved it.
-// The callback for the server's reply must belong to UserManager::sessionContext(), not to the screen. Otherwise, the
-// record stays in the tray if the user leaves the screen before the reply arrives, and the user may save it a second
-// time.
+// Records without unsaved edits are also added, so that the user can quickly open them again. The callback for the
+// server's reply must belong to UserManager::sessionContext(), not to the screen. Otherwise, the record stays in the
+// tray if the user leaves the screen before the reply arrives, and the user may save it a second time.
 class TrayManager : public QObject
 {
     Q_OBJECT

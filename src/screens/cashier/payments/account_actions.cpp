@@ -617,7 +617,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         {.caption = "print_bills",
          .shortcut = 'F',
          .isEnabled = isSavedStay,
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .permission = "act!bill",
          .execute = promptAndPrintStayBill},
         {.caption = "settle_lines",
@@ -633,7 +633,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
          .execute = createFolioOperationDialogOpener(FolioOperationDialog::Transfer)},
         {.caption = "invoice",
          .isEnabled = isSavedStay,
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .prepare = refuseIfNothingSettled,
          .execute = openInvoiceRequest},
         {.caption = "settle_linked",
@@ -804,7 +804,7 @@ const QList<Action<ShownFolio>> &allFolioActions()
         // Returns to the previous step: the folio's screen does this after the action.
         {.caption = "folio_back",
          .shortcut = 'Z',
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .execute = [](const CompletionHandler &done) { done(); },
          .isInMoreMenu = true},
     };

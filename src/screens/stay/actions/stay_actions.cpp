@@ -405,7 +405,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
     return {
         {.caption = "account", // "Folio"
          .icon = "bill",
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .execute = [&shownStay] { Q_EMIT shownStay.stepRequested(StaticConst::MASTER_STEP6); }},
         {.caption = "in_live", // "Check in"
          .icon = "walkIn",
@@ -448,7 +448,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "remark",
          .icon = "note",
          .isEnabled = createStatusCheck(StatusGroup::notCancelled),
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = [&shownStay]() -> Tile * { return createRemarkForm(shownStay); }},
         {.caption = "join_house", // "Linked rooms"
          .icon = "link",
@@ -486,12 +486,12 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "things_rental",
          .icon = "luggage",
          .shortcut = 'R',
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = createRecordsTileFactory(shownStay, rentalListDefinition)},
         {.caption = "roomCheck",
          .icon = "search",
          .shortcut = 'K',
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = createRecordsTileFactory(shownStay, roomCheckListDefinition)},
         {.caption = "cyc_recieve_cost", // "Fixed charge"
          .icon = "refresh",
@@ -501,13 +501,13 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "attachment",
          .icon = "picture",
          .shortcut = 'U',
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = createRecordsTileFactory(shownStay, attachmentListDefinition)},
         {.caption = "e_coupons",
          .icon = "gift",
          .shortcut = 'Q',
          .isShown = createStatusCheck(StatusGroup::reservedOrInHouse),
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = createRecordsTileFactory(shownStay, couponListDefinition)},
         {.caption = "list_mem_point_label",
          .icon = "member",
@@ -532,19 +532,19 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
                  const bool isPartTimeMember = context.stay.valueMap.value("memberParttime") == "T";
                  return context.stay.isDayuse() && isPartTimeMember;
              },
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = [&shownStay]() -> Tile * {
              return createStayFieldsFormTile(shownStay, {{"masterBase.dep", "leaving_colon", new DateTimeField}});
          }},
         {.caption = "tour_plan",
          .icon = "luggage",
          .isShown = [](const ActionContext &context) { return !context.stay.masterBase.tourNo.trimmed().isEmpty(); },
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .execute = [](const ActionContext &context) { (new TourPlanWnd(context.stay.masterBase.tourNo))->open(); }},
         {.caption = "invoice",
          .icon = "print",
          .isShown = [](const ActionContext &) { return Views::hasScreen(StaticConst::CLIENT_INVOICE); },
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .execute =
              [](const ActionContext &context) {
                  Views::openClient(StaticConst::CLIENT_INVOICE, QVariant::fromValue(context.stay));
@@ -620,7 +620,7 @@ QList<Action<StayActionContext>> stayActions(ShownStay &shownStay)
         {.caption = "log",
          .icon = "history",
          .isShown = [](const ActionContext &context) { return !context.stay.isNew(); },
-         .isEnabledInHistory = true,
+         .isEnabledIfArchived = true,
          .makeFormTile = createRecordsTileFactory(shownStay, changeLogListDefinition)},
     };
 }
