@@ -68,7 +68,7 @@ private Q_SLOTS:
             static const QHash<QChar, int> keyByCharacter{{'<', Qt::Key_Left},   {'>', Qt::Key_Right},
                                                           {'^', Qt::Key_Up},     {'v', Qt::Key_Down},
                                                           {'d', Qt::Key_Delete}, {'b', Qt::Key_Backspace}};
-            typed = DateMask(format).applyKey(typed, keyByCharacter.value(key, key.unicode()));
+            typed = DateMask(format).applyKeyToDate(typed, keyByCharacter.value(key, key.unicode()));
         }
         QTEST(typed.text.insert(typed.caret, '|'), "after");
     }

@@ -22,10 +22,10 @@ struct LoggingDropField : DropField
     bool handleKeyPress(QKeyEvent *key) override
     {
         if (key->key() == Qt::Key_Down)
-            closeUnlessPickedByKey();
+            closeAndMoveOnUnlessPickedByKey();
         return isDropDownOpen() && key->key() == Qt::Key_Down;
     }
-    using DropField::edit, DropField::closeUnlessPickedByKey;
+    using DropField::edit, DropField::closeAndMoveOnUnlessPickedByKey;
     QToolButton *button() { return edit->findChild<QToolButton *>(); }
 
     QWidget *panelLabel = nullptr;
@@ -93,7 +93,7 @@ private Q_SLOTS:
         QTest::mouseClick(field.button(), Qt::LeftButton);
         QVERIFY(!field.isDropDownOpen());
         field.openDropDown();
-        field.closeUnlessPickedByKey();
+        field.closeAndMoveOnUnlessPickedByKey();
         QCOMPARE(field.eventLog, "oooolc");
         QCOMPARE(field.text(), "12");
 

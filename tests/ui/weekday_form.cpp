@@ -61,7 +61,7 @@ private Q_SLOTS:
         rows.setAvailableDays(QDate(2024, 5, 2), QDate(2024, 5, 5));
         QCOMPARE(submitAndFormatRoomLimits(rows), "12F    0T 12F ");
 
-        rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
+        rows.showRecord(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
         QCOMPARE(submitAndFormatRoomLimits(rows), "  7T    ");
         // A newly checked day has the default value.
         rows.findChildren<QCheckBox *>()[2]->setChecked(true);

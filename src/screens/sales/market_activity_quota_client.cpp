@@ -347,7 +347,7 @@ void MarketActivityQuotaClient::openQuotaForm(const QVariant &quota, const Compl
         TwoFieldsPerLine);
     enableWeekdaysInPeriod();
     if (isExistingQuota)
-        weekdays->show(weekdayValues);
+        weekdays->showRecord(weekdayValues);
     dialog->open(done);
 }
 

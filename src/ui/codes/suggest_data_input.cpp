@@ -67,7 +67,7 @@ SuggestDataGrid *SuggestDataInput::panel()
         grid->setSuggestedRecords(searchableRecords, areRecordsLoaded);
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
-            closeUnlessPickedByKey();
+            closeAndMoveOnUnlessPickedByKey();
         });
         connect(grid, &SuggestDataGrid::categoryActivated, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);

@@ -101,7 +101,7 @@ static Theme::Colour cellTextColour(const CalendarOrClockCell &cell, bool isGrid
         return Theme::OnAccent;
     if (!cell.enabled || !isGridEnabled)
         return Theme::TextDisabled;
-    const bool isNameOfNewMonth = cell.bold;
+    const bool isNameOfNewMonth = cell.bold; // no other cells are bold
     return isNameOfNewMonth && !cell.today ? Theme::Accent : Theme::Text;
 }
 
@@ -149,6 +149,7 @@ void CalendarOrClockGrid::paintTwoLines(QPainter &painter, const QRectF &area, c
     painter.drawText(lowerHalf, Qt::AlignCenter, cell.secondLineText);
 }
 
+// Identifies the cell for a click that has to wait while the program is busy.
 QString CalendarOrClockGrid::itemIdAt(QPoint position) const
 {
     const int cell = cellAt(position);

@@ -38,7 +38,7 @@ QDateTime MaskedDateField::parseTypedDate() const
 
 bool MaskedDateField::hasTypedOnlyFourDigits() const
 {
-    const int positionAfterFourDigits = input->mask().nearestEditablePosition(4); // a separator may follow them
+    const int positionAfterFourDigits = input->mask().findEditablePositionFrom(4); // a separator may follow them
     return input->typedLength() == positionAfterFourDigits;
 }
 
@@ -80,6 +80,15 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     hasUncommittedText = false;
     value = newValue;
     valueBeforeInvalidText = {};
+    showValueAsText();
+    if (isDropDownOpen())
+        showValueInDropDown(value);
+    if (!isUnchanged)
+        Q_EMIT selectedDateChanged();
+}
+
+void MaskedDateField::showValueAsText()
+{
     const auto previousText = text();
     input->setText(formatFunction ? formatFunction(value) : input->mask().formatDate(value));
     const bool isTypedTextReplaced = text() != previousText;
@@ -87,10 +96,6 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
         clearFieldError(this);
     else
         clearErrorFromSaving(this); // an error about the typed text stays
-    if (isDropDownOpen())
-        showValueInDropDown(value);
-    if (!isUnchanged)
-        Q_EMIT selectedDateChanged();
 }
 
 void MaskedDateField::applyUserValue(const QDateTime &date)
@@ -198,7 +203,7 @@ QWidget *CalendarField::createDropDownPanel()
     calendarPad = makeCalendarPad();
     connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
         applyUserValue(dayWithFieldTime(day));
-        closeUnlessPickedByKey();
+        closeAndMoveOnUnlessPickedByKey();
     });
     return calendarPad;
 }
@@ -252,6 +257,7 @@ RangeDateField::RangeDateField(QWidget *parent)
 CalendarPad *RangeDateField::makeCalendarPad()
 {
     auto *rangePad = new RangeDatePad;
+    // CalendarField connects its own handler later, so this one still finds the previous day in the field.
     connect(rangePad, &CalendarPad::dayClicked, this, [this](QDate day) {
         const bool isAlreadySelected = selectedDate() == day.startOfDay();
         if (isAlreadySelected) // for another day, applyUserValue() emits the signal
@@ -280,7 +286,7 @@ QWidget *TimeField::createDropDownPanel()
     connect(clockPanel, &TimeChooser::timeClicked, this,
             [this](QTime time) { applyUserValue(selectedDateWithTime(time)); });
     // After a click on an hour, the clock stays open, because the minute is still missing.
-    connect(clockPanel, &TimeChooser::minuteClicked, this, [this] { closeUnlessPickedByKey(); });
+    connect(clockPanel, &TimeChooser::minuteClicked, this, [this] { closeAndMoveOnUnlessPickedByKey(); });
     return clockPanel;
 }
 
@@ -305,7 +311,7 @@ DateField *makeBirthdayField()
     field->yearNavigationEnabled = true;
     field->initiallyShownDate = {QDate::currentDate().year() - 35, 1, 1};
     const auto validRange = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
-    field->selectableRange = validRange();
+    field->selectableRange = validRange(); // for the calendar; a typed date is checked below
     field->parseFunction = [validRange](const QDateTime &base, const QString &text, const QString &format) {
         const auto date = DateField::stringToDate(base, text, format);
         // The valid range is computed again for each date, because the program may run for several days.

@@ -63,13 +63,14 @@ protected:
     void applyUserValue(const QDateTime &date);
 
 private:
+    void showValueAsText();
     QDateTime parseTypedDate() const;
     bool hasValidEmptyText() const;
     enum InvalidDateHandling { KeepInvalidDate, RemoveInvalidDate };
     // Makes the typed text the value of the field. Returns false if the text is invalid. An invalid date is removed if
     // the user is leaving the field. Otherwise it stays, so that the user can correct it.
     bool commitTypedDate(InvalidDateHandling handling);
-    QString restoreLastValidDate();
+    QString restoreLastValidDate(); // returns a message that tells the user so
 
     DateTimeInput *const input;
     const QString defaultFormat; // used if setFormatString() gets an empty text

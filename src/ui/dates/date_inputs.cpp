@@ -49,7 +49,7 @@ QWidget *LightDateInput::createDropDownPanel()
     calendarPad = new RangeDatePad;
     connect(calendarPad, &RangeDatePad::dayClicked, this, [this](QDate day) {
         applyUserValue(day);
-        closeUnlessPickedByKey();
+        closeAndMoveOnUnlessPickedByKey();
     });
     return calendarPad;
 }
@@ -103,7 +103,8 @@ static QDate findNextDate(int monthAndDay)
     return {year, monthAndDay / 100, monthAndDay % 100};
 }
 
-// Returns the number in place of the year: 2026, or 1228 if the user has typed a month and day there.
+// Returns the number in place of the year, with which the text begins: 2026, or 1228 if the user has typed a month and
+// day there.
 static int parseYearOrMonthAndDay(const QString &text, const QString &format, bool isRestBlank)
 {
     if (isRestBlank) // parseDateParts() doesn't accept a text such as 1228-__-__
@@ -146,6 +147,7 @@ DateField *makeDateFieldWithOptionalYear()
     return field;
 }
 
+// The date field of a DateTimeField, which consists of two fields.
 DoubleDateField::DoubleDateField(QWidget *parent)
     : DateField(parent)
 {
@@ -243,7 +245,6 @@ CDateInput::CDateInput(bool canUserType, QWidget *parent)
         typeableDateField->setFormatString(DateUtils::dateformat);
         connect(typeableDateField, &DateField::selectedDateChanged, this, &CDateInput::selectedDateChanged);
     } else {
-        calendarOnlyDateInput->setFormatString(DateUtils::dateformat);
         connect(calendarOnlyDateInput, &LightDateInput::selectedDateChanged, this, &CDateInput::selectedDateChanged);
     }
     Row{noMargin, field()}.attachTo(this);

@@ -63,7 +63,7 @@ public:
 
     QDateTime selectedDate() const;
     void setSelectedDate(const QDateTime &date);
-    bool isReadOnly() const { return tf->isReadOnly(); }
+    bool isReadOnly() const { return tf->isReadOnly(); } // setReadOnly() locks both fields
     void setReadOnly(bool readOnly);
 
     DoubleDateField *const ddf; // the date field; set its selectableRange to limit the value

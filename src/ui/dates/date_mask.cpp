@@ -16,8 +16,8 @@ constexpr struct
     {u'Y', 4, "formatString- incorrect format， must be four Y"},
     {u'M', 2, "formatString- incorrect format，must be two M"},
     {u'D', 2, "formatString- incorrect format，must be two D"},
-    {u'J', 2, "formatString- incorrect format， must be two J"},
-    {u'N', 2, "formatString- incorrect format，must be two N"},
+    {u'J', 2, "formatString- incorrect format， must be two J"}, // hour
+    {u'N', 2, "formatString- incorrect format，must be two N"},  // minute
     {u'S', 2, "formatString - incorrect format， must be two S"},
 };
 
@@ -177,7 +177,7 @@ TextWithCaret DateMask::rejectDigitAtCaret(TextWithCaret state) const
 TextWithCaret DateMask::setNumberFromSingleDigit(TextWithCaret state, const Segment &segment, int digit) const
 {
     replaceSegmentNumber(state.text, segment, digit);
-    state.caret = nearestEditablePosition(segment.start + segment.size);
+    state.caret = findEditablePositionFrom(segment.start + segment.size);
     // If the day doesn't exist in the new month, it is reduced. Otherwise, the user couldn't type 11 over 05-31,
     // because November 31 is invalid.
     if (segment.part == DateParts::Month)
@@ -192,7 +192,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         return state;
     const auto writeDigit = [&] {
         state.text[state.caret] = QChar(u'0' + digit);
-        state.caret = nearestEditablePosition(state.caret + 1);
+        state.caret = findEditablePositionFrom(state.caret + 1);
     };
     if (segment->part == DateParts::Year) { // accepts any digits
         writeDigit();
@@ -266,7 +266,7 @@ TextWithCaret DateMask::completeLastNumber(const TextWithCaret &state, const Seg
     // missing digit.
     const bool isUnclearMinuteDigit = segment.part >= DateParts::Minute && hasTypedPreviousNumber;
     const bool changesOnlyFirstDigit = !hasTypedSeparator && !isUnclearMinuteDigit;
-    if (changesOnlyFirstDigit) // for example, 1 typed over 20:00 means 10:00
+    if (changesOnlyFirstDigit) // 1 typed over 20:00 means 10:00; in an empty field, the second digit stays blank
         return state;
     if (canBeSingleDigit(state, segment))
         return addMissingLeadingZero(state, segment);
@@ -274,6 +274,8 @@ TextWithCaret DateMask::completeLastNumber(const TextWithCaret &state, const Seg
     return {rejectDigitAtCaret(state).text, state.caret};
 }
 
+// Types the characters one after another over the text. Before that, puts a month and day without a year into the right
+// form. After that, completes the last number.
 TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QString &typed, bool isDone) const
 {
     const auto *initialSegment = segmentAt(before.caret);
@@ -286,7 +288,7 @@ TextWithCaret DateMask::applyTypedText(const TextWithCaret &before, const QStrin
     }
     auto state = before;
     if (beginsSegment && initialSegment->part == DateParts::Hour)
-        resetIncompleteMinutes(state.text);
+        resetIncompleteMinutes(state.text); // after a rejected minute, the user may type only an hour: 4 means 04:00
 
     const QStringView separators = hasDate() ? u"-/.:, 。" : u".:, 。"; // in a time, - and / are invalid
     int positionAfterSeparator = -1;
@@ -344,7 +346,7 @@ TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) con
     return state;
 }
 
-TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
+TextWithCaret DateMask::applyKeyToDate(const TextWithCaret &state, int key) const
 {
     if (key >= Qt::Key_0 && key <= Qt::Key_9)
         return typeDigit(state, key - Qt::Key_0);

@@ -28,7 +28,7 @@ public:
     // Returns the text and caret after a key press (Qt::Key). A digit replaces the one at the caret. If the result
     // would be invalid, such as month 13, the digit becomes a blank and the caret moves to the end. Up and Down
     // increase or decrease the number at the caret. Backspace and Delete replace a digit by a blank.
-    TextWithCaret applyKey(const TextWithCaret &state, int key) const;
+    TextWithCaret applyKeyToDate(const TextWithCaret &state, int key) const;
     // Returns the text and caret after the user has typed all these characters. `isDone`: the user has finished typing.
     // - A single digit of a month, day or hour gets a leading zero when a separator follows: 5- becomes 05-.
     // - A single digit after a separator gets its leading zero when the user has finished typing.

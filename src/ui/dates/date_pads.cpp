@@ -205,7 +205,7 @@ void DatePad::selectDay(QDate date)
     if (settings->allowMultipleSelection) {
         const auto modifiers = QGuiApplication::keyboardModifiers();
         auto &ranges = settings->selectedRanges;
-        if ((modifiers & Qt::ShiftModifier) && selectedDay.isValid())
+        if ((modifiers & Qt::ShiftModifier) && selectedDay.isValid()) // adds all days from the last selected one
             ranges.append({std::min(selectedDay, date), std::max(selectedDay, date)});
         else if ((modifiers & Qt::ControlModifier) && settings->allowDisjointSelection)
             ranges.append({date, date});

@@ -20,7 +20,7 @@ struct CalendarSettings
     DateRange selectableRange{};
     QList<DateRange> disabledRanges{};
     QList<int> disabledDays{};           // these weekdays can't be selected; 0 is Sunday
-    QList<DateRange> selectedRanges{};   // these days are highlighted like the selected one
+    QList<DateRange> selectedRanges{};   // highlighted like the selected day; the user's clicks change them, too
     bool allowMultipleSelection = false; // Shift+click adds the days up to the clicked one to selectedRanges
     bool allowDisjointSelection = false; // Ctrl+click adds a single day; needs allowMultipleSelection
     int firstDayOfWeek = 0;              // 0 is Sunday
@@ -96,7 +96,7 @@ public:
     QDate displayedMonth() const { return firstOfDisplayedMonth; }
     // Displays this month. If its year is outside of the settings' minYear and maxYear, the nearest year is displayed.
     void setDisplayedMonth(QDate newMonth);
-    // Displays another month, unless that month has no selectable days.
+    // Displays another month, unless it is further away from the selectableRange, or beyond minYear or maxYear.
     void moveByMonths(int months);
     bool handleKey(int key) override;
 

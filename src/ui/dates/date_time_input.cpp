@@ -18,7 +18,7 @@ void DateTimeInput::setFormatAndClearText(const QString &format)
         qWarning().noquote() << mask.formatStringSyntaxError();
         return;
     }
-    if (format == dateMask.format())
+    if (format == dateMask.format()) // the text can stay
         return;
     dateMask = mask;
     setCharacterRulesByPosition(mask.masks);
@@ -27,7 +27,7 @@ void DateTimeInput::setFormatAndClearText(const QString &format)
 
 QSize DateTimeInput::sizeHint() const
 {
-    const QDateTime anyDate({2005, 1, 31}, {});
+    const QDateTime anyDate({2005, 1, 31}, QTime(0, 0));
     const int textWidth = fontMetrics().horizontalAdvance(dateMask.applyMask(dateMask.formatDate(anyDate)));
     const int margins = Theme::size(2 * Theme::Gap), buttonWidth = Theme::size(Theme::Icon + 2 * Theme::Gap);
     return {textWidth + margins + buttonWidth, QLineEdit::sizeHint().height()};
@@ -46,9 +46,9 @@ void DateTimeInput::finishTyping()
     if (!isTyping())
         return;
     auto completed = finishTypedText(currentTextWithCaret());
-    lengthOfTypedText = std::max(lengthOfTypedText, completed.caret);
+    lengthOfTypedText = std::max(lengthOfTypedText, completed.caret); // a leading zero may have been added
     if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
-        completed.caret = dateMask.nearestEditablePosition(0);
+        completed.caret = dateMask.findEditablePositionFrom(0);
     typedSequence = {};
     const bool isDigitMissing = completed.text.contains(dateMask.defaultCharacter);
     textWithMissingDigit = isDigitMissing ? completed : TextWithCaret(); // applyKey() recognizes this text
@@ -78,12 +78,12 @@ bool DateTimeInput::isLastCharacterRejected() const
 // Handles keys such as the arrow keys, which end the typed sequence.
 TextWithCaret DateTimeInput::applyEditingKey(const TextWithCaret &state, int key)
 {
-    const bool hasNoEffect = dateMask.applyKey(state, key) == state;
+    const bool hasNoEffect = dateMask.applyKeyToDate(state, key) == state;
     if (hasNoEffect) // the sequence goes on: for example, the user presses Shift to type a colon
         return state;
     const TextWithCaret completed{finishTypedText(state).text, state.caret};
     typedSequence = {};
-    return dateMask.applyKey(completed, key);
+    return dateMask.applyKeyToDate(completed, key);
 }
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
@@ -106,9 +106,10 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
     }
     typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     const bool hasBegunAtMissingDigit = typedSequence.initialText == textWithMissingDigit;
-    // If the user has typed more than the missing digit, they are typing the whole text again.
+    // finishTyping() has left the caret at a missing digit. If the user types more than that digit, they are typing the
+    // whole text again.
     if (isLastCharacterRejected() && hasBegunAtMissingDigit) {
-        typedSequence.initialText.caret = dateMask.nearestEditablePosition(0);
+        typedSequence.initialText.caret = dateMask.findEditablePositionFrom(0);
         typedSequence.resultingText = dateMask.applyTypedText(typedSequence.initialText, typedSequence.typed);
     }
     return typedSequence.resultingText;
@@ -138,7 +139,8 @@ void DateTimeInput::keyPressEvent(QKeyEvent *event)
     const bool isCharacterTyped = !event->text().isEmpty() && event->text().front().isPrint();
     if (!isCharacterTyped)
         return;
-    const bool beginsTextAgain = previousPosition == 0, continuesTypedText = previousPosition <= lengthOfTypedText;
+    const bool beginsTextAgain = previousPosition == 0;
+    const bool continuesTypedText = previousPosition <= lengthOfTypedText; // false if digits were skipped
     if (beginsTextAgain)
         lengthOfTypedText = cursorPosition();
     else if (continuesTypedText)

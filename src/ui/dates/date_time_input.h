@@ -12,7 +12,7 @@ public:
     explicit DateTimeInput(const QString &format = {}, QWidget *parent = nullptr);
 
     const DateMask &mask() const { return dateMask; }
-    // Sets the format and clears the text. Does nothing if the format is invalid.
+    // Sets the format and clears the text. Does nothing if the format is invalid or the same.
     void setFormatAndClearText(const QString &format);
     bool isBlank() const { return text() == dateMask.blankText(); }
 
@@ -52,7 +52,7 @@ private:
     }
     TextWithCaret finishTypedText(const TextWithCaret &state) const;
 
-    DateMask dateMask;
+    DateMask dateMask; // the base class has a copy of its rules for single characters
     TypedSequence typedSequence;
     // Set while a digit is missing because it was rejected. The user may type only that digit again, or the whole text:
     // applyKey() finds out which.

@@ -58,6 +58,7 @@ void TimeChooser::setTime(QTime time)
 
 bool TimeChooser::handleKey(int key)
 {
+    // The keys don't move from cell to cell: Left and Right change the hour, Up and Down the minute.
     static const QHash<int, int> minutesByKey{
         {Qt::Key_Left, -60}, {Qt::Key_Right, 60}, {Qt::Key_Up, -stepMinutes}, {Qt::Key_Down, stepMinutes}};
     if (!minutesByKey.contains(key))

@@ -29,6 +29,7 @@ WeekdayForm::WeekdayForm(const DayFieldsFactory &createDayFields, const Options 
         }
         row.date = new QLabel;
         setStyleClass(row.date, "muted");
+        // If the row has a checkbox, its fields share it: while it is unticked, they aren't saved.
         formFields += createUnsavedField(row.date, {.captionWidget = createDayNameWidget(row)});
         for (auto field : createDayFields(row.weekday)) {
             field.rules.isBesidePreviousField = true;

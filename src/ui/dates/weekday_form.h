@@ -28,7 +28,7 @@ public:
         int firstRowWeekday = 0;   // the weekday of the first row; 0 is Sunday
         bool hasCheckBoxes = true; // without checkboxes, the fields of all days are saved
     };
-    static const Options defaultOptions;
+    static const Options defaultOptions; // `= {}` doesn't compile for a struct that is declared in the same class
     explicit WeekdayForm(const DayFieldsFactory &createDayFields, const Options &options = defaultOptions);
 
     FieldTable *fields;
@@ -43,11 +43,7 @@ public:
     void setAvailableDays(const QList<QDate> &days);
 
     // Shows the values of the record. Checks the days for which the record has a value, and unchecks the others.
-    template <class T>
-    void show(const T &record)
-    {
-        showRecord(QVariant::fromValue(record));
-    }
+    void showRecord(const QVariant &record);
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -64,7 +60,6 @@ private:
     };
     QWidget *createDayNameWidget(const DayRow &row) const;
     QWidget *createCopyDownButton(qsizetype rowIndex);
-    void showRecord(const QVariant &record);
     void resetDayRow(const DayRow &row);
     void copyToDaysBelow(qsizetype rowIndex);
 

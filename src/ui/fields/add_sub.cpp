@@ -7,6 +7,7 @@
 
 #include <QToolButton>
 
+// A row of buttons with the numbers 1, 2, 3 and so on, and two buttons that add and remove a number.
 AddSub::AddSub(QWidget *parent)
     : QFrame(parent)
     , buttonBar(new SingleChoiceButtonBar)
@@ -46,5 +47,5 @@ void AddSub::rebuildNumberedButtons(int count, int selected)
         names.append(QString::number(i));
     buttonBar->setTexts(names);
     buttonBar->setSelectedIndex(selected);
-    Q_EMIT selectedIndexChanged(selected);
+    Q_EMIT selectedIndexChanged(selected); // after a removal, the same index may stand for the next item
 }

@@ -43,6 +43,7 @@ QString formatAmount(const QString &text, const AmountFormat &format)
     if (!format.floatFigure)
         number = number.section(u'.', 0, 0);
     // If the program sets a number that isn't money, it may be displayed with one decimal more than the user can type.
+    // For example, 3.456 stays the same in a field for two decimals.
     const bool hasExtraDecimal = format.floatFigure && !format.isMoney;
     const int decimals = hasExtraDecimal ? format.floatFigure + 1 : format.floatFigure;
     const auto scaled = parseScaledDecimal(number, decimals);

@@ -38,6 +38,7 @@ public:
         , input(input)
     {}
 
+    // QLineEdit validates the text that is already in the field, so formattedAmount() checks the same text.
     State validate(QString &, int &) const override { return input->formattedAmount() ? Acceptable : Intermediate; }
 
 private:
@@ -172,8 +173,13 @@ void PercentageInput::paintEvent(QPaintEvent *event)
     painter.drawText(rect().adjusted(0, 0, -Theme::size(Theme::Gap), 0), Qt::AlignRight | Qt::AlignVCenter, "%");
 }
 
-QWidget *NumericTextinputEditor(QWidget *parent, const QVariant &) { return new NumericTextinput({}, parent); }
+// Creates the same editor for all rows of a column.
+QWidget *NumericTextinputEditor(QWidget *parent, const QVariant & /* row */)
+{
+    return new NumericTextinput({}, parent);
+}
 
+// An amount field with a read-only list below it, such as a price with the rates of the single days.
 ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridColumn> &columns,
                                                              const AmountFormat &format, QWidget *parent)
     : DropField(new NumericTextinput(format), {.openKey = Qt::Key_F1, .closeKey = Qt::Key_Return}, parent)
@@ -254,5 +260,6 @@ bool ResrvSuggestNumbericTextInput::handleKeyPress(QKeyEvent *event)
     return true;
 }
 
+// A field for codes that are numbers, such as the ids of companies.
 double SuggestDataInputNumber::value() const { return parseNumber(text()); }
 void SuggestDataInputNumber::setValue(double value) { setText(numberText(value)); }

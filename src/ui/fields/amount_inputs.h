@@ -74,8 +74,8 @@ public:
     // Returns the ratio as a text, such as "0.125"; empty if the field is empty.
     QString ratio() const;
     void setRatio(const QString &newRatio);
-    // Switches between percent and a plain number. The text of the field doesn't change, but its meaning does: "5" is
-    // the ratio 0.05 in percent mode, and 5 otherwise.
+    // Switches between percent and a plain number. The field keeps its number, rounded to the decimals of the new mode,
+    // but the meaning changes: "5" is the ratio 0.05 in percent mode, and 5 otherwise.
     void setPercentMode(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
 

@@ -31,8 +31,10 @@ void CheckBox::setValue(const QString &value)
         setCheckState(Qt::Unchecked);
     else if (value == INDETERMINATE)
         setCheckState(Qt::PartiallyChecked);
+    // Other texts are ignored.
 }
 
+// A checkbox for a yes/no field of a record, while a CheckBox selects all items of a list.
 CheckBoxX::CheckBoxX(const QString &textKey, QWidget *parent)
     : QCheckBox(parent)
 {

@@ -3,7 +3,7 @@
 #include <QCheckBox>
 
 // A checkbox that selects all items of a list. It is partially checked if only some of them are selected. A click
-// selects all or none.
+// selects all or none. For a yes/no field, use CheckBoxX.
 class CheckBox : public QCheckBox
 {
     Q_OBJECT

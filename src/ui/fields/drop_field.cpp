@@ -58,7 +58,8 @@ void DropField::updateEditability()
 
 void DropField::openDropDown(DropDown::OpenReason reason)
 {
-    if (isDropDownOpen() || !isEnabled() || !isVisible() || !button->isVisible())
+    const bool canUserOpenPanel = button->isVisible(); // see updateEditability()
+    if (isDropDownOpen() || !isEnabled() || !isVisible() || !canUserOpenPanel)
         return;
     if (!edit->hasFocus())
         edit->setFocus(); // may already open the panel
@@ -95,7 +96,7 @@ void DropField::closeDropDown()
         dropDown->close();
 }
 
-void DropField::closeUnlessPickedByKey()
+void DropField::closeAndMoveOnUnlessPickedByKey()
 {
     if (isHandlingKeyPress)
         return;
@@ -274,7 +275,7 @@ bool DropField::blockSubmitClickIfInvalid(QWidget *pressed)
     if (isTextValid)
         return false;
     closeDropDown();
-    new NextMousePressBlocker(pressed);
+    new NextMousePressBlocker(pressed); // the button gets the press only after the focus
     return true;
 }
 

@@ -46,7 +46,7 @@ public:
 
     // There are two ways to restrict a field. In one that isn't editable, the user can't type, but may still pick a
     // value in the panel. In a read-only field, they can do neither.
-    bool editable() const { return !edit->isReadOnly(); }
+    bool editable() const { return !edit->isReadOnly(); } // whether the user can type: false in both cases
     void setEditable(bool canUserType);
     bool isReadOnly() const { return locked; }
     void setReadOnly(bool readOnly);
@@ -85,7 +85,7 @@ protected:
 
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.
-    void closeUnlessPickedByKey();
+    void closeAndMoveOnUnlessPickedByKey();
     // Ignores what the user types until they press an arrow key or have had time to read the open panel. Call this if
     // they pressed Enter before they could see that there are several matches.
     void requireSelection() { dropDown->requireSelection(); }

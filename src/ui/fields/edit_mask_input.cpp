@@ -25,13 +25,13 @@ bool TextEditManager::acceptsCharacterAt(int place, QChar character) const
     return masks.isEmpty() || (place < masks.size() && masks[place].accepts && masks[place].accepts(character));
 }
 
-int TextEditManager::nearestEditablePosition(int position, int direction) const
+int TextEditManager::findEditablePositionFrom(int position, int direction) const
 {
     while (position >= 0 && position < masks.size() && !masks[position].accepts)
         position += direction;
     const bool isBeforeFirstEditablePosition = position < 0;
     if (isBeforeFirstEditablePosition)
-        return nearestEditablePosition(0);
+        return findEditablePositionFrom(0);
     return masks.isEmpty() ? position : std::min(position, int(masks.size()));
 }
 
@@ -39,16 +39,16 @@ TextWithCaret TextEditManager::applyKey(const TextWithCaret &state, int key, con
 {
     const auto withCharacterAtCaret = [&](QChar character) {
         return TextWithCaret{QString(state.text).replace(state.caret, 1, character),
-                             nearestEditablePosition(state.caret + 1)};
+                             findEditablePositionFrom(state.caret + 1)};
     };
     switch (key) {
     case Qt::Key_Left:
     case Qt::Key_Backspace: // only moves the caret: the next character replaces the previous one
-        return {state.text, nearestEditablePosition(state.caret - 1, -1)};
+        return {state.text, findEditablePositionFrom(state.caret - 1, -1)};
     case Qt::Key_Right:
-        return {state.text, nearestEditablePosition(state.caret + 1)};
+        return {state.text, findEditablePositionFrom(state.caret + 1)};
     case Qt::Key_Home:
-        return {state.text, nearestEditablePosition(0)};
+        return {state.text, findEditablePositionFrom(0)};
     case Qt::Key_End:
         return {state.text, int(state.text.size())};
     case Qt::Key_Delete: {
@@ -87,7 +87,7 @@ void EditMaskInput::setText(const QString &text)
 {
     const int caret = currentTextWithCaret().caret;
     QLineEdit::setText(editManager.applyMask(text));
-    setCursorPosition(editManager.nearestEditablePosition(caret));
+    setCursorPosition(editManager.findEditablePositionFrom(caret));
 }
 
 QVariant EditMaskInput::inputMethodQuery(Qt::InputMethodQuery query) const
@@ -104,7 +104,7 @@ TextWithCaret EditMaskInput::currentTextWithCaret() const
 {
     // If text is selected, the caret is at the beginning of the selection. For example, a form selects the whole text
     // of its first field when it opens.
-    return {text(), hasSelectedText() ? editManager.nearestEditablePosition(selectionStart()) : cursorPosition()};
+    return {text(), hasSelectedText() ? editManager.findEditablePositionFrom(selectionStart()) : cursorPosition()};
 }
 
 void EditMaskInput::showKeyPressResult(const TextWithCaret &newText)
@@ -123,11 +123,11 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
 {
     // Ctrl+A moves the caret to the start, so that the user can type the whole text again.
     if (event->matches(QKeySequence::SelectAll)) {
-        setCursorPosition(editManager.nearestEditablePosition(0));
+        setCursorPosition(editManager.findEditablePositionFrom(0));
         return;
     }
-    if (event->matches(QKeySequence::Paste) && !isReadOnly()) { // pasting has no effect, so the user gets a hint
-        showFieldHint(this, Language::text("qod_input_invalid"));
+    if (event->matches(QKeySequence::Paste) && !isReadOnly()) {   // pasting has no effect, so the user gets a hint
+        showFieldHint(this, Language::text("qod_input_invalid")); // "Invalid input."
         TypeAhead::discardQueuedInput(this);
     }
     hasNoKeyPressSinceFocus = wasClickedSinceFocusOrKeyPress = false;
@@ -154,7 +154,7 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
         return;
     hasNoKeyPressSinceFocus = true;
     wasClickedSinceFocusOrKeyPress = false;
-    setCursorPosition(editManager.nearestEditablePosition(0));
+    setCursorPosition(editManager.findEditablePositionFrom(0));
 }
 
 void EditMaskInput::mousePressEvent(QMouseEvent *event)
@@ -163,22 +163,22 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
     wasClickedSinceFocusOrKeyPress = true;
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
-    int clickedPosition = editManager.nearestEditablePosition(cursorPositionAt(event->pos()));
+    int clickedPosition = editManager.findEditablePositionFrom(cursorPositionAt(event->pos()));
     const bool isLastDigitMissing = text().endsWith(editManager.defaultCharacter);
     if (clickedPosition == text().size() && isLastDigitMissing) { // moves the caret to the missing digit
         constexpr int backwards = -1;
-        clickedPosition = editManager.nearestEditablePosition(clickedPosition - 1, backwards);
+        clickedPosition = editManager.findEditablePositionFrom(clickedPosition - 1, backwards);
     }
 
     // The caret moves to the start if the user will probably type the whole text again.
     const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
-    const bool isFirstClickAfterFocusOrError =
-        isFirstClick && (hasNoKeyPressSinceFocus || hasError(this) || hasError(parentWidget()));
-    const bool isDoubleClick = event->type() == QEvent::MouseButtonDblClick;
+    const bool isErrorShown = hasError(this) || hasError(parentWidget()); // a date field contains this input
+    const bool isFirstClickAfterFocusOrError = isFirstClick && (hasNoKeyPressSinceFocus || isErrorShown);
+    const bool isDoubleClick = event->type() == QEvent::MouseButtonDblClick; // see mouseDoubleClickEvent()
     const bool isBlank = text() == editManager.applyMask({});
     const bool isBehindText = clickedPosition == text().size();
     const bool retypesWholeText =
         hasSelectedText() || isFirstClickAfterFocusOrError || isDoubleClick || isBlank || isBehindText;
     const bool movesToStart = retypesWholeText && !editManager.masks.isEmpty();
-    setCursorPosition(movesToStart ? editManager.nearestEditablePosition(0) : clickedPosition);
+    setCursorPosition(movesToStart ? editManager.findEditablePositionFrom(0) : clickedPosition);
 }

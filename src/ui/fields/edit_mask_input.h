@@ -26,9 +26,9 @@ struct TextEditManager
     // Returns the text in the form of the mask. Invalid and missing characters are replaced by `defaultCharacter`.
     QString applyMask(const QString &text) const;
     bool acceptsCharacterAt(int place, QChar character) const;
-    // Returns the nearest position at which the user can type, or the end of the text if there is none. `direction` is
-    // 1 for forwards and -1 for backwards.
-    int nearestEditablePosition(int position, int direction = 1) const;
+    // Returns the first position, beginning with `position`, at which the user can type. `direction` is 1 for forwards
+    // and -1 for backwards. If there is none in this direction, returns the end or the first position of the text.
+    int findEditablePositionFrom(int position, int direction = 1) const;
     // `key` is a Qt::Key, and `typed` the character that it produces, if any.
     TextWithCaret applyKey(const TextWithCaret &state, int key, const QString &typed = {}) const;
 };

@@ -35,6 +35,7 @@ static void showSaveDialog(QWidget *parent, const QString &defaultName,
     dialog->open();
 }
 
+// Only lets the user choose a file; doesn't upload it.
 void openSingleWndForUpload(QWidget *parent, const Callback<QString> &chosen, const QStringList &filters,
                             const QString &title)
 {
@@ -60,7 +61,7 @@ QString fileNameWithoutFolders(const QString &name)
 void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
 {
     // The name may be the title of a report, such as "Arrivals 1/2". Replaces characters that aren't allowed in file
-    // names.
+    // names. A backslash isn't replaced: fileNameWithoutFolders() removes it and the text before it.
     static const QRegularExpression forbiddenCharacters(QStringLiteral("[/:*?\"<>|]"));
     const auto defaultName = fileNameWithoutFolders(QString(name).replace(forbiddenCharacters, QStringLiteral("-")));
     showSaveDialog(parent, defaultName, [content](const QString &path) {

@@ -152,8 +152,9 @@ void MemberCardNumberInput::emitFieldLeft(bool isTyped, const std::shared_ptr<vo
 {
     // A save of the form waits for all requests that the receiver of the signal sends.
     const ActionCallScope submitDelay({.tokenHeldByPendingCalls = submitDelayToken});
-    // The user may already be typing in the next field. Because of this scope, a window that the receiver opens is
-    // treated like the result of a late reply, and ignores these keys.
+    // The user may already be typing in the next field. The scope keeps the current action, but marks it as no longer
+    // handling input. So a window that the receiver opens is treated like the result of a late reply: it ignores these
+    // keys.
     const UserActionScope userActionScope(UserActionId::current());
     Q_EMIT fieldLeft(isTyped);
 }
@@ -165,6 +166,7 @@ NameTextInput::NameTextInput(QWidget *parent)
     setPlaceholder(this, "guest_unnamed");
 }
 
+// A text field in which Enter begins a new line.
 TextAreaCanEnter::TextAreaCanEnter(QWidget *parent)
     : QPlainTextEdit(parent)
 {
@@ -177,7 +179,7 @@ void TextAreaCanEnter::focusInEvent(QFocusEvent *event)
 {
     QPlainTextEdit::focusInEvent(event);
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::OtherFocusReason)
-        moveCursor(QTextCursor::End);
+        moveCursor(QTextCursor::End); // after Shift+Tab, the cursor stays where it was
 }
 
 // Applies the style sheet again when the read-only state changes, because Qt doesn't do that.

@@ -50,7 +50,7 @@ void SexButtonBar::updateTexts()
     for (const auto &row : codeRows) {
         const auto textKey = textKeys.value(value(row, "code").toString());
         if (hasTableNames || textKey.isEmpty())
-            names.append(localizedValue(row, "descript|descriptEn").toString());
+            names.append(localizedValue(row, "descript|descriptEn").toString()); // the Chinese or the English name
         else
             names.append(Language::text(textKey));
     }

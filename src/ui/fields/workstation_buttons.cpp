@@ -41,6 +41,7 @@ void ResetCacheButton::confirmAndResetCache()
     TheAlert::ask(question, TheAlert::OK | TheAlert::CANCEL, {this, resetCacheIfConfirmed});
 }
 
+// A list of languages that looks like a flat button.
 SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     : QComboBox(parent)
 {

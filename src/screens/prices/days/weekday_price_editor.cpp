@@ -70,7 +70,7 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     weekdayPriceForm->clear();
     if (canEditSelectedDay) {
         const auto price = priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price;
-        weekdayPriceForm->show(QVariantMap{{weekdayFieldName(weekdayFromSunday(selectedDay)), price}});
+        weekdayPriceForm->showRecord(QVariantMap{{weekdayFieldName(weekdayFromSunday(selectedDay)), price}});
     }
     weekdayPriceForm->showDatesFrom(begin);
     fields->control("begin")->setFocus();
