@@ -177,7 +177,7 @@ static void createCodeTableTriggers(HotelDatabase &database)
     }
 }
 
-static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int extraCodes)
+static void createInitialData(PracticeHotel &hotel, const QList<const RecordType *> &tables, int additionalCodeCount)
 {
     auto &database = hotel.database;
     database.runAll(initialDataSql());
@@ -191,7 +191,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
         translateDatabaseToEnglish(database);
     for (const auto &user : database.find<User>())
         hotel.setPassword(user.code, defaultPassword);
-    addCodesForSpeedTests(database, extraCodes);
+    addCodesForSpeedTests(database, additionalCodeCount);
     for (const auto *table : tables)
         if (table->field("hotelId"))
             database.run(QStringLiteral("update `%1` set hotel_group_id = ?, hotel_id = ? where hotel_id is null")
@@ -241,7 +241,7 @@ static void createAuditHistory(HotelDatabase &database)
     recordCommissions(database);
 }
 
-void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
+void createOrUpdateDatabase(PracticeHotel &hotel, int additionalCodeCount)
 {
     auto &database = hotel.database;
     const bool isNewHotel = !database.queryBool("select 1 from sqlite_master where name = 'hotel'");
@@ -262,7 +262,7 @@ void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes)
     for (const auto *table : tables)
         database.ensureTable(*table);
     if (isNewHotel)
-        createInitialData(hotel, tables, extraCodes);
+        createInitialData(hotel, tables, additionalCodeCount);
     else
         shiftDatesToToday(database);
     // opening/*.sql has created these tables. Only their missing columns are added.

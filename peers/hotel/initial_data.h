@@ -10,7 +10,7 @@ inline const auto defaultPassword = "mivo";
 QString renameOutdatedDatabase(const QString &file);
 
 // Creates or updates the tables. A new hotel gets its rooms, codes, users and guests, with today as its business date.
-void createOrUpdateDatabase(PracticeHotel &hotel, int extraCodes);
+void createOrUpdateDatabase(PracticeHotel &hotel, int additionalCodeCount);
 
 // Shifts all dates by a number of days, except birthdays.
 void shiftDates(HotelDatabase &database, int days);

@@ -127,12 +127,12 @@ HttpResponse simulateResponseFailure(const QString &failure, HttpResponse respon
 
 } // namespace
 
-PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
+PracticeHotel::PracticeHotel(const QString &file, int additionalCodeCount)
     : database(renameOutdatedDatabase(file))
     , databaseFile(file)
     , httpServer([this](const HttpRequest &request) { return handleRequest(request); })
 {
-    createOrUpdateDatabase(*this, extraCodes);
+    createOrUpdateDatabase(*this, additionalCodeCount);
     for (const auto &area : {loginCallHandlers(),        codeCallHandlers(),         listQueryCallHandlers(),
                              messageCallHandlers(),      rightsCallHandlers(),       stayCallHandlers(),
                              reservationCallHandlers(),  roomCallHandlers(),         folioCallHandlers(),
@@ -216,7 +216,7 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/night")) {
-        shiftDates(database, -1);
+        shiftDates(database, -1); // now the business date is yesterday, as after midnight
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
@@ -268,8 +268,8 @@ HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
         return {.delivery = HttpResponse::NoResponse};
     }
     call.arguments = value(packet.message, "body").toList();
-    // The client sends a call over a used connection only if it may repeat the call: see Http::post(). If such a call
-    // is the first one on its connection, it isn't recognized.
+    // Whether a call can be repeated is derived from its connection. For a call that it must not repeat, the client
+    // always opens a new connection: see Http::post(). The first call on a connection counts as one of these.
     call.canBeRepeated = request.isOnReusedConnection;
     const auto service = value(packet.message, "destination").toByteArray();
     const auto result = executeCall(call, service + '.' + name.toLatin1(), failure);

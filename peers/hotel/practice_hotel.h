@@ -11,8 +11,8 @@ struct ReportDocument;
 class PracticeHotel
 {
 public:
-    // Creates the database if the file is missing, with `extraCodes` additional code rows for speed tests.
-    explicit PracticeHotel(const QString &file, int extraCodes = 0);
+    // Creates the database if the file is missing, with `additionalCodeCount` additional code rows for speed tests.
+    explicit PracticeHotel(const QString &file, int additionalCodeCount = 0);
 
     // Port 0 selects a free port.
     bool listen(quint16 port) { return httpServer.listen(port); }

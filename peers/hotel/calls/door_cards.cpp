@@ -16,7 +16,7 @@ namespace {
 // The log and the list of cards store `cardType` as a number.
 int cardTypeNumber(const DoorcardMakeDto &card)
 {
-    return card.cardType ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard;
+    return card.isNewCard() ? DoorcardLog::NewGuestCard : DoorcardLog::CopiedGuestCard;
 }
 
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
@@ -152,6 +152,7 @@ CallHandlers doorCardCallHandlers()
         {"doorcardCancel", doorcardCancel},
         {"cancelCardByGuest", cancelCardByGuest},
 
+        // Both return a lock: that of a room, or the one with this number.
         {"singalDoorcardRead", returnRow("select * from doorcard_map where rmno = ?1")},
         {"readDoorcardMapbyLockNo", returnRow("select * from doorcard_map where lock_no = ?1")},
         {"getDoorcardMapDtoByRmno",
@@ -187,7 +188,7 @@ CallHandlers doorCardCallHandlers()
         {"findCheckInGuest", returnRows("select * from card_guest where rmno = ?1 and sta = IN_HOUSE order by id")},
         {"getMasterSubById", returnRow("select * from master_sub where id = ?1")},
 
-        // Returns the workstations that have an encoder.
+        // In spite of its name, saves nothing. Returns the workstations that have an encoder.
         {"saveJudgeRightsOfOpenWnd", returnRows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
          [](Call &call, const QVariant &searchCriteria) {
@@ -197,7 +198,7 @@ CallHandlers doorCardCallHandlers()
                  "order by id desc",
                  {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});
          }},
-        // Returns the settings for a kind of staff card.
+        // Returns the settings for a kind of staff card, which the column fangka_type contains.
         {"getDoorcardConfigByCardType",
          returnRow("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
         // Counts staff cards. ?3 is 0 if a card was made, and 1 if it was cancelled.

@@ -38,14 +38,14 @@ HttpResponse serveSpeedTest(PracticeHotel &, const HttpRequest &request)
 
 HttpResponse serveVersionInfo(PracticeHotel &hotel, const HttpRequest &)
 {
-    constexpr auto installedProfileVersion = "2022"; // the client's configuration has this version, too
+    // The client compares this with the version in its own version.json. They are equal, so it reports no update.
+    constexpr auto installedProfileVersion = "2022";
     return jsonResponse({{"appVersion", QStringLiteral(MIVO_VERSION)},
                          {"profileVersion", installedProfileVersion},
                          {"navigateURL", hotel.address()}});
 }
 
-// Says that the client's version is the newest one. If the update folder contains update.xml, that file is sent
-// instead.
+// Says that the client's version is the newest one. Only called if the update folder contains no update.xml.
 HttpResponse serveInstallerInfo(PracticeHotel &, const HttpRequest &)
 {
     return {"<update><versionNumber>" MIVO_VERSION "</versionNumber></update>", 200, "application/xml"};
@@ -76,7 +76,8 @@ HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
     QVariantMap parameters;
     for (const auto &[name, value] : request.query.queryItems(QUrl::FullyDecoded))
         parameters.insert(name, value);
-    auto file = toMap(QVariant::fromValue(toRecord<UploadFile>(parameters)));
+    const auto knownParameters = toRecord<UploadFile>(parameters); // without those that aren't fields of the record
+    auto file = toMap(QVariant::fromValue(knownParameters));
     file.insert({{"content", request.body.mid(start, end - start)},
                  {"realName", fileName.match(QString::fromUtf8(request.body.first(start))).captured(1)},
                  {"createUser", parameters["userCode"]},

@@ -25,14 +25,14 @@ QVariant guestMessageToRow(const QVariant &row)
     const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
     const QString body = Language::text("rmno_colon") + fieldText("rmno") + u';' + Language::text("name_colon") +
                          fieldText("name") + u';' + Language::text("leave_message_colon") + fieldText("content");
-    return QVariantMap{
-        {"id", value(row, "id")},
-        {"accnt", value(row, "accnt")},
-        {"header", Language::text("guesthouse_ly" /* "Guest message" */)},
-        {"body", body},
-        {"createUser", value(row, "sendUser")},
-        {"timeToLive", fieldText("sta") == MessageLocator::Pending ? AsyncMessage::Undelivered : AsyncMessage::Done},
-        {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
+    const auto state = fieldText("sta") == MessageLocator::Pending ? AsyncMessage::Undelivered : AsyncMessage::Done;
+    return QVariantMap{{"id", value(row, "id")},
+                       {"accnt", value(row, "accnt")},
+                       {"header", Language::text("guesthouse_ly" /* "Guest message" */)},
+                       {"body", body},
+                       {"createUser", value(row, "sendUser")},
+                       {"timeToLive", state},
+                       {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
 }
 
 QVariantList guestMessagesToRows(const QVariantList &rows)
@@ -58,7 +58,8 @@ void updateRoomsInReminders(QList<AlarmClock> reminders, const Callback<QList<Al
             const auto staysOfReminder = filterRows(
                 stays, [&](const QVariant &row) { return value(row, "id").toDouble() == reminder.accnt.toDouble(); });
             const auto stay = staysOfReminder.value(0); // invalid if no stay was found
-            reminder.updateRoomNumber(value(stay, "rmno").toString() + u' ' + value(stay, "name").toString());
+            const auto roomAndName = value(stay, "rmno").toString() + u' ' + value(stay, "name").toString();
+            reminder.updateRoomNumber(roomAndName); // without a stay, changes nothing
             // Marks the reminder if its guest has already left, because there may be another guest in the room now.
             // The server's list doesn't contain guests who have left and paid everything.
             const bool hasGuestLeft = !stay.isValid() || value(stay, "sta").toString() == StaySta::LEFT_ACCOUNT_OPEN;
@@ -131,7 +132,7 @@ void MessageCentre::fetchMessages()
     const auto storeDeliveredMessages = [storeRows](const QVariantList &rows) {
         storeRows(DeliveredGuestMessages, guestMessagesToRows(rows));
     };
-    constexpr auto alwaysEmpty = "";
+    constexpr auto alwaysEmpty = ""; // the server expects this argument, but its meaning isn't known
     FAlarmClockFacadeService::findAlarmClockEffective(alwaysEmpty, {owner, updateRoomsAndStoreAlarms});
     FAlarmClockFacadeService::findAlarmClockInvalid(alwaysEmpty, {owner, storePastAlarms});
     MessageLocatorFacadeService::auditMessageNotConvey({owner, storeUndeliveredMessages});
@@ -217,10 +218,11 @@ void MessageCentre::markReminderAsDone(const AlarmClock &reminder)
         const bool isPostponed = std::ranges::any_of(currentReminders, [&](const AlarmClock &current) {
             return current.id == reminder.id && current.times != reminder.times;
         });
+        const auto &markAsDone = FAlarmClockFacadeService::updateAsyncMessageFalse;
         if (isPostponed)
             fetchMessages();
         else
-            FAlarmClockFacadeService::updateAsyncMessageFalse(reminder.id, {this, &MessageCentre::fetchMessages});
+            markAsDone(reminder.id, {this, &MessageCentre::fetchMessages});
     };
     constexpr auto alwaysEmpty = "";
     FAlarmClockFacadeService::findAlarmClockEffective(alwaysEmpty, {this, finishUnlessPostponed});

@@ -88,8 +88,8 @@ QList<ResrvListDto> SelectedRooms::copyRoomsAndClearNumbers() const
     auto reserved = roomsWithStayStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (auto &room : reserved)
-        room.rmno = "";
-    return reserved; // rooms that had a number have a record, so none has a temporary id
+        room.rmno = ""; // the server expects an empty text instead of null
+    return reserved;    // rooms that had a number have a record, so none has a temporary id
 }
 
 std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() const
@@ -177,11 +177,11 @@ static RoomsByLine takeRoomsWithPendingNumbers(const QList<RoomLine> &lines, QLi
         std::ranges::copy_if(rooms, std::back_inserter(newRooms), isNewRoom);
         if (newRooms.isEmpty())
             continue;
-        // The newest rooms come last, one for each line that still waits. For example, if this line and another one
-        // wait, and there are three new rooms, the first of them is a colleague's, and the second belongs to this line.
+        // The last new rooms belong to the lines that still wait, in the same order. This line is the first of them. If
+        // there are more new rooms than lines, a colleague has added the first ones.
         const auto waitingLineCount = std::count_if(lines.begin() + i, lines.end(), isAwaitingNewRoom);
-        const auto roomCountOfColleague = std::max<qsizetype>(0, newRooms.size() - waitingLineCount);
-        found[i] = newRooms[roomCountOfColleague];
+        const auto firstRoomOfWaitingLines = std::max<qsizetype>(0, newRooms.size() - waitingLineCount);
+        found[i] = newRooms[firstRoomOfWaitingLines];
         rooms.removeOne(*found[i]);
     }
     return found;

@@ -121,14 +121,14 @@ public:
         *windowBlock = Service::createWindowBlockingToken(whenUserStopsWaiting);
         const auto self = shared_from_this();
         const auto checkConflicts = [self](const RoomStaysAndClosures &room) { self->checkConflictsInRoom(room); };
-        const auto skipRoom = [self](const Fault &) { self->finishRoomCheck(); };
+        const auto skipRoom = [self](const Fault &) { self->addRoomResultAndCheckTypes(); };
         FRoomFacadeService::findRoomToopTipByRoomNo(
             stay.masterBase.rmno, {login, releaseAfter(windowBlock, checkConflicts)}, {login, skipRoom});
     }
 
     // Call when the room was checked, or if it needn't or can't be checked. Checks the room types. `roomError` is empty
     // if there is no conflict. For `periodOfAllGuests`, see additionalRoomDemand().
-    void finishRoomCheck(const QString &roomError = {}, const StayPeriod &periodOfAllGuests = {})
+    void addRoomResultAndCheckTypes(const QString &roomError = {}, const StayPeriod &periodOfAllGuests = {})
     {
         checkRoomTypes(periodOfAllGuests);
         addResult(roomError); // comes last, because `done` is called as soon as no result is pending
@@ -161,9 +161,9 @@ private:
         isSaveImpossible = movesNow && !error.isEmpty(); // a guest can't move into a room that isn't free
         const auto self = shared_from_this();
         const auto checkWithAllGuests = [self, error](const FMasterDto &mainGuest) {
-            self->finishRoomCheck(error, StayDesk::roomOccupancyPeriod(mainGuest));
+            self->addRoomResultAndCheckTypes(error, StayDesk::roomOccupancyPeriod(mainGuest));
         };
-        const auto checkWithSavedGuests = [self, error](const Fault &) { self->finishRoomCheck(error); };
+        const auto checkWithSavedGuests = [self, error](const Fault &) { self->addRoomResultAndCheckTypes(error); };
         StayDesk::fetchMainGuestStay(saved, {login, checkWithAllGuests}, {login, checkWithSavedGuests});
     }
 
@@ -199,5 +199,5 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &saved, cons
     if (needsRoom)
         check->checkRoomAndType();
     else
-        check->finishRoomCheck();
+        check->addRoomResultAndCheckTypes();
 }

@@ -10,7 +10,7 @@ namespace StayLists {
 
 std::optional<List> listForShortcutNumber(int number)
 {
-    // The home screen sends a FrontDesk::DailyList, 0 to 3. The main window's shortcuts send a List, 6 or 7.
+    // The home screen sends a FrontDesk::DailyList, 0 to 3. The shortcuts F2 and F3 send a List, 6 or 7.
     constexpr int numberForKeyF2 = Reservations, numberForKeyF3 = InHouseAndDeparted;
     static const QHash<int, List> lists{
         {FrontDesk::DueToArrive, ArrivesToday},   {FrontDesk::DueToLeave, LeavesToday},

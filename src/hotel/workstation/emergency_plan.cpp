@@ -70,7 +70,8 @@ QString EmergencyPlanUtil::getEmergency_treatment(const QString &hotelCode, bool
 
 int EmergencyPlanUtil::downloadIntervalMinutes(const QString &hotelCode, bool training)
 {
-    const int minutes = EncryptedLocalStoreUtil::getItem(getEmergency_treatment(hotelCode, training)).toInt();
+    const auto settingKey = getEmergency_treatment(hotelCode, training);
+    const int minutes = EncryptedLocalStoreUtil::getItem(settingKey).toInt();
     const bool isValid = minutes >= 5 && minutes <= 30; // the values that the settings accept, except 0
     return isValid ? minutes : 0;                       // 0 switches the downloads off
 }

@@ -115,10 +115,16 @@ void GuestDoorCardReader::reportRoomOfLock(const std::optional<DoorcardMap> &loc
 {
     const QString unknownStay;
     reportGuestOrRejectCard(lock ? lock->rmno : QString(), unknownStay);
-    // After the first card, the hotel's interval replaces the one that the user has chosen, unless the hotel has none.
-    const std::chrono::seconds nextInterval(optionValue("package", "auto_read_card_delay_set").toInt());
-    if (lock && nextInterval.count() > 0 && isReadingContinuously())
-        continuousReadingTimer.setInterval(nextInterval);
+    if (lock)
+        useReadingIntervalOfHotel();
+}
+
+// After the first card, the hotel's interval replaces the one that the user has chosen, unless the hotel has none.
+void GuestDoorCardReader::useReadingIntervalOfHotel()
+{
+    const std::chrono::seconds interval(optionValue("package", "auto_read_card_delay_set").toInt());
+    if (interval.count() > 0 && isReadingContinuously())
+        continuousReadingTimer.setInterval(interval);
 }
 
 void GuestDoorCardReader::reportGuestOrRejectCard(const QString &rmno, const QString &accnt)

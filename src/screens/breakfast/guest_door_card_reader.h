@@ -40,6 +40,7 @@ private:
     void handleUnreadableCard(const DeviceReply &reply);
     void fetchRoomOfCard(const DeviceReply &reply);
     void reportRoomOfLock(const std::optional<DoorcardMap> &lock);
+    void useReadingIntervalOfHotel();
     void reportGuestOrRejectCard(const QString &rmno, const QString &accnt);
 
     QPointer<QObject> callbackOwner;

@@ -74,7 +74,8 @@ CardAccountClient::CardAccountClient()
     Row{noMargin, "price_unin_gridColumn" /* "Unit price" */, pricePerUseLabel, stretch}.attachTo(pricePerUseRow);
     // When an account has loaded, loadSelectedCardAccount() refreshes the actions, which emits this signal.
     connect(actions, &ActionList::statesUpdated, pricePerUseRow, [=, this] {
-        pricePerUseLabel->setText(shownCard.selectedAccount.chargePt);
+        const auto &pricePerUse = shownCard.selectedAccount.chargePt;
+        pricePerUseLabel->setText(pricePerUse);
         pricePerUseRow->setVisible(shownCard.selectedAccount.countsUses());
     });
     const Column accountColumn{noMargin, {accountListView, 1}, pricePerUseRow};

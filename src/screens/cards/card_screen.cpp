@@ -59,6 +59,7 @@ CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *descrip
                                                              const QDateTime &formOpenedAt,
                                                              const QVariantMap &formValues) const
 {
+    // If the reply to this request is lost, the time and the values show whether the user enters the same change again.
     return {.subject = card.cardBase.innerCardNo,
             .description = Language::text(descriptionKey, amount, card.cardBase.cardNo),
             .formOpenedAt = formOpenedAt,
@@ -67,7 +68,7 @@ CardBalanceChangeRequest ShownCard::makeBalanceChangeRequest(const char *descrip
 
 void sendBalanceChange(const CardBalanceChangeRequest &request, const CompletionHandler &done)
 {
-    request(done, done.failureCallback());
+    request(done, done.failureCallback()); // calls request.send, but doesn't book the same change twice
 }
 
 Action<ShownCard> addCardPermissionChecks(CardOperation operation, const char *right, Action<ShownCard> action)

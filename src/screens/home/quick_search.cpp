@@ -88,6 +88,7 @@ void QuickSearch::search()
         const auto rows = found ? FrontDesk::mergeRowsOfRoomSharers(found->lm) : QVariantList();
         handleFoundStays(searchText, rows);
     };
+    // If the request below fails, this callback is called instead of showing a message box.
     const BackgroundCallScope backgroundScope(Callback<Fault>(this, &QuickSearch::discardQueuedKeysAfterFault));
     SystemFacadeService::findSearchCondition(text(), {this, latestSearch(handleReply)});
 }
@@ -252,7 +253,7 @@ void QuickSearch::focusOutEvent(QFocusEvent *event)
 {
     searchDelay.stop();
     if (event->reason() == Qt::MouseFocusReason)
-        keyPressQueueHandle.reset(); // the user has clicked elsewhere and isn't waiting for the result any longer
+        keyPressQueueHandle.reset(); // the user has given up the search, and their click has discarded the queued keys
     SelectAllInput::focusOutEvent(event);
 }
 

@@ -96,7 +96,8 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
 
 void ListPosMenuAccntCT::opened()
 {
-    const bool canOpenStay = ctType == Folio;
+    const auto &accountKind = ctType;
+    const bool canOpenStay = accountKind == Folio; // only a folio belongs to a stay
     openMasterBaseBtn->setEnabled(canOpenStay);
     chargedAccountLineListView->clear();
     chargedAccountLineListView->search();

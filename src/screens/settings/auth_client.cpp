@@ -219,8 +219,8 @@ UserEntry createDefaultUserRecord(SexButtonBar *sexButtons)
     user.sync = UserSynDto::AddedToHotel;
     user.isFuncSpecial = "T"; // a new user's roles count as changed
     user.isHalt = "F";
-    sexButtons->setCode({});
-    user.sex = sexButtons->code(); // one button is always selected
+    sexButtons->setCode({}); // selects the default button
+    user.sex = sexButtons->code();
     return user;
 }
 
@@ -351,8 +351,8 @@ AuthClient::AuthClient(const UserFormInputs &userInputs)
     , userFormInputs(userInputs)
 {}
 
-// Checks that no other user has this code. If the reply to a save is lost, the list is loaded again and contains the
-// new user, so this check also prevents saving the user twice.
+// Checks that no user has this code yet. A saved user's code can't be edited, and isn't checked. If the reply to a save
+// is lost, the list is loaded again and contains the new user, so this check also prevents saving the user twice.
 QString AuthClient::userCodeError(const QString &code) const
 {
     if (code.isEmpty())

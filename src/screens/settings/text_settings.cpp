@@ -97,7 +97,7 @@ const RecordStore<Lang> groupDefinedTranslationRecordStore{
                 if (rows.isEmpty())
                     current(std::nullopt); // deleted meanwhile
                 else
-                    current(assignToHotelGroup(toRecord<Lang>(rows.first())));
+                    current(assignToHotelGroup(toRecord<Lang>(rows.first()))); // the query returns neither of the ids
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
@@ -109,6 +109,7 @@ const RecordStore<Lang> groupDefinedTranslationRecordStore{
     .add = LangFacadeService::saveOrUpdate,
     .update = LangFacadeService::saveOrUpdate};
 
+// Korean and Japanese can't be edited here. They are saved unchanged.
 void openTranslationForm(const Lang &text, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(

@@ -71,7 +71,8 @@ void FormDialog::handleSaveFailure(Fault fault)
             fields->markSaveOutcomeUnknown();
         // The message box then has a button "Check again". It closes the dialog, and the data behind it is loaded
         // again. There the user sees whether the save has worked.
-        fault.retry = {this, [this] { closeAndCallFailureCallback(); }};
+        const auto closeAndReloadData = [this] { closeAndCallFailureCallback(); };
+        fault.retry = {this, closeAndReloadData};
     }
     const auto rememberFault = [this, fault] { lastSaveFault = fault; }; // called if the shown data may be outdated
     showFaultOfChange(fault, {this, rememberFault});
@@ -94,7 +95,7 @@ void FormDialog::closeAndCallFailureCallback()
 
 void FormDialog::addCloseLink(const QString &textKey, std::function<void()> function)
 {
-    auto *link = createMenuItemButton(textKey, std::move(function));
+    auto *link = createMenuItemButton(textKey, std::move(function)); // closes the dialog, then calls the function
     setStyleClass(link, "link");
     buttonLayout->insertWidget(0, link);
 }

@@ -88,7 +88,7 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
     if (actions.size() > 1)
         buttons |= TheAlert::NO;
     const auto handleAnswer = [=](TheAlert::Button pressed) {
-        if (pressed == TheAlert::CANCEL)
+        if (pressed == TheAlert::CANCEL) // closed without a recovery action
             closeHandler(pressed);
         else if (pressed == TheAlert::NO)
             actions[1].run();
@@ -105,7 +105,8 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
                           {&context, handleAnswer},
                           {.defaultButtonFlag = canDecisionDoHarm ? TheAlert::CANCEL : TheAlert::YES,
                            .cancelLabel = Language::text("close_label"),
-                           .yesLabel = Language::text(actions.first().caption), // doesn't change a finished text
+                           // A caption is a text key or a finished text, which text() returns unchanged.
+                           .yesLabel = Language::text(actions.first().caption),
                            .noLabel = Language::text(actions.last().caption)});
 }
 

@@ -86,6 +86,7 @@ CallHandlers breakfastCallHandlers()
         {"breakFastInfo", returnRows("select * from meal_today where rmno = ?1 order by id")},
         {"breakFastInfoByRmnoAccnt", returnRows("select * from meal_today where accnt = ?1 order by id")},
         {"breakFastInfoAll", returnRows("select * from meal_today order by rmno, id")},
+        // Returns the day's totals. The fields of BreakFastNumDto are texts.
         {"breakFastHeardGet", returnRow("select printf('%d', total(quantity)) as bf_total, "
                                         "    printf('%d', total(quantity_used)) as bf_used, "
                                         "    printf('%.2f', total(quantity_used) * 38) as bf_cost "

@@ -21,6 +21,7 @@ void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &
         auto coupon = buyer;
         coupon.insert({{"couponCode", code},
                        {"couponName", value(type, nameField)},
+                       // For example "C90001".
                        {"couponNo", call.database.queryValue("select 'C' || (90001 + count(*)) from coupon")},
                        {"eDate", call.hotel.businessDate().addDays(value(type, "days").toInt())}});
         call.database.upsert("coupon", coupon);
@@ -34,6 +35,7 @@ void sellCouponPack(Call &call, Ignored, Ignored, const QVariant &card, const QS
         "select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
     for (const auto &detail : details)
         sellCoupons(call, value(detail, "couponCode").toString(), value(detail, "quantity").toInt(),
+                    // A coupon refers to the card's inner number, not to its id.
                     {{"cardId", value(card, "innerCardNo").toString().toLongLong()},
                      {"saleCardNo", value(card, "cardNo").toString()},
                      {"saleCardMobile", mobile},
@@ -74,7 +76,7 @@ QVariantList undoCouponUses(Call &call, Ignored, Ignored, const QVariantList &id
 Container listCouponsOfMember(Call &call, Ignored, const QString &owner, int ownerKind, int isFormer,
                               const QString &sta, const QString &code, const QString &page, const QString &size)
 {
-    const bool isOwnerMember = ownerKind == 1;
+    const bool isOwnerMember = ownerKind == 1; // then ?1 is compared with member_id, otherwise with inner_card_no
     const auto coupons = call.database.queryRowsWithFieldNames(
         "with own_card as ("
         "    select inner_card_no from member_card where ?1 = iif(?2, member_id, inner_card_no)), "

@@ -78,7 +78,8 @@ void saveRecordOfUser(Call &call, T record)
         row["id"] = existing->id.toDouble();
     else
         row.remove("id");
-    call.database.upsert(fieldToColumnName(RecordType::of<T>().name), row);
+    const auto tableName = fieldToColumnName(RecordType::of<T>().name); // tables are named like columns
+    call.database.upsert(tableName, row);
 }
 
 } // namespace
@@ -101,6 +102,7 @@ CallHandlers userCallHandlers()
         {"superFUserAuthFacadeService.saveUser", saveUser},
         {"superFUserAuthFacadeService.updateUser", [](Call &call, const User &user) { saveUser(call, user); }},
         {"superUserAuthFacadeService.saveOrdeleteUserRoleByUserId", changeRoles},
+        // This name begins with "supe" on the hotel's server, too.
         {"supeUserAuthCacheCustomFacadeService.saveOrUpdateUserAuthCacheCustomByUserId",
          saveRecordOfUser<UserAuthCacheCustom>},
         {"supeUserAuthCacheCustomFacadeService.deleteUserAuthCacheCustomByUserId",

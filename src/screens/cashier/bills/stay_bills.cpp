@@ -157,7 +157,8 @@ void printCurrentRegistrationForm(const FMasterDto &guest, const FMasterDto &loa
 static int defaultDepositReceiptCount()
 {
     const int count = optionValue("account", "deposit_print_num").toInt();
-    return isOptionOn("account", "print_deposit_in") ? qMax(1, count) : count;
+    const bool isReceiptRequired = isOptionOn("account", "print_deposit_in");
+    return isReceiptRequired ? qMax(1, count) : count;
 }
 
 // Returns the values for the receipt's template, which reads some of them under several names.
@@ -217,7 +218,8 @@ static QVariantList createAccountChoices(const QString &stayId, const QString &l
 // `choice` is either a list of accounts, or the code of a settlement.
 static void printAccountsOrSettlement(Num stay, const QString &choice)
 {
-    if (choice.startsWith(settlementCodePrefix))
+    const bool isSettlement = choice.startsWith(settlementCodePrefix); // ids of accounts are numbers
+    if (isSettlement)
         return printSettlementBill(stay, settlementIdFromCode(choice).toDouble());
     // Excludes both halves of a reversal or transfer, which add up to zero.
     const auto linesOfAccounts = addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
@@ -233,11 +235,13 @@ void printStayBill(Num stay, const QString &linkedAccounts, const QString &share
     const auto printChoice = [stay](const QString &choice) { printAccountsOrSettlement(stay, choice); };
     const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
         const bool isSettlementWholeBill = checkOutStatus == CheckOutStatus::LeftAsOnlyGuest && settlements.size() == 1;
-        auto choices = accountChoices;
+        QVariantList choices;
         if (checkOutStatus == CheckOutStatus::LeftAsOneOfSeveral) // a settlement is probably the guests' common bill
             choices = settlements + accountChoices;
-        else if (!isSettlementWholeBill) // otherwise, the same bill would be offered twice
-            choices += settlements;
+        else if (isSettlementWholeBill) // the guest's account is the same bill, so it is offered only once
+            choices = accountChoices;
+        else
+            choices = accountChoices + settlements;
         if (choices.size() == 1)
             printChoice(stayId);
         else

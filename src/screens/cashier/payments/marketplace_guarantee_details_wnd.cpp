@@ -79,7 +79,7 @@ public:
         using FormOpener = void (*)(const FMasterDto &, const OfflineCreditMainDto &);
         const auto createFormButton = [=, this](const char *caption, FormOpener openForm) {
             return createPushButton(caption, this, [=, this] {
-                dismiss(); // deletes the window later, so that `stay` and `order` still exist
+                dismiss(); // deletes the window only later: this function and its `stay` and `order` still exist below
                 openForm(stay, order);
             });
         };

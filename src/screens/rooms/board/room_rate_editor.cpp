@@ -41,7 +41,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
 {
     roomTypeLabel->setText(rmtype + u'*' + QString::number(roomCount));
     show();
-    // The price is that of the first night, so the length of the stay doesn't matter.
+    // The dates don't matter: each of these stays begins today, and the price is that of the first night.
     const QStringList rateQueryKey{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
     if (rateQueryKey == lastRateQueryKey)
         return;

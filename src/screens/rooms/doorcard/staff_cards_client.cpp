@@ -226,7 +226,8 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto cardKind = staffCardKinds[selectedCardType];
-    DoorCardData encoderJob{.cardType = "1"}; // the encoder's code for a new card
+    constexpr auto newCard = "1"; // the encoder's code, which is also sent to read or cancel a card
+    DoorCardData encoderJob{.cardType = newCard};
     if (selectedCardType == LockSetting) {
         encoderJob.rmno = cardFields->text("rmno");
         encoderJob.lockNo = cardFields->text("lockNo"); // the user may have edited it

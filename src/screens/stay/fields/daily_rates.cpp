@@ -144,8 +144,8 @@ void ResrvEditRsvRateCalloutPanel::checkPricePermissionsAndSave(QList<RsvRate> u
         else
             rejectPrice(night);
     };
-    UserRatePrivilegeFacadeService::discounted(rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
-                                               {this, handleReply});
+    const auto &fetchIsPriceAllowed = UserRatePrivilegeFacadeService::discounted;
+    fetchIsPriceAllowed(rmtype, ratecode, night.rsvDate, night.realRate.toDouble(), {this, handleReply});
 }
 
 void ResrvEditRsvRateCalloutPanel::rejectPrice(const RsvRate &night)
@@ -157,7 +157,7 @@ void ResrvEditRsvRateCalloutPanel::rejectPrice(const RsvRate &night)
                    Language::text("price_not_allow_beyond"));
 }
 
-// The dialog for long stays.
+// The dialog for long stays, which "LBF" in the name stands for.
 EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable)
     : ResrvEditRsvRateCalloutPanel(stay, nights, isEditable)
 {

@@ -100,7 +100,8 @@ static QString describeReservation(const QVariant &stay)
 }
 
 // If a walk-in has a reservation after all, the user can open it instead. The walk-in form then stays in the tray until
-// the guest is checked in. Contains the ids of these forms, by the id of the reservation. Entries are never removed.
+// the guest is checked in. Contains the ids of these forms, by the id of the reservation. Entries are never removed: if
+// the form was closed, its entry has no effect.
 static QHash<qint64, Num> walkInTrayIdsByReservation;
 
 void discardWalkInFormOfArrivedGuest(const FMasterDto &arrived)

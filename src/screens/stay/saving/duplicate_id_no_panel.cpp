@@ -125,10 +125,11 @@ void fetchIsGuestInHouse(const QString &idNo, const Callback<bool> &answer)
     if (idNo.trimmed().isEmpty())
         return answer(false);
     constexpr auto inHouseCondition = "a.sta = 'I'";
+    const auto assumeNotInHouse = [answer](const Fault &) { answer(false); };
     const LookupScope backgroundCallScope(UserManager::sessionContext());
     FCommonFacadeService::listBySyslistMeta("list_master_cur_f", addIdNoCondition(inHouseCondition, idNo),
                                             {answer, [answer](const QVariantList &stays) { answer(!stays.isEmpty()); }},
-                                            {answer, [answer](const Fault &) { answer(false); }});
+                                            {answer, assumeNotInHouse});
 }
 
 // Warns if the guest has left earlier stays without paying.
