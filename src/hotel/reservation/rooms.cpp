@@ -35,7 +35,7 @@ bool SelectedRooms::areUnchangedIn(QList<ResrvListDto> currentRooms, const QList
         const auto isUnchanged = [&](const ResrvListDto &current) {
             const bool isSameRoom =
                 current.id.orZero() == room.id.orZero() && current.masterRsvSrcId == room.masterRsvSrcId;
-            const bool hasSameGuest = current.name == room.name;
+            const bool hasSameGuest = current.name == room.name; // otherwise, another guest's room would be cancelled
             return isSameRoom && current.rmno == room.rmno && current.sta == room.sta &&
                    (hasSameGuest || !isCancellation);
         };
@@ -87,9 +87,10 @@ QList<ResrvListDto> SelectedRooms::copyRoomsAndClearNumbers() const
 {
     auto reserved = roomsWithStayStatus(StaySta::RESERVED);
     reserved.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
+    const QString noNumber(""); // the server expects an empty text instead of null
     for (auto &room : reserved)
-        room.rmno = ""; // the server expects an empty text instead of null
-    return reserved;    // rooms that had a number have a record, so none has a temporary id
+        room.rmno = noNumber;
+    return reserved; // rooms that had a number have a record, so none has a temporary id
 }
 
 std::optional<FMasterDto> SelectedRooms::reservationMinusRoomsWithoutStay() const

@@ -191,7 +191,7 @@ void StepContainer::showStepWithoutAsking(Step *next)
         ::setSelected(panel, panel->stepName == next->stepName); // highlights it
 
     // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field.
-    // restoreStepFocus() does both.
+    // restoreStepFocus() does both. It isn't needed if setFocus() was already called for a field of the new step.
     const bool hasFocusInside = next->isAncestorOf(window()->focusWidget());
     pages->setCurrentWidget(findOrCreateScrollArea(next));
     if (isVisible() && !hasFocusInside)

@@ -38,8 +38,8 @@ void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, co
                   {.defaultButtonFlag = TheAlert::CANCEL});
 }
 
-void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
-                     const Callback<Fault> &failed)
+void fetchAndConfirmDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
+                               const Callback<Fault> &failed)
 {
     struct Replies
     {

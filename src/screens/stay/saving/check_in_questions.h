@@ -10,8 +10,8 @@ struct FMasterDto;
 // `rooms` contains the room numbers for the message.
 void confirmDirtyRoomCheckIn(const QString &rooms, const Callback<> &proceed, const Callback<> &declined = {});
 // Asks the server which rooms are dirty, then calls confirmDirtyRoomCheckIn().
-void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
-                     const Callback<Fault> &failed);
+void fetchAndConfirmDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const Callback<> &declined,
+                               const Callback<Fault> &failed);
 // Asks for confirmation if the reservation starts on a later day (`arrival`). Call before a check-in.
 void confirmCheckInBeforeReservedDay(const QDateTime &arrival, const Callback<> &proceed);
 // Asks for confirmation if the dates or the price differ from what the guest was told (`quoted`), because the form was

@@ -187,7 +187,7 @@ void ReservedStaysCheckIn::confirmDirtyRooms() const
     auto *login = UserManager::sessionContext();
     const Callback<> proceed{login, [checkIn = *this] { checkIn.sendOrLoadStaysAgain(); }};
     const Callback<> finishWithoutCheckIn{login, [done = done] { done(std::nullopt); }};
-    checkDirtyRooms(rooms, proceed, finishWithoutCheckIn, createFaultMessageCallback(login));
+    fetchAndConfirmDirtyRooms(rooms, proceed, finishWithoutCheckIn, createFaultMessageCallback(login));
 }
 
 void ReservedStaysCheckIn::sendOrLoadStaysAgain() const

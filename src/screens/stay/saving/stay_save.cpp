@@ -38,8 +38,8 @@ void StaySave::start()
     hideNotSavedToast(); // of an earlier attempt
     if (!entersNewRoom())
         return checkEarlierAttemptThenSave();
-    checkDirtyRooms({stay.masterBase.rmno}, {this, &StaySave::checkEarlierAttemptThenSave},
-                    {this, &StaySave::finishWithoutSaving}, {this, &StaySave::showFaultAndFinish});
+    fetchAndConfirmDirtyRooms({stay.masterBase.rmno}, {this, &StaySave::checkEarlierAttemptThenSave},
+                              {this, &StaySave::finishWithoutSaving}, {this, &StaySave::showFaultAndFinish});
 }
 
 void StaySave::finishWithoutSaving()
