@@ -244,7 +244,7 @@ void DoorcardMakeClient::sendCardCommandToEncoder(const QString &operation, cons
     // The card is counted and logged even if the encoder replies after the screen was closed.
     const auto handleReply = [cardKind, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
-            if (!reply.errorText.isEmpty())
+            if (!reply.errorText.isEmpty()) // empty if the user has already been told that nothing could be sent
                 TheAlert::show(reply.errorText);
             return;
         }
