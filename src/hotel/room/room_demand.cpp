@@ -57,7 +57,9 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     if (isSingleRoom) {
         auto bookedPeriod = StayDesk::roomOccupancyPeriod(saved);
         const bool areOtherGuestsKnown = periodOfAllGuests.arr.isValid();
-        if (areOtherGuestsKnown) // the room is also booked while only another guest is there
+        // The room is also booked while only another guest is there. If it isn't needed in all of these nights, that
+        // has no effect: only missing rooms count.
+        if (areOtherGuestsKnown)
             bookedPeriod = {std::min(bookedPeriod.arr, periodOfAllGuests.arr),
                             std::max(bookedPeriod.dep, periodOfAllGuests.dep)};
         addRooms(-1, saved.masterBase.rmtype, bookedPeriod);

@@ -74,7 +74,8 @@ void FormDialog::handleSaveFailure(Fault fault)
         const auto closeAndReloadData = [this] { closeAndCallFailureCallback(); };
         fault.retry = {this, closeAndReloadData};
     }
-    const auto rememberFault = [this, fault] { lastSaveFault = fault; }; // called if the shown data may be outdated
+    // Called at once if the shown data may be outdated. closeAndCallFailureCallback() then passes the fault on.
+    const auto rememberFault = [this, fault] { lastSaveFault = fault; };
     showFaultOfChange(fault, {this, rememberFault});
     // The user has entered a request again that the server already has, so nothing is left to send.
     const bool isSavedAlready = PendingRequest::isDuplicateOfProcessedRequest(fault);

@@ -92,7 +92,7 @@ CallHandlers breakfastCallHandlers()
                                         "    printf('%.2f', total(quantity_used) * 38) as bf_cost "
                                         "from meal_today")},
         // A stay usually belongs to a company, a travel agent or a booking centre. The other two ids are 0, so max()
-        // returns the right one.
+        // returns the right one. In this hotel, all guests may charge meals to their account (allow_accnt).
         {"bfGuestDetail",
          returnRows(
              "select g.name, g.sex, m.rmno, m.arr, m.dep, m.id as accnt, m.grp_accnt, b.name as company_descript, "

@@ -168,7 +168,7 @@ static QVariantMap createDepositReceiptParameters(Num stay, Num lineId, const Ac
     billHeader.insert({{"serilNum", lineId.toString()},
                        {"accnt", stay.toString()},
                        {"taNo", line.taNo},
-                       {"taCode", line.taDescript},
+                       {"taCode", line.taDescript}, // printed as the payment method
                        {"pay", line.pay.toString()},
                        {"payUpper", ChineseNumberLowerToUpper::conver(line.pay.toDouble())},
                        {"cashierUser", user},

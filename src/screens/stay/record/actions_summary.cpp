@@ -128,11 +128,11 @@ private:
         const auto inHouseCount = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
         });
+        // The "*" isn't a multiplication sign, but marks a stay with a reservation.
         const QChar reservationMark = base.rsvNo.isEmpty() ? u' ' : u'*';
         const auto title = Language::text("join_house") + reservationMark;
         auto text = title;
-        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied. The "*" isn't a multiplication
-        // sign, but marks a stay with a reservation.
+        // For example "In-house 1/Linked rooms*2": one of two linked rooms is occupied.
         if (!linked.isEmpty())
             text = QStringLiteral("%1 %2/%3%4")
                        .arg(Language::text("on_live"))
