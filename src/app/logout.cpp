@@ -126,7 +126,7 @@ void finishLogout(const QString &nextHotelCode)
 {
     if (!nextHotelCode.isEmpty()) {
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, nextHotelCode);
-        EncryptedLocalStoreUtil::requestAllCodeTables(); // each hotel has its own
+        EncryptedLocalStoreUtil::fetchAllCodeTablesAtNextSync(); // each hotel has its own
     }
     WorkStationStatusFacadeService::exitWorkStation();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGOUT);

@@ -193,7 +193,7 @@ void requestAllCodeTablesIfFailed(const QString &error)
     if (error.isEmpty())
         return;
     qWarning().noquote() << error;
-    requestAllCodeTables();
+    fetchAllCodeTablesAtNextSync();
 }
 
 } // namespace
@@ -247,7 +247,7 @@ void SyncDBUtil::run()
     const bool wereAllRequested = getItem(DB_BUILD_FLAG) == u"true";            // by the user, or after an error
     const bool fetchesAll = times.isEmpty() || wereAllRequested || hasTrainingModeChanged;
     if (fetchesAll)
-        requestAllCodeTables(); // if this synchronisation fails, the next one also fetches all
+        fetchAllCodeTablesAtNextSync(); // if this synchronisation fails, the next one also fetches all
 
     const TableRequest request{database.path, fetchesAll, trainingMode};
     const QVariant timesOfLocalTables = fetchesAll ? QVariant() : QVariant(times); // invalid to request all tables

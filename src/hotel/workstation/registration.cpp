@@ -43,7 +43,7 @@ void Registration::saveHotel(const QStringList &fields, const QStringList &urlNa
     else
         setItem(code + ServerUrlUtil::URL_NAMES_KEY_SUFFIX, urlNames.join(ServerUrlUtil::STORED_NAMES_SEPARATOR));
     setItem(HOTEL_OR_GROUP_CODE, code);
-    requestAllCodeTables(); // at the next login, since the stored ones can belong to another hotel
+    fetchAllCodeTablesAtNextSync(); // at the next login, since the stored ones can belong to another hotel
 }
 
 void Registration::removeHotel(const RegisterHotel &hotel)

@@ -39,7 +39,7 @@ void deleteItem(const QString &key)
         Database::of<LocalStore>().remove(*found);
 }
 
-void requestAllCodeTables() { setItem(DB_BUILD_FLAG, QStringLiteral("true")); }
+void fetchAllCodeTablesAtNextSync() { setItem(DB_BUILD_FLAG, QStringLiteral("true")); }
 
 QList<LocalStore> getItemList(const QString &prefix)
 {

@@ -34,7 +34,7 @@ bool hasItem(const QString &key);
 void setItem(const QString &key, const QString &value);
 void deleteItem(const QString &key);
 // Sets DB_BUILD_FLAG, so that the next synchronisation fetches all code tables.
-void requestAllCodeTables();
+void fetchAllCodeTablesAtNextSync();
 // Returns all settings whose key begins with the prefix, ignoring case.
 QList<LocalStore> getItemList(const QString &prefix = {});
 // Only stores the version. No setting is reset.

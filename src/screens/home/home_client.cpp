@@ -186,7 +186,7 @@ void HomeClient::handleCodeTablesDownloaded()
     StaticVar::syncOk = true;
     EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS); // starts the tasks that wait for the code tables
     if (LoadConfig::isTrain) // the training database: the next login downloads all tables again, not only the changes
-        EncryptedLocalStoreUtil::requestAllCodeTables();
+        EncryptedLocalStoreUtil::fetchAllCodeTablesAtNextSync();
     downloadNotice->hide();
     panelsNeedingCodeTables->show();
     if (isVisible())

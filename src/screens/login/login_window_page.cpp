@@ -39,7 +39,7 @@ QComboBox *createLanguagePicker()
         picker->addItem(locale.label, locale.code);
     callNowAndOnLanguageChange(picker, [picker] { picker->setCurrentIndex(picker->findData(Language::locale())); });
     QObject::connect(picker, &QComboBox::activated, picker, [picker] {
-        EncryptedLocalStoreUtil::requestAllCodeTables(); // at the next login, not only the changed ones
+        EncryptedLocalStoreUtil::fetchAllCodeTablesAtNextSync(); // at the next login, not only the changed ones
         LanguageUtil::changeLocale(picker->currentData().toString());
         // After a mouse click, the focus returns to the form. With the keyboard, it stays here, because the
         // next arrow key may select another language.

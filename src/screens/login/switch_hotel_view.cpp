@@ -73,7 +73,7 @@ void SwitchHotelView::switchToSelectedHotel()
         LoginManager::getInstance().switchToManualLogin();
         setItem(HOTEL_OR_GROUP_CODE, hotel.code); // the setting that selectedHotel() reads
         // The next login downloads all code tables, not only the changed ones.
-        requestAllCodeTables();
+        fetchAllCodeTablesAtNextSync();
     }
     Q_EMIT pageRequested(StaticConst::BACK_LOGIN_MAIN);
 }

@@ -33,7 +33,7 @@ void ResetCacheButton::confirmAndResetCache()
     const auto resetCacheIfConfirmed = [this](TheAlert::Button pressed) {
         if (pressed != TheAlert::OK)
             return;
-        EncryptedLocalStoreUtil::requestAllCodeTables(); // the next login fetches them
+        EncryptedLocalStoreUtil::fetchAllCodeTablesAtNextSync(); // the next login fetches them
         resetPanel->close();
         Q_EMIT logoutRequested();
     };
@@ -52,7 +52,7 @@ SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     connect(this, &QComboBox::activated, this, [this] {
         if (currentData() == Language::locale())
             return;
-        EncryptedLocalStoreUtil::requestAllCodeTables(); // the next login fetches them in the new language
+        EncryptedLocalStoreUtil::fetchAllCodeTablesAtNextSync(); // the next login fetches them in the new language
         LanguageUtil::changeLocale(currentData().toString());
     });
 }
