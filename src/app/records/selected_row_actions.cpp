@@ -15,9 +15,9 @@ void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
     connect(this, &ActionList::actionFinished, grid, [this, grid] {
         // The user may press Enter twice by accident. The list ignores the second one, unless the action was run by a
         // keyboard shortcut.
-        const bool hasLastKeyStartedAction = wasLastActionImmediate();
-        const bool wasLastKeyEnterInList = rowActivation.isLatest();
-        const bool wasRunByShortcut = hasLastKeyStartedAction && !wasLastKeyEnterInList;
+        const bool hasLastInputStartedAction = wasLastActionImmediate();
+        const bool hasLastInputActivatedRow = rowActivation.isLatest(); // by Enter or a double click
+        const bool wasRunByShortcut = hasLastInputStartedAction && !hasLastInputActivatedRow;
         if (grid->hasFocus() && !wasRunByShortcut)
             OCContainer::focusAfterAction(grid);
     });

@@ -70,7 +70,7 @@ private:
     // Makes the typed text the value of the field. Returns false if the text is invalid. An invalid date is removed if
     // the user is leaving the field. Otherwise it stays, so that the user can correct it.
     bool commitTypedDate(InvalidDateHandling handling);
-    QString restoreLastValidDate(); // returns a message that tells the user so
+    QString restoreLastValidDate(); // returns the message for the user
 
     DateTimeInput *const input;
     const QString defaultFormat; // used if setFormatString() gets an empty text

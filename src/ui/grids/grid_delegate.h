@@ -13,8 +13,8 @@ class QTableView;
 // The look of a table. A Sheet has lower rows, and lines between the columns.
 enum class TableDensity { Normal, Sheet };
 
-// A function with which a screen chooses the colour of a row. `plain` is the alternating colour
-// of rows without a colour of their own.
+// A function with which a screen chooses the colour of a row. `plain` is the alternating colour of
+// rows without a colour of their own.
 using RowColourFunction = std::function<QColor(const QVariant &record, const QColor &plain)>;
 
 // Returns the background colour of a row, for Qt::BackgroundRole. A screen can pass a function that chooses it.

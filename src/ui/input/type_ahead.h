@@ -18,9 +18,9 @@ class QWidget;
 // 2. Reading. A question, an error or an amount to be paid can't be foreseen. Everything that was pressed before it was
 //    visible is discarded, with a message. The next key counts after a short pause of the user.
 // 3. One press, one effect. The second press of a double click on a button has no effect, nor has the same button or
-//    shortcut if it is pressed again while the program is busy: a message says so. Enter can be
-//    repeated, with one exception: after an action, the focus may move from its button to a list of records. There,
-//    Enter has no effect until the user has selected a row.
+//    shortcut if it is pressed again while the program is busy: a message says so. Enter can be repeated, with one
+//    exception: after an action, the focus may move from its button to a list of records. There, Enter has no effect
+//    until the user has selected a row.
 // 4. Amounts. A field for amounts accepts only numbers that were typed there from the first digit. Scanned codes wait
 //    their turn, and never become an amount.
 namespace TypeAhead {
