@@ -101,7 +101,6 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
                                         const Callback<Fault> &requestFailed) {
         sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
     };
-    // The rows from fetchSimilarReceipts() already match. So `matchRowWithRequest` only fetches the whole receipt.
     const SendOnce<ArticleReceiptDto> sendReceiptOnce{.request = request,
                                                       .send = sendAndPassReceipt,
                                                       .fetchSimilarRecords = fetchSimilarReceipts,

@@ -69,7 +69,7 @@ QList<FMasterDto> QuickStays::createWalkInStays(FMasterDto stay, int nightsOrHou
         roomStay.masterBase.rmno = room.rmno;
         roomStay.masterBase.rmtype = room.rmtype;
         const auto rate = rates.value(room.rmtype);
-        // The list price (`rackRate`) isn't known here.
+        // As in Pricing::applyPrice(), the price of the rate code also counts as the normal price (`rackRate`).
         roomStay.masterBase.rackRate = roomStay.masterBase.negoRate = rate.priceOfRatecode;
         roomStay.masterBase.realRate = rate.priceToPay;
         stays << roomStay;

@@ -139,8 +139,8 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
 // criterion matches all articles.
 QVariantList listStockBalances(Call &call, Ignored, Ignored, const ArticleReceiptQueryDto &query)
 {
-    // `document in ('', ta_no)` is true for each row if `document` is empty. The client expects the
-    // spelling "mont_last_balance".
+    // `document in ('', ta_no)` is true for each row if `document` is empty. The client expects
+    // the misspelled name "mont_last_balance".
     return call.database.queryRowsWithFieldNames(
         "with wanted(day, article, transaction_code, document) as ("
         "    values (date(?1), coalesce(?2, ''), coalesce(?3, ''), coalesce(?4, ''))), "

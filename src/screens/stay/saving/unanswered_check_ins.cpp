@@ -212,7 +212,7 @@ void UnansweredCheckIns::showFaultAndCheckOutcome(const Fault &fault)
     checkTimer->start(PendingTask::retryDelay);
 }
 
-// Removes check-ins from the tray that another user has completed meanwhile.
+// Removes the tray items of check-ins that another user has completed meanwhile.
 static void removeCompletedCheckInsFromTray()
 {
     auto &tray = TrayManager::getInstance();
