@@ -16,8 +16,8 @@ inline constexpr Remote<QString()> findAuditReportStatus{destination, "findAudit
 // Explain the status that findAuditReportStatus() returns.
 inline bool isDayBeingClosed(const QString &status) { return status == u"1"; }
 inline bool canRebuildReports(const QString &status) { return status == u"2" || status == u"3"; }
-// The first one returns the processes that compute reports again now. The second one returns all such processes, so
-// that the user can select some.
+// Processes that compute reports. The first request returns those that were selected to run again, and haven't run yet.
+// The second one returns all of them, so that the user can select some.
 inline constexpr Remote<QList<AuditProcess>(QString workStation)> findAuditProcessesForReport{
     destination, "findAuditProcessesForReport"},
     findAuditProcessesForAllReport{destination, "findAuditProcessesForAllReport"};

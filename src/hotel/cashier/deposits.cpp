@@ -190,7 +190,6 @@ bool Deposits::isUnusualAmount(const FMasterDto &stay, Money amount)
     return isStayFree || amount.toDouble() < lowestUsualAmount || amount.toDouble() > highestUsualAmount;
 }
 
-// The user has probably typed a zero too many.
 bool Deposits::isAtLeastTenTimesAmountDue(Money due, Money amount) { return amount.cents() >= due.cents() * 10; }
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const EnteredPayment &payment)

@@ -43,7 +43,7 @@ void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const
                          const QString &phoneCode = {}, const QList<Num> &settled = {});
 // To be called before the user pays for the `chosen` account lines. Returns the ids of payments that the server has
 // already posted for these lines, but whose reply got lost. A payment for which two requests are stored is returned
-// only once. Marks these requests as done. `open` are all lines that aren't settled.
+// only once. Marks the requests of these payments as done. `open` are all lines that aren't settled.
 QList<Num> recoverLinesOfLostPayments(const QList<Num> &chosen, const QList<Account> &open);
 // To be called if a card payment for some account lines succeeds after the form has already shown an error. Stores the
 // payment, so that recoverLinesOfLostPayments() finds it before the user pays for these lines again. `settled` are the

@@ -39,7 +39,8 @@ struct CodeCmsDetail : OperationInfo
     FIELDS_WITH_DEFAULT(QString, "F", isIncSrv, isIncPkg)
     // Depending on `rmrateMode`: a fraction of the room price (0.1 for 10%), a fixed amount, or the base price.
     FIELD(Num, rate)
-    FIELD(Money, baseRmrate, 0) // the base price as the user has entered it; `rate` has a copy for the calculation
+    // Only for AboveBasePrice: the base price as the user has entered it. `rate` has a copy for the calculation.
+    FIELD(Money, baseRmrate, 0)
     // The commission can increase in steps: `rate1` applies if the number of nights, the number of stays or the price
     // is at least `amount1`. `rate2` applies from `amount2` on, and so on.
     FIELDS_WITH_DEFAULT(int, 0, amount1, amount2, amount3, amount4, amount5, amount6, amount7)

@@ -54,7 +54,6 @@ static void ensureCommissionsUnchanged(const QList<CmsList> &records, const Call
         }
         unchanged();
     };
-    // The same query as listCmsList, but the window shows that it is busy.
     CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, anyTime, anyTime, firstRow, allRows,
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }

@@ -37,10 +37,10 @@ struct RoomFloor : OperationInfo
 
 // The appearance of the room overview. Each state of a room has a name and the two colours of a gradient. Fields with
 // `in` are for occupied rooms, `maintenance` for rooms out of order, `lock` for rooms out of service, and `select` for
-// inspected rooms, except for `selectColor`, the colour of the selection mark. `lLbl` and `rLbl` are the labels on the
-// left and on the right of a room's tile. If `isFloor` is "T", the tiles are grouped by floor. If `isName` is "T", they
-// show the guests' names. `isColumn` and the fields with `orderBy` are sent with the request for the rooms. This
-// program doesn't use `ctrlBelong` and `extraFlag`.
+// inspected rooms. `lLbl` and `rLbl` are the labels on the left and on the right of a room's tile. If `isFloor` is "T",
+// the tiles are grouped by floor. If `isName` is "T", they show the guests' names. `isColumn` and the fields with
+// `orderBy` are sent with the request for the rooms. This program doesn't use `selectColor`, `ctrlBelong` and
+// `extraFlag`.
 struct RoomStaClass : OperationInfo
 {
     Q_GADGET
@@ -103,8 +103,8 @@ struct RealTimeRoomStaPag : BaseEntity
 {
     Q_GADGET
     FIELD(QList<RealTimeRoomSta>, rtrs) // the rooms
-    // Numbers of rooms in each state, except for countNumber, which is the number of rooms in this reply. iCleanRoom
-    // and iDirtyRoom are occupied, `maintenance` are out of order, and `lockRoom` out of service.
+    // Numbers of rooms in each state, which this program doesn't use. iCleanRoom and iDirtyRoom are occupied,
+    // `maintenance` are out of order, and `lockRoom` out of service.
     FIELDS(int, countNumber, cleanRoom, iCleanRoom, dirtyRoom, iDirtyRoom, maintenance, lockRoom, arr, dep, select)
     FIELD(Num, updateTime)    // has to be sent with the next request for the room overview
     FIELDS(int, all, isClock) // also numbers: of all rooms, and of those that are used by the hour

@@ -152,7 +152,6 @@ void BlocksStep::getPageValues()
     rateFields->getPageValues();
 }
 
-// Returns the index that the shown block has in the other version.
 int BlocksStep::shownGuestOrBlockIndex(const FMasterDto &otherVersion) const
 {
     const int shownIndex = pricing.blockIndex();

@@ -97,7 +97,7 @@ const RecordStore<Lang> groupDefinedTranslationRecordStore{
                 if (rows.isEmpty())
                     current(std::nullopt); // deleted meanwhile
                 else
-                    current(assignToHotelGroup(toRecord<Lang>(rows.first()))); // the query returns neither of the ids
+                    current(assignToHotelGroup(toRecord<Lang>(rows.first()))); // these rows have no hotel ids
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "

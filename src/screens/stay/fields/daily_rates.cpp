@@ -157,7 +157,6 @@ void ResrvEditRsvRateCalloutPanel::rejectPrice(const RsvRate &night)
                    Language::text("price_not_allow_beyond"));
 }
 
-// The dialog for long stays, which "LBF" in the name stands for.
 EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate> &nights, bool isEditable)
     : ResrvEditRsvRateCalloutPanel(stay, nights, isEditable)
 {
