@@ -25,9 +25,10 @@ struct TestScreen : HistroyClient
     static constexpr int newRecordPage = 7;
     bool restartsIfAlreadyOpen() const override { return page == newRecordPage; }
     Num unsavedRecordTrayId() const override { return trayItemId; }
-    bool checksInvalidInputOnLeave() const override { return trayItemId.hasValue(); }
+    bool checksInvalidInputOnLeave() const override { return isRecordForm; }
 
     Num trayItemId;
+    bool isRecordForm = false; // otherwise a search form
     int page = 0;
     int openCount = 0;
 };
@@ -163,7 +164,7 @@ private Q_SLOTS:
         typeInvalidNumberAndLeave();
         QCOMPARE(area.currentScreenKey(), "b");
         area.backward();
-        static_cast<TestScreen *>(area.currentClient())->trayItemId = 5;
+        static_cast<TestScreen *>(area.currentClient())->isRecordForm = true;
         typeInvalidNumberAndLeave();
         QCOMPARE(area.currentScreenKey(), "a");
         TheAlert::closeAllPopups();
