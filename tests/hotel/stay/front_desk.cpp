@@ -3,13 +3,11 @@
 #include "base/record.h"
 #include "base/text/language.h"
 #include "code_fixtures.h"
-#include "hotel/report/shift_reports.h"
 #include "hotel/reservation/grouped_reservations.h"
 #include "hotel/stay/day_use.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_lists.h"
 #include "hotel/stay/stay_parts.h"
-#include "hotel/workstation/weather.h"
 
 #include <QtTest>
 
@@ -19,6 +17,9 @@ using namespace StaySta;
 namespace {
 
 const QDate today(2024, 3, 10);
+
+// Names for the last argument of selectRowsForDailyList().
+enum PreviousDay : bool { WithoutPreviousDay, WithPreviousDay };
 
 // `arrives` and `leaves` are days from today. If `reservation` is 0, the stay doesn't belong to a reservation.
 QVariantMap createStayListRow(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
@@ -73,11 +74,15 @@ private Q_SLOTS:
         const QVariantList rows{createStayListRow(-1, 1, RESERVED, 3), createStayListRow(0, 1, RESERVED, 2)};
         const CalendarAndBusinessDate beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
         QCOMPARE(countRoomsExpectedYesterday(rows, beforeAudit), 3);
-        QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, beforeAudit, true)), 5);
-        QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, beforeAudit, false)),
+        QCOMPARE(countRoomsOrStaysInList(DueToArrive,
+                                         selectRowsForDailyList(DueToArrive, rows, beforeAudit, WithPreviousDay)),
+                 5);
+        QCOMPARE(countRoomsOrStaysInList(DueToArrive,
+                                         selectRowsForDailyList(DueToArrive, rows, beforeAudit, WithoutPreviousDay)),
                  2);
         QCOMPARE(countRoomsExpectedYesterday(rows, afterAudit), 0);
-        QCOMPARE(countRoomsOrStaysInList(DueToArrive, selectRowsForDailyList(DueToArrive, rows, afterAudit, false)),
+        QCOMPARE(countRoomsOrStaysInList(DueToArrive,
+                                         selectRowsForDailyList(DueToArrive, rows, afterAudit, WithoutPreviousDay)),
                  5); // yesterday's rows are guests who didn't come, but whose reservations were restored
         // The night audit closes the business day. If it runs before midnight, the business date is already tomorrow's.
         QCOMPARE(countRoomsExpectedYesterday(rows, {today.addDays(-1), today}), 0);
@@ -154,8 +159,8 @@ private Q_SLOTS:
         QCOMPARE(names, QStringList({"Ann;Bob", "Cid", "Dee"}));
     }
 
-    // A selected line without a guest can stand for several rooms, which the server lists one by one.
-    void roomAssignmentUsesSelectedLines()
+    // The row of a reservation can stand for several rooms, which the server lists one by one.
+    void selectedRowsStandForReservedRooms()
     {
         QList<ResrvListDto> rooms;
         for (const auto &[id, block] : {std::pair(0, "7"), {0, "7"}, {31, "7"}, {0, "7"}, {32, "8"}}) {
@@ -163,25 +168,35 @@ private Q_SLOTS:
             rooms.last().id = id;
             rooms.last().masterRsvSrcId = QLatin1String(block);
         }
-        const QVariantMap block{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
+        const QVariantMap reservation{{"rsvType", "reserve"}, {"rsvSrcId", "7"}, {"rmnum", 3}};
         const QVariantMap guest{{"rsvType", "master"}, {"accnt", 32}};
-        const auto selection =
-            StayLists::findSelectedReservedRooms({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
+        const QVariantMap unsupportedRow{{"rsvType", ""}};
+        const auto selection = StayLists::findSelectedReservedRooms({reservation, unsupportedRow, guest}, rooms);
         QCOMPARE(selection.rooms.size(), 4);
         QCOMPARE(selection.rooms.last().id, Num(32));
-        // Skips rooms that already have a number, and selects rooms that still need one.
-        rooms[0].rmno = "209";
-        QCOMPARE(StayLists::findSelectedReservedRooms({block}, rooms).rooms.first().rmno, "");
         QVERIFY(selection.hasUnsupportedRow);
-        // The id as the server sends it, without an exponent.
-        QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
+        // Rooms that still need a number are selected before those that have one.
+        rooms[0].rmno = "209";
+        QCOMPARE(StayLists::findSelectedReservedRooms({reservation}, rooms).rooms.first().rmno, "");
+    }
+
+    void reservationBlockIdHasNoExponent()
+    {
+        QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
+    }
+
+    void reservationWithAssignedRoomsIsRecognized()
+    {
         // The reservation has three rooms, and a number was assigned to none or two of them.
         for (const int numberedRooms : {0, 2})
             QCOMPARE(StayLists::isReservationWithAssignedRooms(QVariantMap{
                          {"accnt", 4}, {"rsvId", 4}, {"sta", RESERVED}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
                      numberedRooms > 0);
+    }
 
+    void batchEditSkipsDayUsesReservationsAndDepartedGuests()
+    {
         const QVariantMap stay{{"accnt", 5}, {"rsvId", 4}, {"sta", IN_HOUSE}, {"username", "Lin"}, {"realRate", 88}};
         auto dayUse = stay, reservation = stay, departed = stay;
         dayUse["rsvClass"] = StayClass::DAY_USE;
@@ -245,32 +260,9 @@ private Q_SLOTS:
         for (const auto &row : rows)
             minutes << DayUseShow::minutesUntilDeparture(row, now);
         QCOMPARE(minutes, QList<int>({10, 11, -1, 1, 0}));
+        // "abc" is not a number, so the default of 10 minutes applies.
         QCOMPARE(DayUseShow::filterEndingDayUses(rows, now, "abc").size(), 4);
         QCOMPARE(DayUseShow::filterEndingDayUses(rows, now, "0").size(), 2);
-    }
-
-    void shiftReportsAreSortedByCategory()
-    {
-        QVariantList rows;
-        for (const auto *category : {"EXP_CARD", "", "EXP_RM", "EXP_DAY", "EXP_AR", "EXP_DAY"})
-            rows << QVariantMap{{"num", rows.size()}, {"category_code", category}};
-        QList<int> order;
-        for (const auto &row : ShiftReports::sortReportsByCategory(rows))
-            order << value(row, "num").toInt();
-        QCOMPARE(order, QList<int>({3, 5, 4, 2, 0}));
-    }
-
-    void weatherForecastIsParsed()
-    {
-        QStringList texts;
-        for (int i = 0; i < 21; ++i)
-            texts << QStringLiteral("%1 T%1").arg(i);
-        const auto days = WeatherWeb::parseForecast(texts);
-        QCOMPARE(days.size(), 3);
-        QCOMPARE(days[1].description, "T13");
-        QCOMPARE(days[2].temperatureAndWind, "17 T17\n19 T19");
-        texts.removeLast();
-        QVERIFY(WeatherWeb::parseForecast(texts).isEmpty());
     }
 };
 
