@@ -9,7 +9,15 @@ class LanguageTest : public QObject
 {
     Q_OBJECT
 
+    QTemporaryDir folder;
+
 private Q_SLOTS:
+    void initTestCase()
+    {
+        LocaleFiles::setWorkstationPathResolver([&](const QString &name) { return folder.filePath("texts/" + name); });
+    }
+    void cleanupTestCase() { LocaleFiles::setWorkstationPathResolver({}); }
+
     void placeholdersAreFilled()
     {
         QCOMPARE(LanguageUtil::getMessage("{0}, {1}, {0}", "a", 1234567.0), "a, 1234567, a");
@@ -23,23 +31,28 @@ private Q_SLOTS:
         QCOMPARE(LanguageUtil::getMessage("{0}: no \"|\"", 1), "1: no \"|\"");
     }
 
-    void customTextsOverrideShippedOnes()
+    void customTextsAreSavedAsXml()
     {
-        QTemporaryDir folder;
-        LocaleFiles::setWorkstationPathResolver([&](const QString &name) { return folder.filePath("texts/" + name); });
         QVERIFY(LocaleFiles::save("en_US.xml", {{"a", "1"}, {"b", "x < \"y\""}, {"a", "2"}, {"c", ""}}));
         QFile file(folder.filePath("texts/en_US.xml"));
         QVERIFY(file.open(QFile::ReadOnly));
         QCOMPARE(file.readAll(), "<?xml version=\"1.0\" encoding=\"utf-8\" standalone=\"no\"?>\r\n"
                                  "<Strings>\n  <a>2</a>\n  <b>x &lt; &quot;y&quot;</b>\n  <c/>\n</Strings>");
+    }
+
+    void customTextsOverrideShippedOnes()
+    {
+        QVERIFY(LocaleFiles::save("en_US.xml", {{"a", "2"}}));
         QSignalSpy changed(Language::instance(), &Language::textsChanged);
         Language::setLocale("en_US");
         QCOMPARE(changed.size(), 1);
         QCOMPARE(Language::text("a"), "2");
+    }
 
+    void invalidNamesAreRefused()
+    {
         QVERIFY(!LocaleFiles::save("en_US.xml", {{"a><b", "1"}}));
         QVERIFY(!LocaleFiles::save("../en_US.xml", {{"a", "1"}}));
-        LocaleFiles::setWorkstationPathResolver({});
     }
 };
 
