@@ -172,6 +172,13 @@ private:
         for (auto found = keyContext.globalMatch(source); found.hasNext();) {
             const auto start = found.next();
             const int keyDepth = start.hasCaptured("layout") ? 0 : 1; // bracket depth at which a key is expected
+            // For example, these are the values after each token of setText(label("no"), "key"):
+            //     token     setText(  (  "no"  )  ,  "key"  )
+            //     brackets  1         2  2     1  1  1      0
+            //     commas    0         0  0     0  1  1      1
+            // Only "key" is a key: it is outside the inner brackets, and after a comma. The last bracket ends the loop.
+            // Row{"key", field(a, "no")} begins with a brace instead: brackets = 0, braces = 1. Its first key needs no
+            // comma before it, so commas = 1.
             int brackets = keyDepth, braces = 1 - keyDepth, commas = start.hasCaptured("setter") ? 0 : 1;
             for (auto tokens = token.globalMatch(source, start.capturedEnd()); brackets + braces && tokens.hasNext();) {
                 const auto next = tokens.next();
