@@ -23,18 +23,20 @@ private Q_SLOTS:
         RemoteConn::setEndpoint(server.url("amf"));
         Service::session_invalid = false;
 
-        int arrived = 0;
-        const Callback<> count{this, [&] { ++arrived; }};
+        // Only the three cells in English are updated: the callback isn't called in Chinese, or if there is no
+        // translation.
+        int updateCount = 0;
+        const Callback<> countUpdate{this, [&] { ++updateCount; }};
         Language::setLocale("zh_CN");
-        QCOMPARE(LangFacadeService::translate("标准间", count), "标准间");
+        QCOMPARE(LangFacadeService::translate("标准间", countUpdate), "标准间");
         Language::setLocale("en_US");
         for (int cell = 0; cell < 3; ++cell)
-            QCOMPARE(LangFacadeService::translate("标准间", count), "标准间");
-        LangFacadeService::translate("A-101", count);
-        QTRY_COMPARE(arrived, 3);
+            QCOMPARE(LangFacadeService::translate("标准间", countUpdate), "标准间");
+        LangFacadeService::translate("A-101", countUpdate);
+        QTRY_COMPARE(updateCount, 3);
         QTRY_COMPARE(server.requestCount, 2);
-        QCOMPARE(LangFacadeService::translate("标准间", count), "Standard room");
-        QCOMPARE(LangFacadeService::translate("A-101", count), "A-101"); // has no translation
+        QCOMPARE(LangFacadeService::translate("标准间", countUpdate), "Standard room");
+        QCOMPARE(LangFacadeService::translate("A-101", countUpdate), "A-101"); // has no translation
         QCOMPARE(server.requestCount, 2);
     }
 };
