@@ -103,6 +103,7 @@ private Q_SLOTS:
             }
             return texts;
         };
+        // On Saturday the 2nd, TWN keeps its price of 400, so its first week needs a request of its own.
         QCOMPARE(requestTexts(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
                                               "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
         for (const auto &request : sheet.buildSaveRequests({}))
