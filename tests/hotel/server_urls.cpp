@@ -22,7 +22,10 @@ class ServerAddressesTest : public QObject
 
     static server_url createServerAddress(const QString &url, double speed)
     {
-        return {{}, {}, {}, url, {}, {}, {}, speed};
+        server_url line;
+        line.url = url;
+        line.speed = speed;
+        return line;
     }
     static QString encodeRegistrationCode(const QString &text)
     {
@@ -42,21 +45,21 @@ private Q_SLOTS:
         const QString vendorUrl = "https://h1.mivo.example/", hotelUrl = "http://10.0.0.1/";
         using Selected = std::pair<QString, double>;
         using ServerUrlUtil::findFastestMeasuredUrl;
-        const bool prefersHotelLines = true;
+        enum AddressPreference : bool { AnyAddress = false, PreferHotelAddresses = true };
         QCOMPARE(findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {},
-                                        prefersHotelLines),
+                                        PreferHotelAddresses),
                  Selected(hotelUrl, 20));
         QCOMPARE(findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 20)}, {},
-                                        !prefersHotelLines),
+                                        AnyAddress),
                  Selected(vendorUrl, 800));
         QCOMPARE(findFastestMeasuredUrl({createServerAddress(vendorUrl, 800), createServerAddress(hotelUrl, 0)}, {},
-                                        prefersHotelLines),
+                                        PreferHotelAddresses),
                  Selected(vendorUrl, 800));
         QCOMPARE(findFastestMeasuredUrl({createServerAddress("http://a/", 7), createServerAddress("http://b/", 7)}, {},
-                                        !prefersHotelLines),
+                                        AnyAddress),
                  Selected("http://a/", 7));
         QCOMPARE(findFastestMeasuredUrl({createServerAddress("http://a/", 0), createServerAddress("http://b/", 0)},
-                                        "a,b", prefersHotelLines),
+                                        "a,b", PreferHotelAddresses),
                  Selected("a", 0));
         QCOMPARE(ServerUrlUtil::speedText(createServerAddress(vendorUrl, 900)), "256KB/S");
         QCOMPARE(ServerUrlUtil::speedText(createServerAddress(hotelUrl, 900)), "900KB/S");
