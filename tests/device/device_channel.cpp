@@ -82,14 +82,16 @@ private Q_SLOTS:
                                      << "208|SUCCESS|4|MIVOGROUP,*";
         QTest::newRow("document") << scanIdCard() << "101|E|10"
                                   << "101|SUCCESS|TEXT:周敏,*";
-        QTest::newRow("bill") << printBill(desk, {"RC", "10001", {}, {}, {{"copy", true}}, "C"}, 2)
-                              << R"(103|2|2|9|5|FD1|LIN|10001|RC|||{"copy":true}|C|2|)"
-                              << "103|SUCCESS|*|RC|10001|2";
+        QTest::newRow("bill")
+            << printBill(desk,
+                         {.code = "RC", .printedRecordId = "10001", .parameters = {{"copy", true}}, .language = "C"}, 2)
+            << R"(103|2|2|9|5|FD1|LIN|10001|RC|||{"copy":true}|C|2|)"
+            << "103|SUCCESS|*|RC|10001|2";
         QTest::newRow("signature on a signature pad")
             << wacomSignature(SignaturePadOperation::CaptureSignature, desk, "/bill.pdf")
             << "212|10|2|2|9|5|FD1|LIN|||||null||||/bill.pdf|T"
             << "212|SUCCESS|*|*|";
-        QTest::newRow("signature on a tablet") << ipdaSignature(desk, {"RC", "10001"})
+        QTest::newRow("signature on a tablet") << ipdaSignature(desk, {.code = "RC", .printedRecordId = "10001"})
                                                << "213|LIN|10001|5|RC||||null||fileupload|2|9|config|config|config|Mivo"
                                                << "213|SUCCESS|*";
     }
@@ -112,32 +114,41 @@ private Q_SLOTS:
     void billDatesIncludeTimeZone()
     {
         const QDateTime date(QDate(2024, 5, 3), QTime(14, 5));
-        const auto bill = printBill({}, {"RC", "10001", {}, {}, {{"arr", date}}, "C"}).fields.join('|');
+        const auto command =
+            printBill({}, {.code = "RC", .printedRecordId = "10001", .parameters = {{"arr", date}}, .language = "C"});
+        const auto bill = command.fields.join('|');
         const QRegularExpression expected("Fri May 3 14:05:00 GMT[+-][01]\\d[0-5]\\d 2024");
         QVERIFY2(bill.contains(expected), qPrintable(bill));
     }
 
     void deviceFailuresAreReportedOnce_data()
     {
-        QTest::addColumn<QString>("replies");
-        QTest::addColumn<QString>("error");
-        QTest::newRow("fail") << "206|FAILED|设备故障"
-                              << "";
-        QTest::newRow("halves") << "206|FAILED|20|空白卡"
-                                << "";
-        QTest::newRow("close") << ""
-                               << "The device gateway Kestrin has closed the connection. Restart Kestrin.";
+        QTest::addColumn<QString>("simulatedState"); // see PracticeDevices::setSimulatedState()
+        QTest::addColumn<QString>("expectedReply");
+        QTest::addColumn<QString>("expectedError");
+        QTest::newRow("device reports a fault") << "fail"
+                                                << "206|FAILED|设备故障"
+                                                << "";
+        QTest::newRow("reply arrives in two parts") << "halves"
+                                                    << "206|FAILED|20|空白卡" // blank card
+                                                    << "";
+        QTest::newRow("connection is closed")
+            << "close"
+            << ""
+            << "The device gateway Kestrin has closed the connection. Restart Kestrin.";
     }
     void deviceFailuresAreReportedOnce()
     {
-        QFETCH(QString, replies);
-        QFETCH(QString, error);
+        QFETCH(QString, simulatedState);
+        QFETCH(QString, expectedReply);
+        QFETCH(QString, expectedError);
         RecordingDeviceClient client(DOORCARD);
         client.device.send(doorCard(DoorCardOperation::Cancel));
         QTRY_COMPARE(client.replies.size(), 1);
-        practiceDevices->setSimulatedState(DOORCARD, QTest::currentDataTag());
+        practiceDevices->setSimulatedState(DOORCARD, simulatedState);
         client.device.send(doorCard(DoorCardOperation::Read));
-        QTRY_COMPARE(client.replies.value(1) + client.errors.value(0), replies + error);
+        QTRY_COMPARE(client.replies.value(1), expectedReply);
+        QTRY_COMPARE(client.errors.value(0), expectedError);
         // The command isn't sent a second time, and its result isn't reported again.
         QTest::qWait(150);
         QCOMPARE(practiceDevices->receivedCommands, QStringList({"206|30", "206|20"}));
@@ -159,6 +170,7 @@ private Q_SLOTS:
         QTRY_COMPARE(encoder.replies.size(), 1);
         QCOMPARE(scanner.errors, QStringList());
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
+        // The message contains the host and the scanner's channel. 101 isn't the port.
         QTRY_COMPARE(scanner.errors,
                      QStringList{"Couldn't reach the device gateway 127.0.0.1:101. Check whether it is running."});
         QTest::qWait(150);
@@ -218,6 +230,7 @@ private Q_SLOTS:
             QTRY_COMPARE(upperWindow.replies.size(), 1);
             QVERIFY(upperWindow.replies[0].startsWith("208|SUCCESS|3"));
             QCOMPARE(lowerWindow.replies.size(), 1);
+            // The interval is longer, so that the last command is still waiting when its window closes.
             DeviceChannel::commandInterval = std::chrono::milliseconds(100);
             lowerWindow.device.send(memCard(MemberCardOperation::Read));
             lowerWindow.device.send(memCard(MemberCardOperation::Read));
@@ -282,7 +295,11 @@ private Q_SLOTS:
         connect(queue, &PoliceReportQueue::reportFailed, this,
                 [&](const PoliceReport &report, const QString &error) { refused += report.name + error; });
         const auto report = [&](const QString &name) {
-            PoliceReport report{"checkin", "100" + name, name, "1", "HA", "", "01", "1", "", "", "", "", "0301"};
+            PoliceReport report;
+            report.flag = "checkin";
+            report.masterId = "100" + name;
+            report.name = name;
+            report.idNo = "1";
             return queue->add(
                 report, {this, [&sent, name](bool isSent) { sent += isSent ? QStringList{name} : QStringList(); }});
         };
