@@ -29,8 +29,7 @@ extern std::shared_ptr<const FMasterDto> masterClientData;
 extern std::shared_ptr<const FMasterDto> resrvDto;
 // If true, the next guest account that is opened shows only the charges of its own room, without those of linked rooms.
 extern bool forceCurrentRoom;
-// Ids of the stays that were just saved on this workstation, so that the server's notifications about these changes can
-// be ignored.
+// Ids of the stays that this workstation has changed. No code reads them.
 extern QSet<qint64> updatedByMe;
 
 extern QList<AlarmClock> timesArray;                     // alarms that remind the user of something

@@ -61,7 +61,8 @@ void RateFields::connectFields()
         if (!stay->isNew())
             showTonightsPriceAndDifferences(nights);
     });
-    // Error texts aren't translated when the language changes, so they are cleared.
+    // Error texts aren't translated when the language changes, so they are cleared. The price field only owns the
+    // callback.
     callNowAndOnLanguageChange(priceFields.todayprice, [this] {
         for (auto *table : fieldTables())
             table->clearErrors();

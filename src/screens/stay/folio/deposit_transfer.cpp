@@ -38,7 +38,7 @@ public:
 
 void transferDepositToStay(Num reservation, Num stay, const Callback<> &refresh)
 {
-    StaticVar::updatedByMe.insert(stay.toId()); // the server's notification about the transfer can be ignored
+    StaticVar::updatedByMe.insert(stay.toId());
     const auto handleFault = [refresh](const Fault &fault) { showFaultOfChange(fault, refresh); };
     // In this name, "MB" is the stay that gets the deposit.
     AccountFacadeService::transAccountCreditToMB(reservation, stay, refresh,

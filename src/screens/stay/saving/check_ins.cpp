@@ -209,10 +209,8 @@ void ReservedStaysCheckIn::sendCheckIn() const
 {
     if (!notReservedMessages.isEmpty()) // the other stays are checked in
         TheAlert::show(notReservedMessages.join(u'\n'));
-    // The server's notifications also include the changes of this program, and sometimes arrive before the reply.
-    auto &staysWithIgnoredNotifications = StaticVar::updatedByMe;
     for (const auto &id : ids)
-        staysWithIgnoredNotifications.insert(id.toLongLong());
+        StaticVar::updatedByMe.insert(id.toLongLong());
     // The tasks that follow the check-in, such as police reports. They are stored in case the reply is lost.
     const auto followUp = StoredFollowUp::store({.stayIds = ids, .isSingleCheckIn = ids.size() == 1});
     // The server returns the reservation if its deposit may have to be transferred to a guest.

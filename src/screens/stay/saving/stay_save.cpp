@@ -122,7 +122,6 @@ void StaySave::handleSaved(const FMasterDto &received, const std::shared_ptr<Sto
     // Removes the copy in the tray, from which the guests could be checked in again.
     if (!keepsTrayItem)
         TrayManager::getInstance().removeTray(trayItemId(stay));
-    // The server also notifies this program of the change. That notification can be ignored.
     StaticVar::updatedByMe.insert(received.masterBase.id.toId());
     FMasterDto answer;
     {
