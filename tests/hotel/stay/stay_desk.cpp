@@ -166,24 +166,28 @@ private Q_SLOTS:
         QCOMPARE(coGuest(stayOfSharer), coGuest(before));
     }
 
-    // `main` contains the main guest's days before and after the change, such as "5-8".
+    // "5-8" is a stay from the 5th to the 8th. The main guest's days are changed, and the sharer's are adjusted to
+    // them.
     void sharerKeepsOwnDates_data()
     {
-        QTest::addColumn<QStringList>("main");
-        QTest::addColumn<QString>("sharer");
+        QTest::addColumn<QString>("mainBefore");
+        QTest::addColumn<QString>("mainNow");
+        QTest::addColumn<QString>("sharerBefore");
         QTest::addColumn<QString>("expected");
-        const auto row = [](const char *was, const char *now, const char *sharer, const char *expected) {
-            QTest::addRow("%s with %s to %s", sharer, was, now) << QStringList{was, now} << sharer << expected;
+        const auto addRow = [](const char *name, const char *mainBefore, const char *mainNow, const char *sharerBefore,
+                               const char *expected) {
+            QTest::newRow(name) << QString(mainBefore) << QString(mainNow) << QString(sharerBefore)
+                                << QString(expected);
         };
-        row("5-8", "12-15", "5-8", "12-15");
-        row("5-8", "12-15", "5-7", "12-15");
-        row("5-8", "12-15", "6-8", "12-15");
-        row("5-8", "5-10", "5-7", "5-7");
-        row("5-8", "5-10", "6-8", "6-10");
-        row("5-8", "4-8", "6-8", "6-8");
-        row("5-8", "5-6", "6-8", "6-8");
-        row("5-8", "5-7", "5-9", "5-9");
-        row("16-18", "2-4", "16-19", "2-4");
+        addRow("stay is moved, sharer had the same dates", "5-8", "12-15", "5-8", "12-15");
+        addRow("stay is moved, sharer left earlier", "5-8", "12-15", "5-7", "12-15");
+        addRow("stay is moved, sharer arrived later", "5-8", "12-15", "6-8", "12-15");
+        addRow("stay is moved to earlier days, sharer left later", "16-18", "2-4", "16-19", "2-4");
+        addRow("main guest stays longer, sharer leaves earlier", "5-8", "5-10", "5-7", "5-7");
+        addRow("main guest stays longer, sharer left on the same day", "5-8", "5-10", "6-8", "6-10");
+        addRow("main guest arrives earlier, sharer arrives later", "5-8", "4-8", "6-8", "6-8");
+        addRow("main guest leaves on the day when the sharer arrives", "5-8", "5-6", "6-8", "6-8");
+        addRow("main guest leaves earlier, sharer stays longer", "5-8", "5-7", "5-9", "5-9");
     }
     void sharerKeepsOwnDates()
     {
@@ -193,12 +197,13 @@ private Q_SLOTS:
             guest.masterBase.arr = dayInMay(days.section('-', 0, 0).toInt(), 15);
             guest.masterBase.dep = dayInMay(days.section('-', 1).toInt(), 12);
         };
-        QFETCH(QStringList, main);
-        QFETCH(QString, sharer);
-        setDays(stay, main[0]);
-        setDays(stay.masterLiveList[0], sharer);
+        QFETCH(QString, mainBefore);
+        QFETCH(QString, mainNow);
+        QFETCH(QString, sharerBefore);
+        setDays(stay, mainBefore);
+        setDays(stay.masterLiveList[0], sharerBefore);
         const auto before = stay;
-        setDays(stay, main[1]);
+        setDays(stay, mainNow);
         StayDesk::applyChangesToSharers(stay, before);
         const auto &base = stay.masterLiveList[0].masterBase;
         QTEST(base.arr.toString("d-") + base.dep.toString("d"), "expected");
@@ -211,16 +216,17 @@ private Q_SLOTS:
         QTest::addColumn<QString>("sta");
         QTest::addColumn<int>("arr");
         QTest::addColumn<int>("dep");
-        QTest::addColumn<QString>("expected"); // days, hour of departure, class and price of the sharer
-        const auto addRow = [](const char *name, bool byHour, QLatin1String sta, int arr, int dep,
-                               const char *expected) {
-            QTest::newRow(name) << byHour << QString(sta) << arr << dep << expected;
+        QTest::addColumn<QString>("expected");     // days, hour of departure, class and price of the sharer
+        QTest::addColumn<bool>("followsNewPrice"); // if the main guest's price is changed afterwards
+        const auto addRow = [](const char *name, bool byHour, QLatin1String sta, int arr, int dep, const char *expected,
+                               bool followsNewPrice) {
+            QTest::newRow(name) << byHour << QString(sta) << arr << dep << expected << followsNewPrice;
         };
-        addRow("sharer arrives after the new departure", false, StaySta::RESERVED, 29, 31, "29-31 12 F 388.00");
-        addRow("sharer arrived after the main guest", false, StaySta::IN_HOUSE, 28, 31, "28-31 12 F 388.00");
-        addRow("day use, sharer is in house", true, StaySta::IN_HOUSE, 27, 30, "27-28 18 D 120.00");
-        addRow("day use, sharer leaves before", true, StaySta::IN_HOUSE, 27, 28, "27-28 12 D 120.00");
-        addRow("day use, sharer arrives after it", true, StaySta::RESERVED, 29, 31, "29-31 12 F 388.00");
+        addRow("sharer arrives after the new departure", false, StaySta::RESERVED, 29, 31, "29-31 12 F 388.00", true);
+        addRow("sharer arrived after the main guest", false, StaySta::IN_HOUSE, 28, 31, "28-31 12 F 388.00", true);
+        addRow("day use, sharer is in house", true, StaySta::IN_HOUSE, 27, 30, "27-28 18 D 120.00", true);
+        addRow("day use, sharer leaves before", true, StaySta::IN_HOUSE, 27, 28, "27-28 12 D 120.00", true);
+        addRow("day use, sharer arrives after it", true, StaySta::RESERVED, 29, 31, "29-31 12 F 388.00", false);
     }
     void laterSharerKeepsNightsAfterMainGuestLeaves()
     {
@@ -252,17 +258,20 @@ private Q_SLOTS:
         before = stay;
         stay.masterBase.realRate = 150;
         StayDesk::applyChangesToSharers(stay, before);
-        QCOMPARE(coGuest().endsWith("150.00"), stay.masterLiveList[0].masterBase.rsvClass == stay.masterBase.rsvClass);
+        QTEST(coGuest().endsWith("150.00"), "followsNewPrice");
+        // A price for nights doesn't apply to hours, and vice versa.
+        QTEST(stay.masterLiveList[0].masterBase.rsvClass == stay.masterBase.rsvClass, "followsNewPrice");
     }
 
     void savedStayCreatesFollowUps_data()
     {
         using Change = std::function<void(FMasterDto & loaded, FMasterDto & saved)>;
         QTest::addColumn<Change>("change");
-        QTest::addColumn<QString>("police");
-        QTest::addColumn<int>("newcomers");
-        const auto addRow = [](const char *name, const char *police, int newcomers, Change change) {
-            QTest::newRow(name) << change << police << newcomers;
+        QTest::addColumn<QString>("serverPoliceReports");
+        QTest::addColumn<int>("localPoliceReports");
+        const auto addRow = [](const char *name, const char *serverPoliceReports, int localPoliceReports,
+                               Change change) {
+            QTest::newRow(name) << change << serverPoliceReports << localPoliceReports;
         };
         addRow("nothing new", "", 0, [](FMasterDto &, FMasterDto &) {});
         addRow("walk-in", "CHECKIN 7,CHECKIN 8", 2, [](FMasterDto &loaded, FMasterDto &saved) {
@@ -298,12 +307,12 @@ private Q_SLOTS:
         auto loaded = createSharedStay(), saved = createSharedStay();
         change(loaded, saved);
         const auto todo = StayDesk::findFollowUpTasks(loaded, saved, RateFlag::RACK, dayInMay(1).date());
-        QStringList police;
+        QStringList serverReports;
         for (const auto &report : todo.serverPoliceReports)
-            police << report.eventCode + ' ' + report.guest.masterBase.id.toString();
-        QTEST(police.join(','), "police");
-        QTEST(int(todo.guestsForLocalPoliceReport.size()), "newcomers");
-        QCOMPARE(todo.hasCheckedIn, police.value(0) == u"CHECKIN 7");
+            serverReports << report.eventCode + ' ' + report.guest.masterBase.id.toString();
+        QTEST(serverReports.join(','), "serverPoliceReports");
+        QTEST(int(todo.guestsForLocalPoliceReport.size()), "localPoliceReports");
+        QCOMPARE(todo.hasCheckedIn, serverReports.value(0) == u"CHECKIN 7");
     }
 
     void saveReportsRequiredDepositAndFreeNights()
@@ -316,65 +325,92 @@ private Q_SLOTS:
         QVERIFY(StayDesk::findFollowUpTasks(saved, saved, RateFlag::RACK, {}).needsNightPriceCheck);
     }
 
-    void mergeKeepsOtherTypedFields()
+private:
+    // The versions of a stay that both the user and a colleague have edited.
+    struct EditedStay
+    {
+        FMasterDto loaded, edited, server;
+    };
+    static EditedStay createStayWithPhoneConflict()
     {
         const auto loaded = createStayInHouse();
-        auto editedStay = loaded, serverStay = loaded;
-        editedStay.masterGuest.mobile = "2";
-        editedStay.masterBase.remark = "quiet";
-        serverStay.masterGuest.mobile = "1";
-        serverStay.masterBase.rmno = "302";
+        EditedStay stay{loaded, loaded, loaded};
+        stay.edited.masterGuest.mobile = "2";
+        stay.edited.masterBase.remark = "quiet";
+        stay.server.masterGuest.mobile = "1";
+        stay.server.masterBase.rmno = "302";
+        return stay;
+    }
+    // The user raises the number of rooms in a block from three to five. Meanwhile, a colleague adds a fourth room and
+    // enters its guest. `rmnum` only counts the rooms without a guest.
+    static EditedStay createReservationWithRoomCountConflict()
+    {
+        auto loaded = createStayInHouse();
+        loaded.rsvSrcList = {RsvSrc()};
+        loaded.rsvSrcList[0].id = 5;
+        loaded.rsvSrcList[0].rmnum = 3;
+        EditedStay reservation{loaded, loaded, loaded};
+        reservation.edited.rsvSrcList[0].rmnum = 5;
+        reservation.server.masterLinkList = {createStayInHouse()};
+        reservation.server.masterLinkList[0].masterBase.masterRsvSrcId = 5;
+        return reservation;
+    }
+
+private Q_SLOTS:
+    void mergeKeepsOtherTypedFields()
+    {
+        const auto [loaded, edited, server] = createStayWithPhoneConflict();
         for (const auto &[preferred, mobile] :
              {std::pair(MergePreference::Mine, "2"), {MergePreference::Theirs, "1"}}) {
-            const auto stay = StayDesk::mergeUserEdits(serverStay, editedStay, loaded, preferred);
+            const auto stay = StayDesk::mergeUserEdits(server, edited, loaded, preferred);
             QCOMPARE(stay.masterGuest.mobile, mobile);
             QCOMPARE(stay.masterBase.remark, "quiet");
             QCOMPARE(stay.masterBase.rmno, "302");
         }
-        // The user raises the number of rooms in a block from three to five. Meanwhile, a colleague adds a fourth room
-        // and enters its guest. `rmnum` only counts the rooms without a guest.
-        auto loadedReservation = loaded;
-        loadedReservation.rsvSrcList = {RsvSrc()};
-        loadedReservation.rsvSrcList[0].id = 5;
-        loadedReservation.rsvSrcList[0].rmnum = 3;
-        auto editedReservation = loadedReservation, serverReservation = loadedReservation;
-        editedReservation.rsvSrcList[0].rmnum = 5;
-        serverReservation.masterLinkList = {loaded};
-        serverReservation.masterLinkList[0].masterBase.masterRsvSrcId = 5;
-        for (const auto &[preferred, left] : {std::pair(MergePreference::Mine, 4), {MergePreference::Theirs, 3}}) {
-            const auto stay =
-                StayDesk::mergeUserEdits(serverReservation, editedReservation, loadedReservation, preferred);
-            QCOMPARE(stay.rsvSrcList[0].rmnum, left);
-            QCOMPARE(stay.masterBase.rmnum, left + 1);
+    }
+    void mergeCountsRoomThatColleagueAdded()
+    {
+        const auto [loaded, edited, server] = createReservationWithRoomCountConflict();
+        for (const auto &[preferred, roomsWithoutGuest] :
+             {std::pair(MergePreference::Mine, 4), {MergePreference::Theirs, 3}}) {
+            const auto stay = StayDesk::mergeUserEdits(server, edited, loaded, preferred);
+            QCOMPARE(stay.rsvSrcList[0].rmnum, roomsWithoutGuest);
+            QCOMPARE(stay.masterBase.rmnum, roomsWithoutGuest + 1);
         }
-        // The form shows the merged reservation. The next save must still find that both have changed the number of
-        // rooms and the price. One of the three rooms now has a guest.
-        editedReservation.rsvSrcList[0].realRate = 450;
-        serverReservation.rsvSrcList[0].realRate = 600;
-        const auto baseBlock = [&] {
-            return StayDesk::createBaseForNextMerge(serverReservation, editedReservation, loadedReservation)
-                .rsvSrcList[0];
-        };
-        QCOMPARE(baseBlock().rmnum, 2);
-        QCOMPARE(baseBlock().realRate, Money(600)); // the user can't change it any more
-        serverReservation.masterLinkList.clear();
-        QCOMPARE(baseBlock().realRate, loadedReservation.rsvSrcList[0].realRate);
-        // The user and a colleague have both changed the phone number, and the form shows the merged values. The next
-        // save must still find the conflict.
-        const auto received = StayDesk::createBaseForNextMerge(serverStay, editedStay, loaded);
+    }
+    // Both have also changed the price, so the next save must ask again. But if the colleague has already given one of
+    // the rooms to a guest, only the number of rooms is still in conflict.
+    void nextMergeFindsConflictInBlockAgain()
+    {
+        auto [loaded, edited, server] = createReservationWithRoomCountConflict();
+        edited.rsvSrcList[0].realRate = 450;
+        server.rsvSrcList[0].realRate = 600;
+        const auto block = StayDesk::createBaseForNextMerge(server, edited, loaded).rsvSrcList[0];
+        QCOMPARE(block.rmnum, 2);             // one of the three loaded rooms now has a guest
+        QCOMPARE(block.realRate, Money(600)); // the colleague's price
+        server.masterLinkList.clear();
+        QCOMPARE(StayDesk::createBaseForNextMerge(server, edited, loaded).rsvSrcList[0].realRate,
+                 loaded.rsvSrcList[0].realRate);
+    }
+    // The form shows the merged values, but the next save must still find that both have changed the phone number.
+    void nextMergeFindsConflictInPhoneNumberAgain()
+    {
+        const auto [loaded, edited, server] = createStayWithPhoneConflict();
+        const auto received = StayDesk::createBaseForNextMerge(server, edited, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
-        // The user and a colleague have added the same sharer, who must appear only once.
+    }
+    void sharerAddedByUserAndColleagueAppearsOnce()
+    {
+        auto [loaded, edited, server] = createStayWithPhoneConflict();
         for (const auto &[name, idNo] : {std::pair("", "P1"), {"Ben", ""}}) {
             auto sharer = StayDesk::createSharer(loaded);
             sharer.masterGuest.name = name;
             sharer.masterGuest.idNo = idNo;
-            editedStay.masterLiveList = {sharer};
+            edited.masterLiveList = {sharer};
             sharer.masterBase.id = 9;
-            serverStay.masterLiveList = {sharer};
-            QCOMPARE(
-                StayDesk::mergeUserEdits(serverStay, editedStay, loaded, MergePreference::Mine).masterLiveList.size(),
-                1);
+            server.masterLiveList = {sharer};
+            QCOMPARE(StayDesk::mergeUserEdits(server, edited, loaded, MergePreference::Mine).masterLiveList.size(), 1);
         }
     }
 
@@ -458,119 +494,119 @@ private Q_SLOTS:
         }
     }
 
+private:
+    // Rooms of one type. The days are counted from today, which is 0.
+    struct BookedRooms
+    {
+        int rooms = 1;
+        QString rmtype = "ST";
+        int from = 0, until = 0;
+        int sharerUntil = 0; // departure of a sharer who is in the house; 0 if there is none
+        bool operator==(const BookedRooms &) const = default;
+    };
+    static QDateTime dayFromToday(int days) { return dayInMay(1).addDays(days); }
+    static FMasterDto createStayInRoom(const BookedRooms &room)
+    {
+        FMasterDto stay;
+        stay.masterBase.id = 7;
+        stay.masterBase.rmtype = room.rmtype;
+        stay.masterBase.arr = dayFromToday(room.from);
+        stay.masterBase.dep = dayFromToday(room.until);
+        if (room.sharerUntil > 0) {
+            FMasterDto sharer;
+            sharer.masterBase.id = 8;
+            sharer.masterBase.sta = StaySta::IN_HOUSE;
+            sharer.masterBase.arr = dayFromToday(0);
+            sharer.masterBase.dep = dayFromToday(room.sharerUntil);
+            stay.masterLiveList = {sharer};
+        }
+        return stay;
+    }
+    static FMasterDto createReservation(const QList<BookedRooms> &blocks)
+    {
+        auto stay = createStayInRoom(blocks.last());
+        for (const auto &rooms : blocks) {
+            RsvSrc block;
+            block.id = double(stay.rsvSrcList.size() + 1);
+            block.rmtype = rooms.rmtype;
+            block.rsvArrDate = dayFromToday(rooms.from);
+            block.rsvDepDate = dayFromToday(rooms.until);
+            block.rmnum = rooms.rooms;
+            stay.rsvSrcList << block;
+        }
+        return stay;
+    }
+
+private Q_SLOTS:
     void onlyAddedNightsAreCheckedForAvailability_data()
     {
-        // "ST 0-2" is a stay in a room of the type ST, from today until the day after tomorrow. "3 ST 1-3" are three
-        // reserved rooms. "/0-4" adds the days of the main guest, and "+0-4" those of a sharer.
-        QTest::addColumn<QString>("known");
-        QTest::addColumn<QString>("typed");
-        QTest::addColumn<QString>("sold");
-        QTest::newRow("walk-in") << ""
-                                 << "ST 0-2"
-                                 << "1 ST 0-2";
-        QTest::newRow("nothing") << "ST 0-2"
-                                 << "ST 0-2"
-                                 << "";
-        QTest::newRow("more nights") << "ST 0-2"
-                                     << "ST 0-4"
-                                     << "1 ST 2-4";
-        QTest::newRow("as long as the main guest") << "ST 0-2/0-4"
-                                                   << "ST 0-4"
-                                                   << "";
-        QTest::newRow("longer than the main guest") << "ST 0-2/0-4"
-                                                    << "ST 0-5"
-                                                    << "1 ST 4-5";
-        QTest::newRow("as long as a co-guest") << "ST 0-2+0-4"
-                                               << "ST 0-4+0-4"
-                                               << "";
-        QTest::newRow("longer than a co-guest") << "ST 0-2+0-4"
-                                                << "ST 0-5+0-4"
-                                                << "1 ST 4-5";
-        QTest::newRow("another room type") << "ST 0-2"
-                                           << "SU 0-2"
-                                           << "1 SU 0-2";
-        QTest::newRow("one day later") << "3 ST 1-3"
-                                       << "3 ST 2-4"
-                                       << "3 ST 3-4";
-        QTest::newRow("more rooms") << "3 ST 1-3"
-                                    << "5 ST 1-4"
-                                    << "2 ST 1-3, 5 ST 3-4";
-        QTest::newRow("fewer rooms") << "3 ST 1-3"
-                                     << "1 ST 1-3"
-                                     << "";
-        QTest::newRow("two blocks") << ""
-                                    << "1 ST 1-3, 2 ST 1-3"
-                                    << "3 ST 1-3";
-        QTest::newRow("blocks that overlap") << ""
-                                             << "1 ST 1-3, 2 ST 2-4"
-                                             << "1 ST 1-2, 3 ST 2-3, 2 ST 3-4";
-        QTest::newRow("from one block to another") << "5 ST 1-3"
-                                                   << "3 ST 1-3, 2 ST 1-3"
-                                                   << "";
+        QTest::addColumn<FMasterDto>("saved");
+        QTest::addColumn<FMasterDto>("edited");
+        QTest::addColumn<QList<BookedRooms>>("additionalRooms");
+        QTest::addColumn<int>("mainGuestUntil"); // 0 if the edited stay is the main guest's
+        const auto addRow = [](const char *name, const FMasterDto &saved, const FMasterDto &edited,
+                               const QList<BookedRooms> &additionalRooms, int mainGuestUntil = 0) {
+            QTest::newRow(name) << saved << edited << additionalRooms << mainGuestUntil;
+        };
+        const auto untilDay2 = createStayInRoom({.until = 2});
+        addRow("walk-in", {}, untilDay2, {{.until = 2}});
+        addRow("nothing", untilDay2, untilDay2, {});
+        addRow("more nights", untilDay2, createStayInRoom({.until = 4}), {{.from = 2, .until = 4}});
+        addRow("as long as the main guest", untilDay2, createStayInRoom({.until = 4}), {}, 4);
+        addRow("longer than the main guest", untilDay2, createStayInRoom({.until = 5}), {{.from = 4, .until = 5}}, 4);
+        const auto withLongerSharer = createStayInRoom({.until = 2, .sharerUntil = 4});
+        addRow("as long as a sharer", withLongerSharer, createStayInRoom({.until = 4, .sharerUntil = 4}), {});
+        addRow("longer than a sharer", withLongerSharer, createStayInRoom({.until = 5, .sharerUntil = 4}),
+               {{.from = 4, .until = 5}});
+        addRow("another room type", untilDay2, createStayInRoom({.rmtype = "SU", .until = 2}),
+               {{.rmtype = "SU", .until = 2}});
+
+        const auto threeRooms = createReservation({{.rooms = 3, .from = 1, .until = 3}});
+        addRow("one day later", threeRooms, createReservation({{.rooms = 3, .from = 2, .until = 4}}),
+               {{.rooms = 3, .from = 3, .until = 4}});
+        addRow("more rooms", threeRooms, createReservation({{.rooms = 5, .from = 1, .until = 4}}),
+               {{.rooms = 2, .from = 1, .until = 3}, {.rooms = 5, .from = 3, .until = 4}});
+        addRow("fewer rooms", threeRooms, createReservation({{.rooms = 1, .from = 1, .until = 3}}), {});
+        addRow("two blocks", {},
+               createReservation({{.rooms = 1, .from = 1, .until = 3}, {.rooms = 2, .from = 1, .until = 3}}),
+               {{.rooms = 3, .from = 1, .until = 3}});
+        addRow("blocks that overlap", {},
+               createReservation({{.rooms = 1, .from = 1, .until = 3}, {.rooms = 2, .from = 2, .until = 4}}),
+               {{.rooms = 1, .from = 1, .until = 2},
+                {.rooms = 3, .from = 2, .until = 3},
+                {.rooms = 2, .from = 3, .until = 4}});
+        addRow("from one block to another", createReservation({{.rooms = 5, .from = 1, .until = 3}}),
+               createReservation({{.rooms = 3, .from = 1, .until = 3}, {.rooms = 2, .from = 1, .until = 3}}), {});
     }
     void onlyAddedNightsAreCheckedForAvailability()
     {
-        const auto today = QDate::currentDate();
         const auto before = DateUtils::bizDate.value();
         const auto restore = qScopeGuard([=] { DateUtils::bizDate = before; });
-        DateUtils::bizDate = today.startOfDay();
-        const auto createReservation = [&](const QString &text) {
-            FMasterDto stay;
-            if (!text.isEmpty())
-                stay.masterBase.id = 7;
-            for (const auto &part : text.split(", ", Qt::SkipEmptyParts)) {
-                const auto words = part.split(' ');
-                const auto days = words.last().section('+', 0, 0).split('-');
-                RsvSrc block;
-                block.id = double(stay.rsvSrcList.size() + 1);
-                block.rmtype = words[words.size() - 2];
-                block.rsvArrDate = today.addDays(days[0].toInt()).startOfDay();
-                block.rsvDepDate = today.addDays(days[1].toInt()).startOfDay();
-                block.rmnum = words.first().toInt();
-                if (words.size() == 3)
-                    stay.rsvSrcList << block;
-                stay.masterBase.rmtype = block.rmtype;
-                stay.masterBase.arr = block.rsvArrDate;
-                stay.masterBase.dep = block.rsvDepDate;
-                if (const auto others = words.last().section('+', 1).split('-'); others.size() == 2) {
-                    FMasterDto sharer;
-                    sharer.masterBase.id = 8;
-                    sharer.masterBase.sta = StaySta::IN_HOUSE;
-                    sharer.masterBase.arr = today.addDays(others[0].toInt()).startOfDay();
-                    sharer.masterBase.dep = today.addDays(others[1].toInt()).startOfDay();
-                    stay.masterLiveList = {sharer};
-                }
-            }
-            return stay;
-        };
-        QFETCH(QString, known);
-        QFETCH(QString, typed);
-        QStringList sold;
-        StayPeriod main;
-        if (const auto days = known.section('/', 1).split('-'); days.size() == 2)
-            main = {today.addDays(days[0].toInt()).startOfDay(), today.addDays(days[1].toInt()).startOfDay()};
-        for (const auto &demand :
-             additionalRoomDemand(createReservation(typed), createReservation(known.section('/', 0, 0)), main))
-            sold << QString("%1 %2 %3-%4")
-                        .arg(demand.rooms)
-                        .arg(demand.rmtype)
-                        .arg(today.daysTo(demand.from))
-                        .arg(today.daysTo(demand.to));
-        QTEST(sold.join(", "), "sold");
+        const auto today = dayFromToday(0);
+        DateUtils::bizDate = today;
+        QFETCH(FMasterDto, saved);
+        QFETCH(FMasterDto, edited);
+        QFETCH(int, mainGuestUntil);
+        StayPeriod mainGuestPeriod;
+        if (mainGuestUntil > 0)
+            mainGuestPeriod = {today, dayFromToday(mainGuestUntil)};
+        QList<BookedRooms> additionalRooms;
+        for (const auto &demand : additionalRoomDemand(edited, saved, mainGuestPeriod))
+            additionalRooms.append({.rooms = demand.rooms,
+                                    .rmtype = demand.rmtype,
+                                    .from = int(today.date().daysTo(demand.from)),
+                                    .until = int(today.date().daysTo(demand.to))});
+        QTEST(additionalRooms, "additionalRooms");
     }
 
     void payerLimitsRateCodes_data()
     {
         QTest::addColumn<QString>("flag");
         QTest::addColumn<QString>("partner"); // card, company, booking centre
-        QTest::addRow("rack") << "1"
-                              << "||";
-        QTest::addRow("company") << "3"
-                                 << "|1234567|";
-        QTest::addRow("booking centre") << "4"
-                                        << "||1234567";
-        QTest::addRow("member") << "5"
-                                << "M1||";
+        QTest::addRow("rack") << QString(RateFlag::RACK) << "||";
+        QTest::addRow("company") << QString(RateFlag::COMPANY) << "|1234567|";
+        QTest::addRow("booking centre") << QString(RateFlag::BOOKING_CENTRE) << "||1234567";
+        QTest::addRow("member") << QString(RateFlag::MEMBER) << "M1||";
     }
     void payerLimitsRateCodes()
     {
