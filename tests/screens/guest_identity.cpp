@@ -72,6 +72,13 @@ class GuestIdentityTest : public QObject
         scanner->click();
         Q_EMIT scanner->documentScanned(document);
     }
+    // The scanner reads a document of an unknown person, and the user closes the notice without a decision.
+    void scanDocumentAndCloseNotice(const ScannedGuest &document)
+    {
+        Q_EMIT scanner->documentScanned(document);
+        QTRY_VERIFY(visibleButton("add_one_house"));
+        removeGuestReplacementQuestion();
+    }
     static ScannedGuest makeDocument(const char *name, const char *idNo)
     {
         ScannedGuest document;
@@ -153,17 +160,17 @@ private Q_SLOTS:
     // doesn't ask whether this is a different person.
     void cardAfterTypedNameNeedsNoConfirmation_data()
     {
-        QTest::addColumn<bool>("isRead");
-        QTest::addRow("read") << true;
-        QTest::addRow("number is typed") << false;
+        QTest::addColumn<bool>("isScanned");
+        QTest::addRow("scanned") << true;
+        QTest::addRow("typed") << false;
     }
     void cardAfterTypedNameNeedsNoConfirmation()
     {
-        QFETCH(bool, isRead);
+        QFETCH(bool, isScanned);
         NoticeBar bar(&window);
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         typeName("Li Wei");
-        if (isRead)
+        if (isScanned)
             guests->assignMemberCard(guests->at(0), *callAndWait(CardFacadeService::findPersonWithCardByCardNo,
                                                                  QStringLiteral("V90"), QString("F")));
         else
@@ -265,13 +272,13 @@ private Q_SLOTS:
     // correctly.
     void swappedNumbersCanBeCorrected_data()
     {
-        QTest::addColumn<bool>("isRead");
+        QTest::addColumn<bool>("isScanned");
         QTest::addRow("typed") << false;
-        QTest::addRow("read") << true;
+        QTest::addRow("scanned") << true;
     }
     void swappedNumbersCanBeCorrected()
     {
-        QFETCH(bool, isRead);
+        QFETCH(bool, isScanned);
         auto record = createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
         auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
         sharer.masterBase.id = 8;
@@ -285,14 +292,14 @@ private Q_SLOTS:
             document.idType = "02";
             document.idNo = number;
             document.birth = birth;
-            if (isRead)
+            if (isScanned)
                 scanDocument(document);
             else
                 typeIdNo(number);
             waitForReplies();
         };
         scanCorrectDocument("BERG BEN", "P300", QDate(1990, 1, 2));
-        shownGuestIndex = isRead ? 0 : 1;
+        shownGuestIndex = isScanned ? 0 : 1;
         scanCorrectDocument("WANG XIAOMING", "P301", QDate(1980, 1, 2));
         QVERIFY(canSaveAfterAnswer());
         const auto summaryOf = [this](int index) {
@@ -300,7 +307,7 @@ private Q_SLOTS:
             guest.name = guest.name.toLower();
             return nameNumberAndPhone(guest);
         };
-        QCOMPARE(summaryOf(0), isRead ? "berg ben/P300/13800001111" : "ben berg/P300/13800001111");
+        QCOMPARE(summaryOf(0), isScanned ? "berg ben/P300/13800001111" : "ben berg/P300/13800001111");
         QCOMPARE(summaryOf(1), "wang xiaoming/P301/13800002222");
     }
 
@@ -339,53 +346,76 @@ private Q_SLOTS:
         QCOMPARE(shownGuest().idNo, "M12045678");
         QCOMPARE(guests->at(0).masterGuest.idNo, "P200");
         QCOMPARE(guests->at(0).masterGuest.mobile, "13800001111");
+    }
 
-        // Two guests were booked as "Mr Berg" and "Ms Kim", without document numbers. Each document is assigned by the
-        // family name.
-        record.masterLiveList[0].masterGuest.name = "Ms Kim";
-        openForm(record);
-        scanDocument(makeDocument("KIM YUNA", "M12045678"));
-        scanDocument(makeDocument("BERG BEN", "P200"));
-        QCOMPARE(nameNumberAndPhone(shownGuest()), "BERG BEN/P200/13800001111");
-        QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
+    // Two guests were booked without document numbers. Their names are spelled differently in the documents, or a
+    // stranger's document is scanned first.
+    void documentsGoToGuestsOfSimilarNames_data()
+    {
+        QTest::addColumn<QStringList>("bookedNames");
+        QTest::addColumn<QList<ScannedGuest>>("documents");
+        QTest::addColumn<QByteArray>("answer");
+        QTest::addColumn<QString>("expectedMainGuest");
+        QTest::addColumn<QString>("expectedNames");
+        const auto kimYuna = makeDocument("KIM YUNA", "M12045678");
+        const auto benBerg = makeDocument("BERG BEN", "P200");
 
-        // A brother and a sister were booked with only their family name and a title. The sister's document is assigned
-        // by the sex.
-        record.masterGuest.name = "李先生";
-        record.masterLiveList[0].masterGuest.name = "李女士";
-        openForm(record);
+        QTest::addRow("only family names were booked") << QStringList{"Mr Berg", "Ms Kim"} << QList{kimYuna, benBerg}
+                                                       << QByteArray() << "BERG BEN/P200/13800001111"
+                                                       << "BERG BEN, KIM YUNA";
+
+        // The sister's document is assigned by the sex.
         auto sistersDocument = makeDocument("李娜", "990101198803121226");
         sistersDocument.idType = "01";
-        scanDocument(sistersDocument);
-        QCOMPARE(allGuestNames(), "李先生, 李娜");
+        QTest::addRow("brother and sister were booked by family name and title")
+            << QStringList{"李先生", "李女士"} << QList{sistersDocument} << QByteArray() << "李先生//13800001111"
+            << "李先生, 李娜";
 
-        // Two guests are booked, but a stranger's document is scanned first, and replaces the first guest. When the
-        // first guest's own document is scanned, the user can undo this. The second guest is still expected.
-        record.masterGuest.name = "Kim Yuna";
-        record.masterLiveList[0].masterGuest.name = "Lee Jun";
+        // The stranger replaces the first guest. When the first guest's own document is scanned, the user can undo
+        // this. The second guest is still expected.
+        QTest::addRow("stranger's document is scanned first")
+            << QStringList{"Kim Yuna", "Lee Jun"} << QList{benBerg, kimYuna} << QByteArray("yesLabel")
+            << "KIM YUNA/M12045678/13800001111"
+            << "KIM YUNA, Lee Jun";
+
+        QTest::addRow("wrong character sounds the same")
+            << QStringList{"张伟", "陈晶"} << QList{makeDocument("张伟", "P200"), makeDocument("陈静", "P201")}
+            << QByteArray() << "张伟/P200/13800001111"
+            << "张伟, 陈静";
+    }
+    void documentsGoToGuestsOfSimilarNames()
+    {
+        QFETCH(QStringList, bookedNames);
+        QFETCH(QList<ScannedGuest>, documents);
+        QFETCH(QByteArray, answer);
+        QFETCH(QString, expectedMainGuest);
+        QFETCH(QString, expectedNames);
+        auto record = createStayRecord(StaySta::RESERVED.data(), bookedNames[0], "");
+        auto sharer = createStayRecord(StaySta::RESERVED.data(), bookedNames[1], "");
+        sharer.masterBase.id = 8;
+        record.masterLiveList = {sharer};
         openForm(record);
-        scanDocument(makeDocument("BERG BEN", "P200"));
-        scanDocument(makeDocument("KIM YUNA", "M12045678"));
-        visibleButton("yesLabel")->click();
-        QCOMPARE(allGuestNames(), "KIM YUNA, Lee Jun");
+        for (const auto &document : documents)
+            scanDocument(document);
+        if (!answer.isEmpty())
+            visibleButton(answer)->click();
+        QCOMPARE(nameNumberAndPhone(shownGuest()), expectedMainGuest);
+        QCOMPARE(allGuestNames(), expectedNames);
+    }
 
-        // The second guest was booked with a wrong character that sounds the same. The document is still assigned to
-        // this guest.
-        record.masterGuest.name = "张伟";
-        record.masterLiveList[0].masterGuest.name = "陈晶";
-        openForm(record);
-        scanDocument(makeDocument("张伟", "P200"));
-        scanDocument(makeDocument("陈静", "P201"));
-        QCOMPARE(allGuestNames(), "张伟, 陈静");
-
-        // The user has added an empty line for a second guest. The scanned document is assigned to this line.
+    // The user has added an empty line for a second guest.
+    void documentGoesToEmptyLine()
+    {
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         QVERIFY(guests->addGuest());
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(allGuestNames(), "Zhang San, BERG BEN");
+    }
 
-        // The names of twins differ in one character, like after a typing error. The second document must not silently
-        // replace the first twin.
+    // The names of twins differ in one character, like after a typing error. The second document must not silently
+    // replace the first twin.
+    void documentOfTwinNeedsConfirmation()
+    {
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("王晓明", "P200"));
         scanDocument(makeDocument("王晓亮", "P201"));
@@ -398,19 +428,19 @@ private Q_SLOTS:
     void replacingGuestWithNumberNeedsConfirmation_data()
     {
         QTest::addColumn<QByteArray>("sta");
-        QTest::addColumn<bool>("isRead");
+        QTest::addColumn<bool>("isScanned");
         QTest::addRow("guest in house") << QByteArray(StaySta::IN_HOUSE.data()) << false;
         QTest::addRow("reserved guest") << QByteArray(StaySta::RESERVED.data()) << false;
         QTest::addRow("typed") << QByteArray() << false;
-        QTest::addRow("read") << QByteArray() << true;
+        QTest::addRow("scanned") << QByteArray() << true;
     }
     void replacingGuestWithNumberNeedsConfirmation()
     {
         QFETCH(QByteArray, sta);
-        QFETCH(bool, isRead);
+        QFETCH(bool, isScanned);
         const auto openFormWithGuest = [&] {
             openForm(sta.isEmpty() ? DataUtil::generateInitFMasterDto() : createStayRecord(sta, "Zhang San", "P100"));
-            if (isRead)
+            if (isScanned)
                 scanDocument(makeDocument("Zhang San", "P100"));
             else if (sta.isEmpty()) {
                 typeName("Zhang San");
@@ -448,34 +478,47 @@ private Q_SLOTS:
         for (const auto &[answer, expectedGuestCount] : {std::pair("add_one_house", 3), {"noLabel", 1}}) {
             openForm(DataUtil::generateInitFMasterDto());
             scanDocument(makeDocument("KIM YUNA", "M12045678"));
-            for (const auto *idNo : {"P200", "P201"}) {
-                Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", idNo));
-                QTRY_VERIFY(visibleButton("add_one_house"));
-                removeGuestReplacementQuestion();
-            }
+            for (const auto *idNo : {"P200", "P201"})
+                scanDocumentAndCloseNotice(makeDocument("BERG BEN", idNo));
             QVERIFY(canSaveAfterAnswer(answer));
             QCOMPARE(guests->count(), expectedGuestCount);
         }
-        // A reservation without edits needs no save before its check-in. But if the user hasn't decided about a scanned
-        // document, the reservation is saved first, because the save asks about the document.
+    }
+
+    // A reservation without edits needs no save before its check-in. But if the user hasn't decided about a scanned
+    // document, the reservation is saved first, because the save asks about the document.
+    void unassignedDocumentBlocksCheckIn()
+    {
+        NoticeBar bar(&window);
         openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
         QSignalSpy saveRequests(stay.get(), &ShownStay::saveRequested);
         bool isAllowed = false;
         stay->saveThenRun({form.get(), [&] { isAllowed = true; }});
         QVERIFY(std::exchange(isAllowed, false) && !stay->hasUnsavedEdits());
-        Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
-        QTRY_VERIFY(visibleButton("add_one_house"));
-        removeGuestReplacementQuestion();
+        scanDocumentAndCloseNotice(makeDocument("BERG BEN", "P200"));
         stay->saveThenRun({form.get(), [&] { isAllowed = true; }});
         QVERIFY(!isAllowed && saveRequests.count() == 1);
-        // The user leaves the form without a decision about the document. A notice remains, and the next save of the
-        // form asks again.
+    }
+
+    // The user starts the check-in, but leaves the form without a decision about the document. A notice remains, and
+    // the next save of the form asks again.
+    void leavingFormKeepsNoticeOfUnassignedDocument()
+    {
+        NoticeBar bar(&window);
+        openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
+        scanDocumentAndCloseNotice(makeDocument("BERG BEN", "P200"));
+        stay->saveThenRun({form.get(), [] { QFAIL("went on"); }});
         Q_EMIT stay->screenClosed();
         QTRY_VERIFY(NoticeBar::hasNotice("withoutStayP200"));
         QVERIFY(canSaveAfterAnswer("yesLabel") && !NoticeBar::hasNotice("withoutStayP200"));
         QCOMPARE(shownGuest().name, "BERG BEN");
-        // The user closes a new form while a scanned document is waiting to be processed. The question about it must
-        // not appear any more, only the notice.
+    }
+
+    // The user closes a new form while a scanned document is waiting to be processed. The question about it must not
+    // appear any more, only the notice.
+    void closedFormAsksNothingAboutWaitingDocument()
+    {
+        NoticeBar bar(&window);
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         auto inputPause = TypeAhead::pauseInput(form.get());
@@ -484,43 +527,64 @@ private Q_SLOTS:
         inputPause.reset();
         QTRY_VERIFY(NoticeBar::hasNotice("withoutStayP200"));
         QVERIFY(!NoticeBar::hasNotice("document"));
-        // The user has typed the name in other letters than the document, or a short form of the first name. The user
-        // confirms that the document belongs to this guest.
+    }
+
+    // The user has typed the name in other letters than the document, or a short form of the first name. The user
+    // confirms that the document belongs to this guest.
+    void documentWithOtherSpellingCanBeConfirmed()
+    {
+        NoticeBar bar(&window);
         for (const auto &[typedName, documentName] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
             openForm(DataUtil::generateInitFMasterDto());
             typeName(typedName);
             shownGuest().mobile = "13800002222";
-            Q_EMIT scanner->documentScanned(makeDocument(documentName, "P200"));
-            QTRY_VERIFY(visibleButton("add_one_house"));
-            removeGuestReplacementQuestion();
+            scanDocumentAndCloseNotice(makeDocument(documentName, "P200"));
             QVERIFY(canSaveAfterAnswer("yesLabel"));
             QCOMPARE(allGuestNames(), documentName);
         }
-        // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user
-        // has typed.
+    }
+
+    // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user has
+    // typed.
+    void documentDoesNotReplaceGuestOfHiddenForm()
+    {
+        NoticeBar bar(&window);
         openForm(DataUtil::generateInitFMasterDto());
         typeName("Bill Gray");
         form->hide();
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         QCOMPARE(shownGuest().name, "Bill Gray");
-        // The user types a new name over that of a known guest, whose new document is then scanned. The known guest can
-        // be added as a sharer.
+    }
+
+    // The user types a new name over that of a known guest, whose new document is then scanned. The known guest can be
+    // added as a sharer.
+    void replacedGuestCanBeAddedAsSharer()
+    {
+        NoticeBar bar(&window);
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         typeName("Zhou Min");
-        Q_EMIT scanner->documentScanned(makeDocument("ZHANG SAN", "P101"));
-        QTRY_VERIFY(visibleButton("add_one_house"));
-        removeGuestReplacementQuestion();
+        scanDocumentAndCloseNotice(makeDocument("ZHANG SAN", "P101"));
         QVERIFY(canSaveAfterAnswer("add_one_house"));
         QCOMPARE(allGuestNames(), "Zhou Min, ZHANG SAN");
-        // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the
-        // same guest.
+    }
+
+    // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the same
+    // guest.
+    void secondPassportOfGuestDoesNotBlockSave()
+    {
+        NoticeBar bar(&window);
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("KIM YUNA", "M30099999"));
         QTRY_VERIFY(visibleButton("yesLabel"));
         QVERIFY(canSaveAfterAnswer());
-        // A document is scanned twice. After the user has discarded it once, the save doesn't ask about it again.
+    }
+
+    // A document is scanned twice. After the user has discarded it once, the save doesn't ask about it again.
+    void discardedDocumentDoesNotBlockSave()
+    {
+        NoticeBar bar(&window);
         openForm(createStayRecord(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
@@ -530,7 +594,12 @@ private Q_SLOTS:
         visibleButton("cancelLabel")->click();
         QTRY_VERIFY(!visibleButton("add_one_house"));
         QVERIFY(canSaveAfterAnswer());
-        // A document is scanned while the stay is being saved. The question about it appears after the save.
+    }
+
+    // A document is scanned while the stay is being saved. The question about it appears after the save.
+    void documentDuringSaveIsAskedAboutAfterwards()
+    {
+        NoticeBar bar(&window);
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
@@ -543,8 +612,8 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
     }
 
-    // The question before the save replaces the notice about the scanned document. If the user cancels the
-    // question, the notice is shown again, even if the user had closed it before.
+    // The question before the save replaces the notice about the scanned document. If the user cancels the question,
+    // the notice is shown again, even if the user had closed it before.
     void documentQuestionReplacesNotice()
     {
         NoticeBar bar(&window);
@@ -571,10 +640,14 @@ private Q_SLOTS:
     // may replace the booker, share the room, or belong to another room.
     void documentDuringCheckInNeedsConfirmation()
     {
-        const RoomGuests::Options options{
-            .createSwitchToRoomOfScannedGuest = [](const ScannedGuest &document, const QString &)
-                -> std::function<void()> { return document.name == u"KIM MINA" ? [] {} : std::function<void()>(); },
-            .addsGuestPerScan = true};
+        // Only Kim Mina belongs to another room.
+        const auto createSwitchToRoom = [](const ScannedGuest &document, const QString &) {
+            const std::function<void()> switchToRoom = [] {};
+            const std::function<void()> nothingToSwitch;
+            return document.name == u"KIM MINA" ? switchToRoom : nothingToSwitch;
+        };
+        const RoomGuests::Options options{.createSwitchToRoomOfScannedGuest = createSwitchToRoom,
+                                          .addsGuestPerScan = true};
         for (const auto &[name, answer, expectedNames] : {std::tuple("KIM MINA", "", "Lake Tours"),
                                                           {"BERG BEN", "yesLabel", "BERG BEN"},
                                                           {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
