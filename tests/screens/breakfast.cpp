@@ -248,33 +248,6 @@ private Q_SLOTS:
         QCOMPARE(payments[0].points, Num(20));
     }
 
-    // In some hotels, only the guest whose card was read may eat, and not the whole room.
-    void doubleClickChecksSameGuestAgain()
-    {
-        setHotelOption("package", "readCardLinkAccnt", "T");
-        setHotelOption("package", "check_and_use", "F"); // asks for the number of portions
-        const auto areTotalsShown = [this] {
-            return std::ranges::any_of(station->findChildren<QLabel *>(), [](auto *label) {
-                return label->text().startsWith(Language::text("vuz_total"));
-            });
-        };
-        QTRY_VERIFY(areTotalsShown()); // after the station's settings have loaded
-        station->hide();
-        station->show(); // loads the options
-        const auto meal =
-            hotel->database.queryRows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
-        const auto findQuestion = [this] { return window.findChild<FormDialog *>(); };
-        Q_EMIT station->findChild<GuestDoorCardReader *>()->guestIdentified(value(meal, "rmno").toString(),
-                                                                            valueToText(value(meal, "accnt")));
-        QTRY_VERIFY(findQuestion());
-        button(findQuestion(), "cancelLabel")->click();
-        QTRY_VERIFY(!findQuestion());
-        Q_EMIT station->findChild<ListView *>()->grid->rowActivated(meal);
-        QTRY_VERIFY(findQuestion());
-        button(findQuestion(), "cancelLabel")->click();
-        startContinuousReading();
-    }
-
     void missingReaderIsReported()
     {
         practiceDevices->close();

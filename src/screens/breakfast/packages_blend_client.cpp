@@ -127,7 +127,7 @@ QWidget *PackagesBlendClient::createSingleRoomMealsPage()
     connect(entitledMealListView->grid, &Grid::rowActivated, this, [this] {
         const bool wouldUsePortionAtOnce = mealCheckSettings.usesPortionWithoutAsking;
         if (!wouldUsePortionAtOnce && !currentMealCheck)
-            startOrQueueMealCheck({.rmno = shownRoom, .accnt = shownAccnt});
+            startOrQueueMealCheck({.rmno = shownRoom}); // if breakfasts are checked by guest, asks for the card again
     });
     guestListView = new ListView(
         {.source = [](const ListQuery &query,
