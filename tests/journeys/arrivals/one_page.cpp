@@ -134,7 +134,7 @@ private Q_SLOTS:
         journey.pressKey("Ctrl+A");
         journey.pressKey("Delete");
         journey.type("\t");
-        QVERIFY(journey.waitForText("RACK") && journey.waitForTextGone("14:00"));
+        QVERIFY(journey.waitForText("RACK") && journey.waitForText("12:00")); // the departure time of other guests
         journey.takeScreenshot("without");
     }
 
