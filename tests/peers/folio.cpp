@@ -637,6 +637,20 @@ private Q_SLOTS:
         QVERIFY2(!repeatedRequest, repeatedRequest ? qPrintable(repeatedRequest->faultString) : "");
     }
 
+    // The program is still searching for similar records when the user enters the same again.
+    void requestEnteredTwiceDuringSearchIsSentOnce()
+    {
+        hotel->database.run("delete from pos_bf_cost");
+        const auto meal = toRecord<PackageBfDetail>(
+            hotel->database.queryRowsWithFieldNames("select * from meal_today where quantity > 1").first());
+        int doneCount = 0, refusedCount = 0;
+        for (int attempt = 0; attempt < 2; ++attempt)
+            useMeal(meal, 1, {}, {this, [&] { ++doneCount; }}, {this, [&](const Fault &) { ++refusedCount; }});
+        QTRY_COMPARE(doneCount + refusedCount, 2);
+        QCOMPARE(refusedCount, 1);
+        QCOMPARE(hotel->database.queryValue("select count(*) from pos_bf_cost").toInt(), 1);
+    }
+
     // The first of two linked rooms is free, so the server posts a charge only for the second one. The reply is lost.
     // The program has to find this single charge, and must not report an error.
     void linkedRoomsAreChargedOnce()

@@ -233,15 +233,24 @@ private:
         return {owner(), discardAndContinue};
     }
 
-    // Sends the request without checking earlier ones.
+    // Sends the request without checking earlier ones. Only if `fetchSimilarRecords` has to run first, checks that no
+    // other request for the same subject is sent meanwhile.
     void sendWithoutChecking(const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         if (!fetchSimilarRecords)
             return storeAndSend(request, saved, failed);
-        const auto sendWithLastId = [=, *this](const QVariantList &existingRows) {
+        const auto storedBeforeQuery = PendingRequest::find(request.subject);
+        const auto sendUnlessOvertaken = [=, *this](const QVariantList &existingRows) {
+            // This request isn't stored yet. If the query took long, the user may have entered the same again, perhaps
+            // in another instance of the program.
+            const auto stored = PendingRequest::find(request.subject);
+            const bool isUnchanged =
+                !stored || (storedBeforeQuery && stored->isAttemptOfSameRequest(*storedBeforeQuery));
+            if (!isUnchanged)
+                return failed(stored->createPendingFault());
             storeAndSend(request.copyWithHighestRowId(existingRows), saved, failed);
         };
-        fetchSimilarRecords(request, {owner(), bindToCallContext(sendWithLastId)},
+        fetchSimilarRecords(request, {owner(), bindToCallContext(sendUnlessOvertaken)},
                             {owner(), [failed](const Fault &fault) { failed(PendingRequest::toNotSentFault(fault)); }});
     }
 
