@@ -651,6 +651,25 @@ private Q_SLOTS:
         QCOMPARE(hotel->database.queryValue("select count(*) from pos_bf_cost").toInt(), 1);
     }
 
+    // The guest has paid something else while the program was searching for similar pre-authorisations.
+    void otherPaymentDuringSearchDoesNotStopHold()
+    {
+        Accredit hold;
+        hold.accnt = guests[0];
+        hold.accntType = Accredit::StayAccount;
+        hold.taCode = ForeignCard;
+        hold.amount = 450;
+        hold.createDatetime = createUniqueTimestamp();
+        const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
+            Deposits::saveHoldOnServer(hold, done, failed);
+            PendingRequest otherPayment;
+            otherPayment.subject = "payment " + guests[0].toString();
+            otherPayment.key = "cash";
+            otherPayment.markDone();
+        });
+        QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
+    }
+
     // The first of two linked rooms is free, so the server posts a charge only for the second one. The reply is lost.
     // The program has to find this single charge, and must not report an error.
     void linkedRoomsAreChargedOnce()

@@ -233,8 +233,8 @@ private:
         return {owner(), discardAndContinue};
     }
 
-    // Sends the request without checking earlier ones. Only if `fetchSimilarRecords` has to run first, checks that no
-    // other request for the same subject is sent meanwhile.
+    // Sends the request without checking earlier ones. If `fetchSimilarRecords` has to run first, checks whether the
+    // user has sent the same request meanwhile, or whether another one for the subject is pending.
     void sendWithoutChecking(const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         if (!fetchSimilarRecords)
@@ -244,9 +244,10 @@ private:
             // This request isn't stored yet. If the query took long, the user may have entered the same again, perhaps
             // in another instance of the program.
             const auto stored = PendingRequest::find(request.subject);
-            const bool isUnchanged =
-                !stored || (storedBeforeQuery && stored->isAttemptOfSameRequest(*storedBeforeQuery));
-            if (!isUnchanged)
+            const bool isSentMeanwhile =
+                stored && !(storedBeforeQuery && stored->isAttemptOfSameRequest(*storedBeforeQuery));
+            const bool isOvertaken = isSentMeanwhile && (stored->key == request.key || !stored->isProcessed());
+            if (isOvertaken)
                 return failed(stored->createPendingFault());
             storeAndSend(request.copyWithHighestRowId(existingRows), saved, failed);
         };
