@@ -331,8 +331,8 @@ static void fetchSimilarCommissions(const PendingRequest &sent, const Callback<Q
             return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
         }));
     };
-    CmsCoodeFacadeService::listCmsList(searchCriteria, anyTime, anyTime, firstRow, allRows,
-                                       {UserManager::sessionContext(), filterMatching}, failed);
+    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, anyTime, anyTime, firstRow, allRows,
+                                                   {UserManager::sessionContext(), filterMatching}, failed);
 }
 
 static void updateCommission(CmsList record, const CmsList &before, const Callback<> &saved,

@@ -12,6 +12,8 @@ inline constexpr auto destination = "memberFacadeService";
 // The server expects nulls here instead of the ids of the group and the hotel.
 inline constexpr Remote<QList<VipGuestInfoDto>(NullHotelIds, MemberQueryDto)> listByMemberQueryDto{
     destination, "listByMemberQueryDto", NoBusyMask};
+// The same request, but the window shows that it is busy. For users who wait for the result.
+inline constexpr decltype(listByMemberQueryDto) listByMemberQueryDtoWithBusyMask{destination, "listByMemberQueryDto"};
 // Registers a member and creates a card. The reply contains the card as "CardBase". Call this through NewMember, which
 // avoids duplicates.
 inline constexpr Remote<QVariantMap(HotelIds, MasterGuest, QString cardType, QString cardLevel, QString src,

@@ -12,7 +12,7 @@ static void fetchMembersByIdNo(const QString &idNo, const Callback<QList<VipGues
 {
     MemberQueryDto query;
     query.idNo = idNo;
-    FMemberFacadeService::listByMemberQueryDto(query, members, failed);
+    FMemberFacadeService::listByMemberQueryDtoWithBusyMask(query, members, failed);
 }
 
 // Fetches the cards of members with the same ID number. If the person has no ID number, compares the name and the phone
