@@ -1,6 +1,7 @@
 #include "ui/lists/list_view.h"
 
 #include "base/date_utils.h"
+#include "base/text/language.h"
 #include "remote/call_context.h"
 #include "ui/dates/date_field.h"
 #include "ui/fields/choice_box.h"
@@ -278,6 +279,34 @@ private Q_SLOTS:
         QVERIFY(isTextShown("Sum 7.00"));
         list.grid->selectRow(2);
         QVERIFY(isTextShown("Sum 4.00"));
+    }
+
+    // The user has typed another name, so the old rows would look like the result for it.
+    void failedSearchMarksPreviousResult()
+    {
+        Callback<Container> pendingReply;
+        auto *name = new QLineEdit;
+        ListView list({.source = [&](const ListQuery &, const Callback<Container> &show) { pendingReply = show; },
+                       .columns = {{"id", "id"}},
+                       .search = {{"name", name, "name"}}});
+        const auto isResultMarked = [&] {
+            const auto mark = Language::text("list_previous_result");
+            const auto labels = list.findChildren<QLabel *>();
+            return std::ranges::any_of(labels, [&](auto *label) { return label->text().contains(mark); });
+        };
+        Container oneRow;
+        oneRow.results = {QVariantMap{{"id", 1}}};
+        list.search();
+        std::exchange(pendingReply, {})(oneRow);
+        name->setText("Li");
+        list.search();
+        QVERIFY(!isResultMarked());
+        pendingReply = {}; // a failed request only destroys its callback
+        QVERIFY(isResultMarked());
+        QCOMPARE(list.grid->rows().size(), 1);
+        list.reload(); // repeats the failed search
+        std::exchange(pendingReply, {})(oneRow);
+        QVERIFY(!isResultMarked());
     }
 
     void searchSurvivesReopening()

@@ -21,6 +21,8 @@ constexpr int defaultExportLimit = 5000;
 // The shares of the width that the list and the details beside it get.
 constexpr int listShare = 3, detailLabelsShare = 1, detailListShare = 2;
 
+constexpr auto statusSeparator = u"    ";
+
 int maxExportedRows()
 {
     const auto limit = SysOptionUtil::getSysOptionByCatalogItem("system", "worksheet_export_maxvalue").toDouble();
@@ -130,7 +132,13 @@ void ListView::setUpPageBar()
         // still selected.
         if (isSearchedByUser)
             pages->queueAllKeysDuringFetch();
-        table.source(requestedQuery, show);
+        // If a search fails, the list keeps its rows. The status text then says that they aren't its result.
+        const auto handleRequestEnded = [self = QPointer(this)](void *) {
+            if (self && self->showsPreviousResult())
+                self->updateStatusText();
+        };
+        const std::shared_ptr<void> requestToken(this, handleRequestEnded);
+        table.source(requestedQuery, {show, releaseAfter(requestToken, show)});
     };
     pages->onUserPageChange = [this] {
         // The user wants another page of the rows that are displayed. So the page is requested with the query of these
@@ -452,14 +460,20 @@ static int countLeafRows(const QVariantList &rows)
     return count;
 }
 
+bool ListView::showsPreviousResult() const { return isRowsLoaded && !requestedQuery.hasSameConditions(loadedQuery); }
+
 void ListView::updateStatusText()
 {
     const auto rows = grid->rows(), selectedRows = selected();
+    QStringList statusTexts;
+    if (showsPreviousResult())
+        statusTexts << Language::text("list_previous_result");
     if (rows.isEmpty()) {
-        showTextBelowList(isRowsLoaded ? Language::text(table.emptyText) : QString());
+        if (isRowsLoaded)
+            statusTexts << Language::text(table.emptyText);
+        showTextBelowList(statusTexts.join(statusSeparator));
         return;
     }
-    QStringList statusTexts;
     if (table.rowCountTextKey || pages->isVisibleTo(this)) {
         const char *countTextKey = table.rowCountTextKey ? table.rowCountTextKey : "list_counted";
         const int count = pages->pageCount() > 1 ? pages->totalRecordCount() : countLeafRows(rows);
@@ -476,7 +490,7 @@ void ListView::updateStatusText()
     for (const auto &[caption, compute] : table.summaries)
         statusTexts << Language::text(caption) + u' ' +
                            formatSummaryValue(compute(summarizesSelection ? selectedRows : rows));
-    showTextBelowList(statusTexts.join(QStringLiteral("    ")));
+    showTextBelowList(statusTexts.join(statusSeparator));
 }
 
 void ListView::showTextBelowList(const QString &text)

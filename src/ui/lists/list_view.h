@@ -159,6 +159,8 @@ private:
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
     QVariantList rowsPassingFilters(const QVariantList &rows) const;
     QVariantList computeDisplayedRows(const QVariantList &rows) const;
+    // Whether a newer search is pending or has failed, so that the list still shows the rows of the previous one.
+    bool showsPreviousResult() const;
     void updateStatusText();
     void setSortable(bool sortable);
 
