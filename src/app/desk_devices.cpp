@@ -18,11 +18,7 @@ namespace {
 // The fields of a reply, separated by "|". The first two are the channel and the status.
 enum DeskReplyField { MessageField = 2, BillCodeField, BillDataIdField, PrintCountField };
 
-QString printerNoticeName(const QString &documentName = {}) { return "printer" + documentName; }
-
-// Shows the error of any device as a notice, because a dialog would interrupt a user who is typing. All devices share
-// the printer's notice, so only the latest error is shown.
-void showDeviceError(const QString &text) { NoticeBar::showNotice(printerNoticeName(), text); }
+QString printerNoticeName(const QString &documentName) { return "printer" + documentName; }
 
 // The documents for which the printer hasn't replied yet, the newest last.
 QStringList &pendingPrintJobs()
@@ -100,14 +96,17 @@ void handleSignatureReply(const DeviceReply &reply)
 // The channel stays open until the program ends, so that commands are completed even if the screen is closed.
 DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::ReplyHandler answered)
 {
-    return new DeviceChannel(channel, qApp, std::move(answered), showDeviceError);
+    // A notice, because a dialog would interrupt a user who is typing.
+    const auto showError = [channel](const QString &error) { NoticeBar::showNotice("device " + channel, error); };
+    return new DeviceChannel(channel, qApp, std::move(answered), showError);
 }
 
 } // namespace
 
 void showNoticeOnRejectedCommands()
 {
-    EventLocator::listen(IntSocketUtil::COMMAND_REJECTED_BEFORE_SENDING, qApp, showDeviceError);
+    EventLocator::listen(IntSocketUtil::COMMAND_REJECTED_BEFORE_SENDING, qApp,
+                         [](const QString &error) { NoticeBar::showNotice("rejected command", error); });
 }
 
 WorkstationAndUser currentWorkstationAndUser()

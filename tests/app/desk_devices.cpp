@@ -86,6 +86,24 @@ private Q_SLOTS:
         delete notices;
     }
 
+    void errorOfEachDeviceStaysVisible()
+    {
+        NoticeBar notices(&window);
+        const auto screenError = Language::text("intsocket_check", "127.0.0.1:" + IntSocketUtil::FUZHU);
+        const auto tabletError = Language::text("device_no_address");
+        DeskDevices::showProgramOnGuestScreen();
+        QTRY_VERIFY(visibleTexts().contains(screenError));
+        DeskDevices::requestTabletSignature({});
+        QTRY_VERIFY(visibleTexts().contains(tabletError));
+        const auto devices = startPracticeDevices(temporaryFolder.filePath("prints"), "fserver_print");
+        DeskDevices::print(IntSocketUtil::printFile("x"));
+        QTRY_VERIFY(visibleTexts().contains("Printed."));
+        QVERIFY(visibleTexts().contains(tabletError));
+        QTest::qWait(450); // the bar ignores clicks shortly after its text has changed
+        notices.findChild<QPushButton *>()->click();
+        QVERIFY(visibleTexts().contains(screenError));
+    }
+
     void waitingGuestNoticeIsShownFirst()
     {
         NoticeBar notices(&window);
