@@ -11,6 +11,8 @@
 #include "hotel/cashier/deposits.h"
 #include "hotel/staff/session.h"
 #include "local/codes/pos_util.h"
+#include "local/store/database.h"
+#include "local/store/sealed_store.h"
 #include "local/store/storage.h"
 #include "remote/http.h"
 #include "remote/service.h"
@@ -751,6 +753,24 @@ private Q_SLOTS:
         entry.terminalDataTypedByUser.referNo = lastPayment.st->referNo;
         QVERIFY2(!payByCard(makeLaterPayment(15), entry), "the slip belongs to another payment");
         QCOMPARE(paidAmount(), 40. + 25 + 15);
+    }
+
+    // The program remembers the slips of the last payments, so that no other guest can pay with them.
+    void latestSlipIsRememberedIfStoreIsReadOnly()
+    {
+        for (int i = 0; i < 500; ++i)
+            SealedStore::save(hotelStorePath("paid by card"), "old slip " + QString::number(i), 1);
+        Database::of("Kept.db").execute("PRAGMA query_only = ON");
+        CardPaymentEntryMethod entry{CardPaymentEntryMethod::EnterAlreadyChargedPayment};
+        entry.terminalDataTypedByUser.referNo = "700088";
+        const bool isPaid = payByCard(CardPayment::fromUnpostedFolioLine(createPaymentLine(25)), entry);
+        Database::of("Kept.db").execute("PRAGMA query_only = OFF");
+        QVERIFY(isPaid);
+        auto paymentOfOtherGuest = createPaymentLine(25);
+        paymentOfOtherGuest.accnt =
+            hotel->database.queryValue("select max(id) from master_base where sta = 'I'").toDouble();
+        QVERIFY2(!payByCard(CardPayment::fromUnpostedFolioLine(paymentOfOtherGuest), entry),
+                 "the slip belongs to another guest");
     }
 
     void paymentCodeSelectsTerminalType()

@@ -60,11 +60,9 @@ void saveSlipAccountLocally(const CardPayment &payment)
     if (payment.st->referNo.isEmpty())
         return;
     SealedStore::save(slipAccountsStorePath(), payment.st->referNo, payment.accnt().toDouble());
-    const auto versionNumbersBySlip = SealedStore::versionNumbersByKey(slipAccountsStorePath());
-    if (versionNumbersBySlip.size() > 500) { // users no longer have such old slips, so the oldest one can be removed
-        const auto oldestVersion = *std::min_element(versionNumbersBySlip.begin(), versionNumbersBySlip.end());
-        SealedStore::remove(slipAccountsStorePath(), versionNumbersBySlip.key(oldestVersion));
-    }
+    const auto slipsFromLatest = SealedStore::keys(slipAccountsStorePath());
+    if (slipsFromLatest.size() > 500) // users no longer have such old slips, so the oldest one can be removed
+        SealedStore::remove(slipAccountsStorePath(), slipsFromLatest.last());
 }
 
 bool isSlipOfOtherAccount(const CardPayment &payment)

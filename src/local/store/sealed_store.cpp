@@ -239,7 +239,20 @@ QHash<QString, int> SealedStore::versionNumbersByKey(const QString &owner)
     return versions;
 }
 
-QStringList SealedStore::keys(const QString &owner) { return versionNumbersByKey(owner).keys(); }
+QStringList SealedStore::keys(const QString &owner)
+{
+    const auto &pending = pendingWrites[owner];
+    QMap<int, QString> pendingByVersion; // the latest first, as in loadValuesOfOwner()
+    for (auto change = pending.begin(); change != pending.end(); ++change)
+        if (change->value.isValid())
+            pendingByVersion.insert(change->version, change.key());
+    QStringList keys = pendingByVersion.values();
+    for (const auto &row :
+         encryptedValuesDatabase().queryRows("SELECT key FROM KeptWork WHERE owner = ? ORDER BY id DESC", {owner}))
+        if (const auto key = row["key"].toString(); !pending.contains(key))
+            keys << key;
+    return keys;
+}
 
 bool SealedStore::isValueLockedByAnyInstance(const QString &owner, const QString &key)
 {

@@ -28,6 +28,7 @@ QVariant load(const QString &owner, const QString &key);
 // Returns a version number for each value of an owner, by the value's key. The number changes whenever the value is
 // replaced, even by another instance of the program.
 QHash<QString, int> versionNumbersByKey(const QString &owner);
+// Returns the keys of an owner's values, the latest first.
 QStringList keys(const QString &owner);
 
 // Locks a value while this object exists, for example while a lost request is being sent again. Background tasks then
