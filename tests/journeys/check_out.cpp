@@ -425,6 +425,9 @@ private Q_SLOTS:
         QTest::qWait(1100); // clicks that directly follow a rejected key are discarded with it
         QVERIFY(journey.click(journey.uiText("simple_m_prePay")));
         QVERIFY(journey.waitForText(journey.uiText("deposit_take")));
+        journey.pressKey("Escape");
+        QVERIFY(journey.waitForText(journey.uiText("hold_unknown").replace("{0}", "80.00")));
+        QVERIFY(journey.click(journey.uiText("noLabel")));
         QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "done"));
         QVERIFY(journey.waitForText(journey.uiText("preauth_taken").replace("{0}", "80.00")));
         QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")));

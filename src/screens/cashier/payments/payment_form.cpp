@@ -522,8 +522,10 @@ void PaymentForm::confirmAmountAndCardHolder(const FMasterDto &stay, const Callb
     // For a bill, the question isn't necessary: the earlier payment has already reduced the due amount.
     if (!reducesDueAmount() && !duplicateQuestion.isEmpty())
         questions << duplicateQuestion;
-    if (isUnusualAmount(stay))
-        questions << Language::text(reducesDueAmount() ? "settle_unusual" : "deposit_unusual", amount(), dueAmount);
+    if (isUnusualAmount(stay)) {
+        const auto *depositQuestion = purpose == Hold ? "hold_unusual" : "deposit_unusual";
+        questions << Language::text(reducesDueAmount() ? "settle_unusual" : depositQuestion, amount(), dueAmount);
+    }
     if (questions.isEmpty())
         return verifyMemberCardHolder(amount(), proceed);
     const auto handleAnswer = [this, proceed](TheAlert::Button pressed) {
@@ -544,9 +546,10 @@ void PaymentForm::verifyMemberCardHolder(Money amount, const Callback<> &proceed
         proceed();
 }
 
-static void showFailedDepositNotice(Num account, const QString &guestName, Money amount, const QString &error)
+static void showFailedDepositNotice(Num account, const char *textKey, const QString &guestName, Money amount,
+                                    const QString &error)
 {
-    const auto text = Language::text("deposit_failed", guestName, amount, error);
+    const auto text = Language::text(textKey, guestName, amount, error);
     const QList<NoticeBar::Answer> noAnswers;
     NoticeBar::showNotice(CardEntry::failedDepositNoticeId(account), text, noAnswers, NoticeBar::MoneyOrBusinessDay);
 }
@@ -561,6 +564,7 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
     // Messages name the guest, because the user may already be entering the next one.
     const auto guestName = stay.roomAndGuestName();
     const auto sum = amount();
+    const auto *failureKey = purpose == Hold ? "hold_failed" : "deposit_failed";
     std::optional<int> copies; // unset: the hotel's options decide
     if (hasVoucherFields)
         copies = fields->value("copies").toInt();
@@ -575,13 +579,14 @@ void PaymentForm::submitCheckInDeposit(const FMasterDto &stay, const Callback<bo
         mayStillSucceed |= CardPayments::instance()->hasPendingPayment(id, sum); // the card may still be charged
         done(hasFailed, {}); // the check-in goes on, so the error below is only a notice
         if (!error.isEmpty())
-            showFailedDepositNotice(id, guestName, sum, error);
+            showFailedDepositNotice(id, failureKey, guestName, sum, error);
     };
     const bool areFieldsValid = submitPayment(stay, {{this, handlePaid}, {this, handleFailure}}, guestName);
     if (areFieldsValid)
         return;
     done(hasFailed, {});
-    showFailedDepositNotice(id, guestName, sum, Language::text("police_deposit_failed")); // "Check its payment code"
+    showFailedDepositNotice(id, failureKey, guestName, sum,
+                            Language::text("police_deposit_failed")); // "Check its payment code"
 }
 
 QVariant PaymentForm::failedPaymentFieldValues() const

@@ -108,7 +108,9 @@ QString AdvanceReceipt::enteredDepositNotTakenWarning() const
         return {};
     const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
-    return Language::text(mayStillSucceed ? "deposit_unknown" : "deposit_not_taken", amount);
+    if (!mayStillSucceed)
+        return Language::text("deposit_not_taken", amount);
+    return Language::text(wasHoldSent ? "hold_unknown" : "deposit_unknown", amount);
 }
 
 void AdvanceReceipt::opened()
@@ -151,6 +153,7 @@ void AdvanceReceipt::sendPayment()
     if (!isValid)
         return;
     paymentForm->focusAmountOrPhoneCode();
+    wasHoldSent = isHold;
     pendingPaymentText =
         Language::text(isHold ? "hold_of" : "payment_of", paymentForm->lastSubmittedAmountWithSign().toString());
     Q_EMIT stay.statusMessageRequested(Language::text("settle_taking")); // the server or a card terminal may take long

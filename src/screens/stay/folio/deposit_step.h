@@ -42,4 +42,6 @@ private:
     // doesn't warn again that this deposit wasn't taken.
     Money failedDepositAmount;
     QString pendingPaymentText; // the payment in progress; blocks others until its outcome is known
+    // Whether the last payment that was sent holds an amount. The user may have selected a deposit since.
+    bool wasHoldSent = false;
 };
