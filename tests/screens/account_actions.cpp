@@ -234,7 +234,8 @@ private Q_SLOTS:
     }
 
     // A payment or refund gets lost, and the user enters it again in a new form. At a check-out, the program must not
-    // offer to post both if they exceed the due amount. A company may pay the same amount for other entries.
+    // offer to post both if they exceed the due amount. A company may pay the same amount for other entries. If the
+    // user posts both, the messages name their sum.
     void refundOfFullAmountCannotBePostedTwice()
     {
         const auto defaultTime = std::exchange(PendingRequest::maxTransitTimeAfterDisconnect, std::chrono::seconds(0));
@@ -254,21 +255,33 @@ private Q_SLOTS:
             QWidget desk;
             desk.show();
             failNextCall(*hotel, purpose == PaymentForm::Receivable ? "addaccount" : "saveAccount", "lost");
+            std::optional<PaymentForm> payment;
+            bool hasFailed = false, isPaid = false;
             for (int attempt = 0; attempt < 2; ++attempt) {
                 qDeleteAll(desk.findChildren<TheAlert *>());
-                PaymentForm payment;
-                payment.resetForNewPayment(purpose, due, "A");
-                payment.findChild<NumericTextinput *>()->setValue(amount);
-                bool hasFailed = false;
-                QVERIFY(payment.submitPayment(stay, {{}, {this, [&](const QString &) { hasFailed = true; }}}));
+                payment.emplace();
+                payment->resetForNewPayment(purpose, due, "A");
+                payment->findChild<NumericTextinput *>()->setValue(amount);
+                hasFailed = false;
+                QVERIFY(payment->submitPayment(stay, {{this, [&](const QList<Num> &) { isPaid = true; }},
+                                                      {this, [&](const QString &) { hasFailed = true; }}}));
                 QTRY_VERIFY(hasFailed);
             }
             QStringList captions;
-            for (const auto *button : desk.findChildren<QPushButton *>())
+            QPushButton *postBoth = nullptr;
+            for (auto *button : desk.findChildren<QPushButton *>()) {
                 captions << button->text();
+                if (button->text().contains("2 × "))
+                    postBoth = button;
+            }
             const auto text = captions.join(u'|');
             QVERIFY2(text.contains(QString("%1.00").arg(amount)) && text.contains("2 × ") == canPostBoth,
                      qPrintable(text));
+            if (!canPostBoth)
+                continue;
+            postBoth->click();
+            QTRY_VERIFY(isPaid);
+            QCOMPARE(payment->lastSubmittedAmountWithSign(), Money(due < 0 ? -2 * amount : 2 * amount));
         }
         clearCodeTables();
     }

@@ -625,6 +625,7 @@ static bool isPostedByCurrentUser(const Account &line, Num accnt, Money amount)
 bool PaymentForm::submitPayment(const FMasterDto &stay, const ResultCallbacks &answers, const QString &guestInNotices)
 {
     mayStillSucceed = false;
+    isLostPaymentPostedToo = false;
     lateCardPaymentFolioLine = {};
     if (!validate()) // the fields may have changed while the user answered a question
         return false;
@@ -743,6 +744,12 @@ static void showPaymentFault(const Fault &fault, const QString &guestInNotices)
     NoticeBar::showNotice(noticeId, guestInNotices + ": " + fault.faultString, answers, NoticeBar::MoneyOrBusinessDay);
 }
 
+Money PaymentForm::lastSubmittedAmountWithSign() const
+{
+    const auto amount = isLostPaymentPostedToo ? lastSubmittedAmount + lastSubmittedAmount : lastSubmittedAmount;
+    return isRefund ? -amount : amount;
+}
+
 QString PaymentForm::insufficientCardBalanceText() const
 {
     const auto available = memberCardInput->member().cardInfoDto.cardBase.availableAmount();
@@ -775,6 +782,17 @@ void PaymentForm::handlePostingFault(Fault fault, const QString &balanceText, co
     const bool canGuestMeanBothPayments = purpose != Settlement || !wouldTwoPaymentsExceedDueAmount;
     if (hasSameAmountAsLostPayment && !canGuestMeanBothPayments)
         fault.resendEarlierRequestAndRetry = {}; // the message no longer offers to send both
+    isLostPaymentPostedToo = false;
+    if (hasSameAmountAsLostPayment && fault.resendEarlierRequestAndRetry) {
+        const auto postBoth = fault.resendEarlierRequestAndRetry;
+        // The user may answer after this form was closed.
+        const auto rememberAndPostBoth = [form = QPointer(this), postBoth] {
+            if (form)
+                form->isLostPaymentPostedToo = true;
+            postBoth();
+        };
+        fault.resendEarlierRequestAndRetry = {postBoth, rememberAndPostBoth};
+    }
     mayStillSucceed = PendingRequest::isPendingFault(fault);
     isBlockedByEarlierPayment = PendingRequest::isFaultAboutEarlierRequest(fault) && !hasSameAmountAsLostPayment;
     if (fault.kind == Fault::Business)

@@ -109,8 +109,9 @@ public:
     // Returns the code under which the payment is posted. It depends on the selected payment method and on the stage of
     // the stay. Empty if no method is selected, or if the hotel has no code for it.
     CodeTransaction paymentCode() const;
-    // Returns the amount of the last submitted payment, for messages. Negative for a refund.
-    Money lastSubmittedAmountWithSign() const { return isRefund ? -lastSubmittedAmount : lastSubmittedAmount; }
+    // Returns the amount of the last submitted payment, for messages. Negative for a refund. If the user has posted an
+    // equal lost payment together with it, returns the sum of both.
+    Money lastSubmittedAmountWithSign() const;
     // Whether the form still contains the payment that was submitted last, and it is unknown whether this payment has
     // succeeded.
     bool isOutcomeUnknown() const
@@ -180,6 +181,7 @@ private:
     Money lastSubmittedAmount = 0, dueAmount = 0; // never negative; `isRefund` tells the direction
     bool mayStillSucceed = false;                 // the reply to the last payment is missing
     bool isBlockedByEarlierPayment = false;       // not sent yet, because the outcome of an earlier payment is unknown
+    bool isLostPaymentPostedToo = false;          // the user has chosen "Post 2 × 100.00"
     Account lateCardPaymentFolioLine;             // a card payment that was posted since the form was submitted
     bool areCashierBooksClosed = false;           // the user has no open shift, so the server refuses their payments
     QDateTime paymentStartedAt; // tells a retry from a new payment of the same amount; unset before a new payment
