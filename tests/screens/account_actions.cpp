@@ -306,6 +306,27 @@ private Q_SLOTS:
             QTest::qWait(int(TypeAhead::screenReadingPause.count()) + 50);
         }
     }
+
+    // The user leaves the form, opens the books on the home screen, and returns.
+    void errorAboutClosedBooksDisappearsWhenTheyAreOpen()
+    {
+        const auto folder = temporaryFolder.filePath("books"); // the code tables are only fetched once for each folder
+        QVERIFY(QDir().mkdir(folder));
+        const auto hotel = startHotelAndLogIn(folder);
+        QVERIFY(hotel && fetchCodeTables());
+        const auto clean = qScopeGuard([] { clearCodeTables(); });
+        hotel->database.run("delete from open_cashier");
+        PaymentForm payment;
+        payment.resetForNewPayment(PaymentForm::Deposit, 300, "A");
+        payment.show();
+        const auto *amount = payment.findChild<NumericTextinput *>();
+        const auto showsError = [&] { return amount->property("error").toBool(); }; // set by setErrorStyle()
+        QTRY_VERIFY(!payment.validate() && showsError());
+        payment.hide();
+        hotel->database.run("insert into open_cashier(user_code) values ('LIN')");
+        payment.show();
+        QTRY_VERIFY(!showsError());
+    }
 };
 
 QTEST_MAIN(AccountActionsTest)

@@ -233,8 +233,12 @@ void PaymentForm::showEvent(QShowEvent *event)
 
 void PaymentForm::fetchCashierBooksStatus()
 {
-    checkCashierBooksAreOpen({this, [this] { areCashierBooksClosed = false; }},
-                             {this, [this](const QString &) { areCashierBooksClosed = true; }});
+    const auto handleOpen = [this] {
+        const bool wereClosed = std::exchange(areCashierBooksClosed, false);
+        if (wereClosed && amountError().isEmpty())
+            clearErrorFromSaving(monTI); // it said that the books are closed
+    };
+    checkCashierBooksAreOpen({this, handleOpen}, {this, [this](const QString &) { areCashierBooksClosed = true; }});
 }
 
 void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &payWay)
