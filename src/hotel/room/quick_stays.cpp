@@ -54,8 +54,10 @@ QList<FMasterDto> QuickStays::createWalkInStays(FMasterDto stay, int nightsOrHou
     } else {
         // The next business date can begin before midnight. The guest then arrives on that date.
         base.arr = currentArrivalTime();
-        base.dep = dateTimeAt(base.arr.date().addDays(nightsOrHours), base.dep.time());
-        stay.liveDayNum = nightsOrHours;
+        // Early in the morning, guests come for the night that is ending, whatever number of nights was entered.
+        const int nights = MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()) ? 0 : nightsOrHours;
+        base.dep = dateTimeAt(base.arr.date().addDays(nights), base.dep.time());
+        stay.liveDayNum = nights;
         // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.
         if (base.dep <= base.arr)
             base.dep = base.arr.addSecs(2 * secondsPerHour);

@@ -124,6 +124,29 @@ private Q_SLOTS:
         QTEST(stayPeriodText(quick), "quick");
     }
 
+    // The quick check-in was opened before midnight, and one night was entered.
+    void quickCheckInForPreviousNightEndsToday_data()
+    {
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("departure");
+        QTest::newRow("before midnight") << "2026-01-03 23:59"
+                                         << "01-04 12:00 1";
+        QTest::newRow("after midnight") << "2026-01-04 00:01"
+                                        << "01-04 12:00 0";
+        QTest::newRow("in the morning") << "2026-01-04 06:00"
+                                        << "01-05 12:00 1";
+    }
+    void quickCheckInForPreviousNightEndsToday()
+    {
+        setHotelOptions("reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00");
+        setBizDateAndTime("2026-01-03", "2026-01-03 23:58");
+        const auto enteredStay = QuickStays::createDefaultStay();
+        QFETCH(QString, now);
+        setBizDateAndTime("2026-01-03", now);
+        const auto stay = QuickStays::createWalkInStays(enteredStay, 1, {{"801", "SK"}}, {}).first();
+        QTEST(DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString(), "departure");
+    }
+
     void newStayHasConfiguredDefaults()
     {
         setHotelOptions(

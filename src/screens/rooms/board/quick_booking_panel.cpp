@@ -226,14 +226,18 @@ void QuickBookingPanel::rebuildStayTemplate()
     updateFieldsFromStayTemplate();
 }
 
+// Whether the guests arrive early in the morning. They then pay for the previous night, and leave on the same day.
+bool QuickBookingPanel::isCheckInForPreviousNight() const
+{
+    return bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(stayTemplate.masterBase.arr);
+}
+
 // Returns the smallest number of hours or nights that the user can enter.
 int QuickBookingPanel::minimumStayLength() const
 {
     if (isHourlyStaySelected())
         return 1;
-    // A guest who arrives in the early morning pays for the previous night, and may leave on the same day.
-    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
-    if (canLeaveToday)
+    if (isCheckInForPreviousNight())
         return 0;
     const int defaultNights = int(stayTemplate.liveDayNum.orZero());
     return std::max(1, defaultNights);
@@ -275,10 +279,12 @@ void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum
 void QuickBookingPanel::updateDeparture()
 {
     auto &base = stayTemplate.masterBase;
-    if (isHourlyStaySelected())
+    if (isHourlyStaySelected()) {
         base.dep = base.arr.addSecs(liveTime->value() * 3600);
-    else
-        base.dep = dateTimeAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
+    } else {
+        const int nights = isCheckInForPreviousNight() ? 0 : liveTime->value();
+        base.dep = dateTimeAt(base.arr.date().addDays(nights), base.dep.time());
+    }
 }
 
 void QuickBookingPanel::updateFieldsFromStayTemplate()
