@@ -9,6 +9,7 @@
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/room/room.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/stay_service.h"
 #include "local/store/key_value_store.h"
 #include "peers/device_fixture.h"
@@ -253,6 +254,34 @@ private Q_SLOTS:
         QTRY_VERIFY(saved);
         hotel->database.run("update master_base set sta = 'O' where id = ?",
                             {saved->masterBase.id.toDouble()}); // frees one of the last rooms
+    }
+
+    // A colleague has just checked in the same room, also without a name, and the user's own request is lost.
+    void lostQuickCheckInDoesNotReturnColleaguesStay()
+    {
+        auto stay = createWalkInRecord({});
+        int savedStays = 0;
+        Fault lost;
+        const auto checkIn = [&] {
+            stay.serialVersionUID = FMasterDto::createUniqueSerial();
+            StayDesk::checkInSeveralRooms({stay}, {this, [&](const FMasterDto &) { ++savedStays; }},
+                                          {this, [&](const Fault &fault) { lost = fault; }});
+        };
+        const auto setCreator = [&](const QString &user) {
+            hotel->database.run("update master_base set create_user = ? where rmno = ? and sta = 'I'",
+                                {user, stay.masterBase.rmno});
+        };
+        checkIn();
+        QTRY_COMPARE(savedStays, 1);
+        setCreator("COLLEAGUE");
+        failNextCall(*hotel, "quickCheckIn", "lost");
+        checkIn();
+        QTRY_VERIFY(lost.retry);
+        QCOMPARE(savedStays, 1);
+        setCreator(UserManager::getUserCode()); // as if the user's request had arrived first
+        lost.retry();
+        QTRY_COMPARE(savedStays, 2);
+        hotel->database.run("update master_base set sta = 'O' where rmno = ?", {stay.masterBase.rmno});
     }
 
     // A guest comes for a room that another person has booked. The police have registered the guest already. The reply

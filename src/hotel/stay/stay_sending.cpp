@@ -179,13 +179,15 @@ void fetchMatchingStayInRoom(const QString &rmno, Test isExpected, const FoundSt
     FMasterFacadeService::findMasterBaseInHotel(room, {UserManager::sessionContext(), reportIfExpected}, failed);
 }
 
-// Whether `existing` is the stay that the check-in of `guest` has created. For a reserved room, compares ids, because
-// the stay may still have the name of the person who has booked it.
-bool isStayMatchingCheckInRequest(const FMasterDto &existing, const FMasterDto &guest)
+// Whether `existing` is the stay that the check-in `sent` has created. For a reserved room, compares ids, because the
+// stay may still have the name of the person who has booked it.
+bool isStayMatchingCheckInRequest(const FMasterDto &existing, const PendingRequest &sent)
 {
+    const auto guest = toRecord<FMasterDto>(sent.what);
     const auto reservedRoom = value(guest.value, "reservedRoom"); // from checkInToRoomBookedByOther()
+    // A quick check-in has no name yet, so a colleague's stay in the same room would look the same.
     if (!reservedRoom.isValid())
-        return isSamePerson(existing, guest);
+        return isSamePerson(existing, guest) && sent.mayUserHaveCreatedRow(QVariant::fromValue(existing));
     const auto room = toRecord<ResrvListDto>(reservedRoom);
     const auto &base = existing.masterBase;
     const bool hadOwnStay = room.id > 0; // only a reserved room with a number has one
@@ -769,8 +771,8 @@ void StayDesk::fetchStayAfterLostReply(const PendingRequest &sent, const Callbac
 {
     const auto stay = toRecord<FMasterDto>(sent.what);
     if (stay.isNew()) {
-        const auto isCreatedStay = [stay](const FMasterDto &existing) {
-            return isStayMatchingCheckInRequest(existing, stay);
+        const auto isCreatedStay = [sent](const FMasterDto &existing) {
+            return isStayMatchingCheckInRequest(existing, sent);
         };
         return fetchMatchingStayInRoom(stay.masterBase.rmno, isCreatedStay, found, failed);
     }
