@@ -25,6 +25,14 @@ class RoomBoardTest : public QObject
 {
     Q_OBJECT
 
+    static QPushButton *findButton(const RoomStatusView &board, const QString &textKey)
+    {
+        const auto buttons = board.findChildren<QPushButton *>();
+        return *std::ranges::find_if(buttons, [&textKey](const QPushButton *button) {
+            return button->isVisible() && button->property("key_text") == textKey;
+        });
+    }
+
 private Q_SLOTS:
     void leavingBoardClearsSearch()
     {
@@ -178,12 +186,6 @@ private Q_SLOTS:
         board.resize(1000, 600);
         board.show();
         QVERIFY(QTest::qWaitForWindowActive(&board));
-        const auto findButton = [&](const char *textKey) {
-            const auto buttons = board.findChildren<QPushButton *>();
-            return *std::ranges::find_if(buttons, [textKey](const QPushButton *button) {
-                return button->isVisible() && button->property("key_text") == textKey;
-            });
-        };
         auto *rooms = board.findChild<ChartContainer *>();
         const auto *price = board.findChild<RoomRateEditor *>();
         const auto guestsInHouse = [&] {
@@ -191,13 +193,13 @@ private Q_SLOTS:
         };
         const int guestsBefore = guestsInHouse();
         for (const bool isByKey : {true, false}) {
-            findButton("quick_reg_model")->click();
+            findButton(board, "quick_reg_model")->click();
             QTRY_VERIFY(rooms->findRoomByNumber("506"));
             QTest::keyClicks(rooms, "506 ");
             QTRY_VERIFY(price->currentRate() > Money(0));
             QTest::keyClick(board.windowHandle(), Qt::Key_Return);
             QVERIFY(FullScreenMask::hasMask());
-            const auto *cancel = findButton("cancelLabel");
+            const auto *cancel = findButton(board, "cancelLabel");
             if (isByKey)
                 QTest::keyClick(board.windowHandle(), Qt::Key_Escape);
             else
@@ -207,6 +209,34 @@ private Q_SLOTS:
             QTRY_VERIFY(!FullScreenMask::hasMask());
         }
         QCOMPARE(guestsInHouse(), guestsBefore);
+    }
+
+    // The user has selected a room and presses Tab, to enter the number of nights or the housekeeper.
+    void tabLeadsFromRoomsToNextField_data()
+    {
+        QTest::addColumn<QString>("action");
+        QTest::addColumn<QByteArray>("nextField");
+        QTest::newRow("check-in") << "quick_reg_model" << QByteArray("CusNumericStepper");
+        QTest::newRow("clean room") << "clean_house" << QByteArray("SuggestDataInput");
+    }
+    void tabLeadsFromRoomsToNextField()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel && fetchCodeTables());
+        RoomStatusView board;
+        board.resize(1000, 600);
+        board.show();
+        QVERIFY(QTest::qWaitForWindowActive(&board));
+        auto *rooms = board.findChild<ChartContainer *>();
+        QTRY_VERIFY(rooms->findRoomByNumber("506"));
+        QFETCH(QString, action);
+        findButton(board, action)->click();
+        QTest::keyClicks(rooms, "506 ");
+        QTest::keyClick(rooms, Qt::Key_Tab);
+        QFETCH(QByteArray, nextField);
+        const auto *focused = QApplication::focusWidget(); // may be the line edit inside the field
+        QVERIFY(focused->inherits(nextField) || focused->parentWidget()->inherits(nextField));
     }
 
     void emptyPriceIsRejected()

@@ -415,6 +415,19 @@ bool RoomStatusView::isSelectingRooms() const { return currentStateChange || isQ
 bool RoomStatusView::isQuickBookingOpen() const { return !quickCheckInContainer->isHidden(); }
 bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckInFormVisible(); }
 
+// The rooms come last in the tab order. But while the user selects some for an action, Tab leads to its other fields.
+bool RoomStatusView::focusNextPrevChild(bool next)
+{
+    const bool isLeavingRooms = next && roomBoardWidget->hasFocus();
+    for (auto *panel : std::initializer_list<SelectedRoomsPanel *>{stateChangePanel, quickCheckInContainer}) {
+        if (isLeavingRooms && panel->isVisible()) {
+            panel->focusFieldAfterRoomNumbers();
+            return true;
+        }
+    }
+    return OCContainer::focusNextPrevChild(next);
+}
+
 void RoomStatusView::endRoomSelection()
 {
     hideRoomToolTip();

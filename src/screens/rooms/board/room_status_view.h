@@ -32,6 +32,9 @@ public:
     void refresh();
     bool isQuickCheckInOpen() const; // false if the panel is open for a reservation: see isQuickBookingOpen()
 
+protected:
+    bool focusNextPrevChild(bool next) override;
+
 private:
     void createLayout();
     QLayout *createFilterBar();

@@ -2,6 +2,7 @@
 
 #include "ui/fields/inputs.h"
 #include "ui/forms/field_table.h"
+#include "ui/forms/layout.h"
 #include "ui/panels/oc_container.h"
 #include "ui/theme/theme.h"
 
@@ -25,6 +26,14 @@ public:
     virtual void applyActionToSelectedRooms() = 0;
     // Called when the user presses Enter on the room board.
     void pressOkButton() { ok->click(); }
+    // Called when the user presses Tab on the room board. Moves the focus to the field after the room numbers.
+    void focusFieldAfterRoomNumbers()
+    {
+        auto *nextField = findNextInputField(this, roomNumbersInput);
+        if (nextField == roomNumbersInput) // there are only buttons
+            nextField = findNextFocusableWidget(this, roomNumbersInput);
+        nextField->setFocus(Qt::TabFocusReason);
+    }
 
 Q_SIGNALS:
     void cancelled(); // the room board then hides this bar
