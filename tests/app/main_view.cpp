@@ -17,6 +17,7 @@
 #include "hotel/staff/login_util.h"
 #include "hotel/staff/rights_service.h"
 #include "hotel/staff/session.h"
+#include "hotel/staff/session_unlocker.h"
 #include "hotel/stay/day_use.h"
 #include "local/store/storage.h"
 #include "remote/call_context.h"
@@ -306,6 +307,20 @@ private Q_SLOTS:
             QTest::qWait(1);
             view->show();
         }
+    }
+
+    // A colleague has closed the day while the session was lost.
+    void newBusinessDateIsShownAfterUnlock()
+    {
+        const auto previousDate = hotel->database.queryValue("select biz_date from business_day");
+        hotel->database.run("update business_day set biz_date = '2030-01-02 00:00:00'");
+        SessionUnlocker unlocker;
+        bool isUnlocked = false;
+        unlocker.unlock(
+            "mivo", {this, [&](SessionUnlocker::Result result) { isUnlocked = result == SessionUnlocker::Unlocked; }});
+        QTRY_VERIFY(isUnlocked);
+        QVERIFY(isTextVisible("2030-01-02 Wednesday"));
+        hotel->database.run("update business_day set biz_date = ?", {previousDate});
     }
 
     void visibleNoticeMentionsHiddenMoneyNotice()

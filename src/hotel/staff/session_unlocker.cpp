@@ -1,5 +1,6 @@
 #include "hotel/staff/session_unlocker.h"
 
+#include "hotel/audit/business_day.h"
 #include "hotel/staff/login_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/system/system_service.h"
@@ -31,7 +32,7 @@ void SessionUnlocker::unlock(const QString &password, Callback<Result> done)
                                         }};
     Service::lockTime = {}; // otherwise, the following requests would fail half an hour after the lock
     const auto continueWithPassword = [=, this](const SessionDto &renewed) {
-        UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
+        BusinessDay::setBusinessDate(renewed.bizDate);
         checkPassword(password, reportResult);
     };
     LoginFacadeService::resetSession(
