@@ -179,6 +179,7 @@ private Q_SLOTS:
         journey.type("Zhou Min");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "506 Zhou Min")));
+        QVERIFY(journey.focusField(journey.uiText("money_colon"))); // the deposit appears a moment later
         journey.pressKey("F6");
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
 
