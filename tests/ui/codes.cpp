@@ -8,6 +8,7 @@
 #include "ui/forms/layout.h"
 #include "ui/input/shortcut.h"
 #include "ui/input/type_ahead.h"
+#include "user_pauses.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -107,7 +108,8 @@ class CodeFieldTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void initTestCase() { TypeAhead::screenReadingPause = std::chrono::milliseconds(200); }
+    // A long pause, so that a slow computer can't cause one between two keys.
+    void initTestCase() { TypeAhead::screenReadingPause = std::chrono::seconds(5); }
     void init() { Language::setLocale("en_US"); }
 
     void typedCodesAreCompleted_data()
@@ -302,7 +304,7 @@ private Q_SLOTS:
             pressKeys({Qt::Key_Tab, Qt::Key_X});
             QVERIFY(screen.field->hasFocus());
             QCOMPARE(screen.nextField->text(), "Amy");
-            QTest::qWait(250);
+            pauseAsUser(TypeAhead::screenReadingPause);
             CodeTableCache::invalidate();
         }
     }
@@ -318,7 +320,7 @@ private Q_SLOTS:
             QTest::keyClick(screen.windowHandle(), key);
         QVERIFY(screen.field->hasFocus());
         QCOMPARE(screen.field->text() + screen.nextField->text(), "AB");
-        QTest::qWait(250);
+        pauseAsUser(TypeAhead::screenReadingPause);
 
         // The same keys are typed while the program is busy. They go to the fields for which they were meant.
         auto inputPause = TypeAhead::pauseInput();
@@ -843,7 +845,7 @@ private Q_SLOTS:
         for (const char *typed : {">zz", "ra2"}) {
             screen.pressKeys(typed);
             QTest::keyClick(screen.focusWidget(), Qt::Key_S, Qt::AltModifier);
-            QTest::qWait(250); // waits for the look-up
+            pauseAsUser(TypeAhead::screenReadingPause); // waits for the look-up
         }
         QCOMPARE(savedTexts, QStringList("RA2"));
         // The user types an invalid code, and then the former one again. That clears the error.

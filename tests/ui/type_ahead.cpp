@@ -13,6 +13,7 @@
 #include "ui/panels/drop_down.h"
 #include "ui/panels/the_alert.h"
 #include "ui/panels/toast.h"
+#include "user_pauses.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -28,20 +29,7 @@
 
 #include <private/qinputmethod_p.h>
 
-#include <atomic>
-#include <sys/syscall.h>
-#include <unistd.h>
-
 using namespace std::chrono_literals;
-
-// Replaces the clock with which the program measures the user's pauses, so that the tests can skip them.
-static std::atomic<std::chrono::seconds> skippedTime;
-extern "C" int clock_gettime(clockid_t clock, timespec *time) noexcept
-{
-    const auto result = int(syscall(SYS_clock_gettime, clock, time));
-    time->tv_sec += clock == CLOCK_MONOTONIC ? skippedTime.load().count() : 0;
-    return result;
-}
 
 class TypeAheadTest : public QObject
 {
@@ -58,18 +46,12 @@ class TypeAheadTest : public QObject
 
     static void typeKeys(const QWidget &window, QByteArrayView keys)
     {
+        const StoppedClock withoutPause;
         for (const char key : keys)
             QTest::keyClick(window.windowHandle(), key);
     }
 
-    // Simulates that the user does nothing for this time.
-    static void pause(std::chrono::milliseconds duration)
-    {
-        skippedTime = skippedTime.load() + std::chrono::ceil<std::chrono::seconds>(duration);
-        QTest::lastMouseTimestamp += int(duration.count());
-        QTest::qWait(20);
-    }
-    static void waitForTypingPause() { pause(TypeAhead::typingPause); }
+    static void waitForTypingPause() { pauseAsUser(TypeAhead::typingPause); }
 
 private Q_SLOTS:
     // Long pauses, so that a slow computer can't cause one in the middle of a text.
@@ -102,6 +84,7 @@ private Q_SLOTS:
         number.setFocus();
         QTest::keyClick(&number, Qt::Key_Tab); // ends the typed text of the previous test case
         number.setFocus();
+        const StoppedClock withoutPause;
         QTest::keyClicks(&number, "P55");
         amount.setFocus(Qt::TabFocusReason);
         QFETCH(int, key);
@@ -116,21 +99,20 @@ private Q_SLOTS:
     {
         QTest::addColumn<bool>("hasCodeField");
         QTest::addColumn<bool>("isInputPaused");
-        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QByteArray>("typed");
         QTest::addColumn<QString>("amount");
-        const QString code = "281234567890123456";
+        const QByteArray code = "281234567890123456";
         QTest::addRow("with a field for codes") << true << false << code << "200.00";
         QTest::addRow("before the field for codes is shown") << true << true << code << "200.00";
         QTest::addRow("without a field for codes") << false << false << code << "200.00";
-        QTest::addRow("scanned twice") << true << true << code + '\n' + code << "200.00";
-        QTest::addRow("typed amount") << true << false << "123456.78"
-                                      << "123456.78";
+        QTest::addRow("scanned twice") << true << true << code + '\r' + code << "200.00";
+        QTest::addRow("typed amount") << true << false << QByteArray("123456.78") << "123456.78";
     }
     void scannedCodeIsNotTypedAsAmount()
     {
         QFETCH(bool, hasCodeField);
         QFETCH(bool, isInputPaused);
-        QFETCH(QString, typed);
+        QFETCH(QByteArray, typed);
         QWidget window;
         NumericTextinput amount;
         QLineEdit code;
@@ -144,16 +126,14 @@ private Q_SLOTS:
         connect(&code, &QLineEdit::returnPressed, &window, [&] { ++enterCountInCode; });
         connect(&amount, &QLineEdit::returnPressed, &window, [&] { ++enterCountInAmount; });
         auto inputPause = isInputPaused ? TypeAhead::pauseInput() : nullptr;
-        for (const auto key : typed)
-            QTest::keyClick(window.windowHandle(), key == '\n' ? Qt::Key_Return : Qt::Key(key.unicode()));
-        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        typeKeys(window, typed + '\r');
         code.setVisible(hasCodeField);
         inputPause.reset();
         const bool isCode = typed.size() > 10;
-        QTRY_COMPARE(enterCountInCode, isCode && hasCodeField ? 1 + int(typed.count('\n')) : 0);
+        QTRY_COMPARE(enterCountInCode, isCode && hasCodeField ? 1 + int(typed.count('\r')) : 0);
         QTRY_COMPARE(enterCountInAmount, isCode ? 0 : 1);
         QTEST(amount.text(), "amount");
-        QCOMPARE(code.text(), isCode && hasCodeField ? typed.section('\n', 0, 0) : QString());
+        QCOMPARE(code.text(), isCode && hasCodeField ? typed.split('\r')[0] : QString());
         waitForTypingPause();
     }
 
@@ -326,7 +306,7 @@ private Q_SLOTS:
         connect(&name, &QLineEdit::returnPressed, &window, [&] { ++enterCount; });
         for (const auto duration : {0ms, TypeAhead::typingPause}) {
             OCContainer::focusAfterAction(&name);
-            pause(duration);
+            pauseAsUser(duration);
             typeKeys(window, "\r");
         }
         QCOMPARE(enterCount, 1);
@@ -609,10 +589,11 @@ private Q_SLOTS:
         QCOMPARE(pressedButtons, "ossbb?");
         clickButton(coveringButton, singleClick); // the user can't have seen this button yet
         QCOMPARE(pressedButtons, "ossbb?");
-        pause(400ms);
+        pauseAsUser(400ms);
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
+        const StoppedClock withoutPause;
         recordButtonChange(&order, ButtonChange::AppliesToOtherRow);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
@@ -636,7 +617,7 @@ private Q_SLOTS:
         clickAt(okPosition);
         QVERIFY(!Popup::isCoveredByModalPopup(&below));
         for (int i = 0; i < 2; ++i) {
-            pause(TypeAhead::typingPause / 2);
+            pauseAsUser(TypeAhead::typingPause / 2);
             clickAt(okPosition);
         }
         QCOMPARE(pressCount, 0);
@@ -751,6 +732,7 @@ private Q_SLOTS:
             }
         }
         inputPause.reset();
+        QTRY_VERIFY(!TypeAhead::queuesNewInput());
         QTest::qWait(50);
         window.hide();
         QTEST(name.text() + u'/' + id.text() + u' ' + receivedInputs, "result");
@@ -1013,11 +995,11 @@ private Q_SLOTS:
         int paymentCount = 0;
         connect(&payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
         const auto clickAfter = [&](std::chrono::milliseconds duration) {
-            pause(duration);
+            pauseAsUser(duration);
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
         };
         clickAfter({});
-        pause(TypeAhead::typingPause); // until the reply arrives
+        pauseAsUser(TypeAhead::typingPause); // until the reply arrives
         payButton.setText("Return");
         TypeAhead::requireReading(&window);
         inputPause = TypeAhead::pauseInput();
@@ -1042,7 +1024,7 @@ private Q_SLOTS:
                                     [&](const QVariantMap &, const CompletionHandler &) { ++paymentCount; });
         const auto pressKeyAndPause = [&](Qt::Key key) {
             QTest::keyClick(window.windowHandle(), key);
-            pause(TypeAhead::screenReadingPause);
+            pauseAsUser(TypeAhead::screenReadingPause);
         };
         QTest::keyClick(window.windowHandle(), Qt::Key_1);
         form->open();
@@ -1142,17 +1124,17 @@ private Q_SLOTS:
         QTest::qWait(20);
         askToDiscard();
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Return}) {
-            pause(TypeAhead::screenReadingPause / 2);
+            pauseAsUser(TypeAhead::screenReadingPause / 2);
             pressKey(key);
         }
         QVERIFY(answerCount == 0 && Popup::isCoveredByModalPopup(&name));
-        pause(TypeAhead::screenReadingPause);
+        pauseAsUser(TypeAhead::screenReadingPause);
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 1);
         // The user clicks the next field and types on without having seen the question.
         window.resize(600, 400);
         askToDiscard();
-        pause(TypeAhead::screenReadingPause);
+        pauseAsUser(TypeAhead::screenReadingPause);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
         for (const auto key : {Qt::Key_Return, Qt::Key_5})
             pressKey(key);
@@ -1164,7 +1146,7 @@ private Q_SLOTS:
         askToDiscard();
         askToDiscard();
         for (const int answers : {3, 4}) {
-            pause(TypeAhead::screenReadingPause);
+            pauseAsUser(TypeAhead::screenReadingPause);
             for (int i = 0; i < 2; ++i)
                 pressKey(Qt::Key_Return);
             QCOMPARE(answerCount, answers);
@@ -1373,7 +1355,7 @@ private Q_SLOTS:
                            {&window, [&](TheAlert::Button pressed) { answer = pressed; }});
             for (const auto key : {Qt::Key_Tab, Qt::Key_N, Qt::Key_Return}) {
                 QTest::keyClick(window.windowHandle(), key);
-                pause(hasChosen || key != Qt::Key_Tab ? TypeAhead::typingPause : 0ms);
+                pauseAsUser(hasChosen || key != Qt::Key_Tab ? TypeAhead::typingPause : 0ms);
             }
             // Tab right before the letter may have belonged to a text. No answer is selected then.
             QCOMPARE(answer, hasChosen ? TheAlert::NO : TheAlert::CANCEL);
@@ -1392,7 +1374,7 @@ private Q_SLOTS:
                 "A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
                 {&window, [&](TheAlert::Button) { ++answerCount; }},
                 {.defaultButtonFlag = TheAlert::YES, .onClosedByTyping = {&window, [&] { ++postponedCount; }}});
-            pause(visibleTime);
+            pauseAsUser(visibleTime);
             pressKey(Qt::Key_5);
         }
         pressKey(Qt::Key_Return);
