@@ -35,10 +35,17 @@ public:
     Q_DISABLE_COPY_MOVE(StoppedClock)
 };
 
+// Simulates that a slow computer is still busy with its last task for this time.
+inline void delayProgram(std::chrono::milliseconds duration)
+{
+    skippedTime += std::chrono::ceil<std::chrono::seconds>(duration);
+}
+
 // Simulates that the user does nothing for this time.
 inline void pauseAsUser(std::chrono::milliseconds duration)
 {
-    skippedTime += std::chrono::ceil<std::chrono::seconds>(duration);
+    QTest::qWait(20); // the pause begins when the program has shown its latest content
+    delayProgram(duration);
     QTest::lastMouseTimestamp += int(duration.count());
     QTest::qWait(20);
 }

@@ -1123,6 +1123,8 @@ private Q_SLOTS:
         pressKey(Qt::Key_A);
         QTest::qWait(20);
         askToDiscard();
+        delayProgram(TypeAhead::typingPause); // the next key is pressed before the question is visible
+        pressKey(Qt::Key_Return);
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Return}) {
             pauseAsUser(TypeAhead::screenReadingPause / 2);
             pressKey(key);

@@ -19,6 +19,12 @@ static bool isScreenShortcut(const QKeyEvent &key)
 static bool isEnter(const QKeyEvent &key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; }
 static bool isPrintableKey(const QKeyEvent &key) { return !key.text().isEmpty() && key.text()[0].isPrint(); }
 
+KeyRefusal::KeyRefusal()
+{
+    displayTimer.setSingleShot(true);
+    displayTimer.callOnTimeout([this] { recordInput(); }); // the user's pause begins only now
+}
+
 // From now on, keys are refused, because the user can't have seen yet what the screen shows. `isTyping`: they are
 // typing a text. The rest of it is then refused, too.
 void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTyping)
@@ -34,6 +40,7 @@ void KeyRefusal::start(Reason newReason, const QString &newMessage, bool isTypin
         waitForEndOfText();
     message = newMessage;
     recordInput();
+    displayTimer.start(0);
 }
 
 void KeyRefusal::waitForEndOfText()
@@ -98,7 +105,9 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
     const bool hasReasonToRefuse = isWaitingForEndOfText || isUnnoticedWidgetVisible;
     if (!isRefusing || !hasReasonToRefuse || beginsAnew(key))
         return false;
-    const bool hasUserPaused = timeSinceInput() >= requiredPause;
+    // A slow computer may need longer than the pause to show the content.
+    const bool isContentVisible = !displayTimer.isActive() || requiredPause == std::chrono::milliseconds(0);
+    const bool hasUserPaused = isContentVisible && timeSinceInput() >= requiredPause;
     if (!hasUserPaused)
         return true;
     // After the pause, only keys are refused that may still belong to the refused text.

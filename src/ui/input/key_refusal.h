@@ -3,6 +3,7 @@
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QString>
+#include <QTimer>
 #include <QWidget>
 #include <chrono>
 
@@ -13,6 +14,7 @@ class QKeyEvent;
 class KeyRefusal
 {
 public:
+    KeyRefusal();
     // Refuses keys for the short time in which the user notices what the form or popup shows now. If they are typing a
     // text, refuses the whole text.
     void startUntilContentIsRead(const QWidget *formOrPopup, const QString &message, bool isTyping);
@@ -58,4 +60,6 @@ private:
     QString message; // empty if a field already shows the reason
     QPointer<QWidget> toast;
     QElapsedTimer lastInput;
+    // Active until the program has shown the new content, and has handled all keys that were pressed before that.
+    QTimer displayTimer;
 };
