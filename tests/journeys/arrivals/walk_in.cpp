@@ -210,6 +210,7 @@ private Q_SLOTS:
         Journey journey("fast");
         QVERIFY(journey.logIn("lin"));
         const auto keysToDeposit = journey.findKeysToCompleteCheckIn();
+        journey.timeoutMs = 180000; // the slow replies of three check-ins take half a minute, or more on a busy machine
         journey.sendHotelCommand("slow?ms=800");
         struct Guest
         {
