@@ -221,7 +221,7 @@ private Q_SLOTS:
         // The wrong guest was checked in. The right one is still expected tomorrow.
         const auto stay = callAndWait(FMasterFacadeService::cancelCheckIn, Num(id), true);
         QCOMPARE(lastServerError, "");
-        QCOMPARE(stay.masterBase.arr, QDate::currentDate().addDays(1).startOfDay().addSecs(14 * 3600));
+        QCOMPARE(stay.masterBase.arr, QDateTime(QDate::currentDate().addDays(1), QTime(14, 0)));
         QCOMPARE(pricedNights(), 1);
     }
 

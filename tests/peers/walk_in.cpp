@@ -57,7 +57,7 @@ class WalkInTest : public QObject
         base.rmno = room;
         base.rmtype = hotel->database.queryValue("select rmtype from room_no where code = ?", {room}).toString();
         base.arr = QDateTime::currentDateTime();
-        base.dep = QDate::currentDate().addDays(2).startOfDay().addSecs(12 * 3600);
+        base.dep = QDateTime(QDate::currentDate().addDays(2), QTime(12, 0));
         base.ratecode = "RACK";
         base.ratecodeCategory = "R";
         base.rackRate = base.negoRate = base.realRate = 388;

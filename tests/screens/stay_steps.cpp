@@ -372,8 +372,8 @@ private Q_SLOTS:
             guestStep.getPageValues();
             return guestStep.validate();
         };
-        QVERIFY(enterTimes({23, 59}, {2, 0}));
-        QCOMPARE(stay->masterBase.cutoffDate, QDateTime(tomorrow.addDays(1), QTime(2, 0)));
+        QVERIFY(enterTimes({23, 59}, {3, 0}));
+        QCOMPARE(stay->masterBase.cutoffDate, QDateTime(tomorrow.addDays(1), QTime(3, 0)));
         QCOMPARE(summaryCutoff, stay->masterBase.cutoffDate);
         QCOMPARE(stay->rsvSrcList[0].rsvArrDate, record.rsvSrcList[0].rsvArrDate);
         QCOMPARE(stay->rsvSrcList[1].rsvArrDate, QDateTime(tomorrow, QTime(23, 59)));
