@@ -12,6 +12,7 @@
 #include "remote/remote_conn.h"
 
 #include <QDir>
+#include <QNetworkReply>
 #include <QSignalSpy>
 #include <QTest>
 
@@ -94,6 +95,17 @@ inline FMasterDto createReservationRecord(const QString &name, int rooms)
     block.depDate = stay.masterBase.dep;
     stay.rsvSrcList = {block};
     return stay;
+}
+
+// Waits until all requests are answered, also those that are sent a moment later or after another reply.
+inline void waitForReplies()
+{
+    const auto isReplyPending = [] {
+        return std::ranges::any_of(qApp->findChildren<QNetworkReply *>(), &QNetworkReply::isRunning);
+    };
+    do
+        QTest::qWait(300);
+    while (isReplyPending());
 }
 
 inline void waitUntilTrue(const bool &done)

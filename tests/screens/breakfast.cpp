@@ -242,7 +242,7 @@ private Q_SLOTS:
             dialog->fields->set("card", card);
             dialog->fields->set("points", points);
             button(&window, "okLabel")->click();
-            QTest::qWait(300);
+            waitForReplies();
         }
         QTRY_COMPARE(payments.size(), 1);
         QCOMPARE(payments[0].points, Num(20));

@@ -108,7 +108,6 @@ class GuestIdentityTest : public QObject
             },
             60000);
     }
-    void waitForReplies() { QTest::qWait(300); }
     static FMasterDto createStayRecord(const char *sta, const QString &name, const QString &idNo)
     {
         auto stay = DataUtil::generateInitFMasterDto();
