@@ -350,10 +350,12 @@ private Q_SLOTS:
             QCOMPARE(lastServerError, "");
             const QVariantList id{stay.masterBase.id.toDouble()};
             const bool isCharged = arrivalMinute < auditMinute && arrivalDayOffset < 0;
-            hotel->database.run("update audit_process set start_time = ?",
-                                {hotel->businessDate().addSecs(auditMinute * 60)});
-            hotel->database.run("update master_base set arr = ? where id = ?",
-                                {hotel->businessDate().addSecs(arrivalMinute * 60), id[0]});
+            hotel->database.run(
+                "update audit_process set start_time = (select datetime(biz_date, ? || ' minutes') from business_day)",
+                {auditMinute});
+            hotel->database.run("update master_base set arr = (select datetime(biz_date, ? || ' minutes') from "
+                                "business_day) where id = ?",
+                                {arrivalMinute, id[0]});
             hotel->database.run(
                 "update rsv_rate set real_rate = 102 + julianday(date(rsv_date)) - julianday(date('now', "
                 "'localtime')) where rsv_src_id = ?",
