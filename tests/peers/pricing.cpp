@@ -363,6 +363,12 @@ private Q_SLOTS:
         pricing->setUserPrice(1200);
         QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, Money(1200));
+        // The user clears the price, so the next room type sets it again.
+        pricing->setUserPrice(Money());
+        base.rmtype = "SU";
+        pricing->handleEditedRateFields();
+        QVERIFY(waitForPrice());
+        QCOMPARE(base.realRate, findPrice("RACK", "SU", DateUtils::serverTime()));
     }
 
     // Additional nights were sold at a fixed price, independent of the rate code.

@@ -180,7 +180,8 @@ void Pricing::clearUnneededPriceReason()
 void Pricing::applyPrice(Money price)
 {
     const auto currentFields = pricedFields(); // references to the fields of the record
-    const bool isEnteredByUser = currentFields.realRate != lastAcceptedPrice;
+    const bool isPriceMissing = !currentFields.realRate.hasValue();
+    const bool isEnteredByUser = !isPriceMissing && currentFields.realRate != lastAcceptedPrice;
     if (!isEnteredByUser && !keepsAgreedPrice)
         currentFields.realRate = price;
     currentFields.rackRate = currentFields.negoRate = price;
