@@ -61,6 +61,7 @@ private Q_SLOTS:
         journey.takeScreenshot("leaves");
         QVERIFY(journey.click(text("yesLabel")));
         QVERIFY(journey.waitForText("307 郑伟"));
+        QVERIFY(journey.waitForTextGone("周敏")); // also in the list of rooms
         QCOMPARE(inHouseGuests(journey), "307 郑伟,307 SMITH JOHN,308 陈晓峰");
 
         // Cancel discards text that was typed by mistake.

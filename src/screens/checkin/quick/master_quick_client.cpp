@@ -289,9 +289,14 @@ void MasterQuickClient::mergeWithServerVersion(const FMasterDto &current, const 
 void MasterQuickClient::handleStayReplaced()
 {
     // If the main guest was removed, the next guest has become the main guest, so the stay of this room has another id.
-    for (auto &line : resrvDetailList)
-        if (!line.rmno.isEmpty() && line.rmno == shownRoomStay->masterBase.rmno)
-            line.id = shownRoomStay->masterBase.id;
+    const auto &savedStay = shownRoomStay.loadedRecord();
+    for (auto &line : resrvDetailList) {
+        if (line.rmno.isEmpty() || line.rmno != savedStay.masterBase.rmno)
+            continue;
+        line.id = savedStay.masterBase.id;
+        line.name = savedStay.masterGuest.name;
+    }
+    showRoomList(resrvDetailList);
     guestStep->setPageValues();
     setText(okBtn, shownRoomStay->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
     showGuestSummaryAndDeposit(guestStep->selectedGuest());
@@ -549,7 +554,6 @@ void MasterQuickClient::showStay(const FMasterDto &stay)
     const auto &previousRoom = shownRoomStay->masterBase.rmno;
     lastLoadedStayByRoom[previousRoom] = shownRoomStay.loadedRecord();
     shownRoomStay.replaceRecord(stay);
-    showRoomList(resrvDetailList);
     const bool hasGuestWhoCanPay = hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     if (!hasGuestWhoCanPay)
         steps->setSelected(GuestStepName);
