@@ -66,6 +66,8 @@ void MasterStepContainer2::createLayout()
     showShortcutInToolTip(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
     setTip(btn_guest_file, "guest_file_model");
+    for (auto *button : {addBtn, subBtn, btn_guest_file, btn_addvip}) // otherwise, the row is too wide in English
+        setStyleClass(button, "narrow");
     Column{Row{btnbar, addBtn, subBtn, stretch, guestForm->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn},
            guestForm, stretch}
         .attachTo(this);
