@@ -35,14 +35,6 @@ FullWidthForm withNarrowGaps(const FullWidthForm &form)
     return form;
 }
 
-Row createFormWithWidgetBeside(const FullWidthForm &form, QWidget *beside)
-{
-    Row row{noMargin, {form, 1}, beside};
-    beside->setFixedHeight(Theme::size(Theme::ControlHeight));
-    row->setAlignment(beside, Qt::AlignTop);
-    return row;
-}
-
 } // namespace
 
 ReservationPage::ReservationPage(ShownStay &stay, BookerAndGuestNameFields *nameFields)
@@ -155,9 +147,15 @@ void ReservationPage::createLayout()
     auto payerForm = withNarrowGaps(payerFields->form(payerFieldsPerRow));
     payerForm->measures.paddingRight.reset(); // with a margin, the fields would use the whole width
     rateCategoryFields->companyInput->setMinimumWidth(Theme::size(240));
+    // Only the fields of this row get narrower to make space for the reservation's number.
+    Row bookerRow{noMargin, {withNarrowGaps(bookerAndGuestFields->form(guestFieldsPerRow)), 1}, rsvNo, documentScanner};
+    for (auto *widget : std::initializer_list<QWidget *>{rsvNo, documentScanner}) {
+        widget->setFixedHeight(Theme::size(Theme::ControlHeight));
+        bookerRow->setAlignment(widget, Qt::AlignTop);
+    }
     Column{noMargin,
-           createFormWithWidgetBeside(withNarrowGaps(bookerAndGuestFields->form(guestFieldsPerRow)), documentScanner),
-           createFormWithWidgetBeside(payerForm, rsvNo),
+           bookerRow,
+           payerForm,
            {createBlockRowsArea(), 1},
            withNarrowGaps(reservationDetailFields->form(detailFieldsPerRow))}
         .attachTo(this);
