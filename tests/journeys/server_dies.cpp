@@ -150,6 +150,23 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("tray_empty"))); // the guest isn't offered for another check-in
     }
 
+    // Only the one-page form knew the deposit.
+    void depositNotTakenIsReportedAfterProgramCrash()
+    {
+        Journey journey("dying-form");
+        journey.setHotelOption("reserve/resrveSimple", "T");
+        QVERIFY(journey.logIn("lin"));
+        journey.sendHotelCommand("trouble?call=saveWalkIn&kind=stall");
+        journey.pressKey("Ctrl+W");
+        QVERIFY(journey.fillOnePageForm());
+        journey.pressKey("Alt+S");
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        QTRY_COMPARE(hotel.queryValue("select count(*) from master_guest where name = 'Ann Able'").toInt(), 1);
+        journey.restart();
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(journey.waitForText("506 Ann Able\nThe amount you entered, 500.00, hasn't been taken yet."));
+    }
+
     // The program is killed before it can report a change to the police. The report is sent after the next login.
     void policeReportSurvivesProgramCrash()
     {

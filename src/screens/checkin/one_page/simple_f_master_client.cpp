@@ -6,6 +6,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/checkin/one_page/room_guests_editor.h"
 #include "screens/checkin/one_page/stay_page.h"
+#include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/forms/layout.h"
 #include "ui/input/type_ahead.h"
 
@@ -47,10 +48,10 @@ QString SimpleFMasterClient::initialStepName() const { return CLIENT_SIMPLE_MAST
 
 void SimpleFMasterClient::validateAndConfirmDeposit(const Callback<> &proceed)
 {
-    if (stay->isNew())
-        page->payment->validateAndConfirm(*stay, proceed);
-    else
-        proceed();
+    if (!stay->isNew())
+        return proceed();
+    stay->valueMap[UnansweredCheckIns::enteredDepositKey] = page->payment->amount().toDouble();
+    page->payment->validateAndConfirm(*stay, proceed);
 }
 
 void SimpleFMasterClient::focusRoomSelection() { page->focusRoomField(); }

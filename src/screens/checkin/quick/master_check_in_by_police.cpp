@@ -26,6 +26,7 @@
 #include "screens/stay/saving/duplicate_id_no_panel.h"
 #include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/stay_save.h"
+#include "screens/stay/saving/unanswered_check_ins.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
@@ -855,7 +856,8 @@ void MasterCheckInByPolice::checkInToReservedRoom(const PoliceGuestLog &guest)
     auto *save = new StaySave(*stay, {}); // there is no earlier version of the stay
     const auto reservedRoom = listResrv->selectedItem();
     const auto booker = value(reservedRoom, "name").toString();
-    const auto room = RegisteredGuests::createRoomAssignmentForCheckIn(reservedRoom, guest, *stay);
+    auto room = RegisteredGuests::createRoomAssignmentForCheckIn(reservedRoom, guest, *stay);
+    room.valueMap[UnansweredCheckIns::enteredDepositKey] = depositForm->amount().toDouble();
     save->sendRequest = [enteredStay = *stay, booker, room](const Callback<FMasterDto> &saved,
                                                             const Callback<Fault> &failed) {
         const auto checkIn = releaseAfter(TypeAhead::pauseInput(), [=](const FMasterDto &completedStay) {
@@ -891,6 +893,7 @@ void MasterCheckInByPolice::saveWalkIn(FMasterDto walkInStay)
 {
     setCheckInRunning(true);
     MasterUtil::prepareData(walkInStay);
+    walkInStay.valueMap[UnansweredCheckIns::enteredDepositKey] = depositForm->amount().toDouble();
     auto *save = new StaySave(walkInStay, {}); // there is no earlier version of the stay
     save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto send = [=](const FMasterDto &stay, [[maybe_unused]] const FMasterDto &serverVersion,

@@ -10,6 +10,7 @@
 #include "hotel/stay/registered_guests.h"
 #include "hotel/stay/stay_desk.h"
 #include "remote/call_context.h"
+#include "screens/cashier/payments/card_entry.h"
 #include "screens/stay/saving/nameless_rooms.h"
 #include "screens/stay/saving/stay_save_follow_up.h"
 #include "ui/panels/fault_message.h"
@@ -30,6 +31,10 @@ static bool isCheckedIn(const std::optional<FMasterDto> &serverStay)
 {
     // Other statuses count, too, because the guest may already have left again.
     return serverStay && serverStay->masterBase.sta != StaySta::RESERVED;
+}
+static bool wasProgramRestartedSince(const PendingRequest &sent)
+{
+    return sent.program != QCoreApplication::applicationPid();
 }
 static bool isOlderThanYesterday(const PendingRequest &sent)
 {
@@ -100,8 +105,7 @@ static void restoreUnsavedStayToTray(const PendingRequest &sent)
     const bool wasStartedInPoliceList = StayDesk::readStoredBookerName(stay).has_value();
     if (wasStartedInPoliceList)
         return;
-    const bool wasProgramRestarted = sent.program != QCoreApplication::applicationPid();
-    if (!isWholeRoomCheckIn(sent) || !wasProgramRestarted)
+    if (!isWholeRoomCheckIn(sent) || !wasProgramRestartedSince(sent))
         return;
     auto &tray = TrayManager::getInstance();
     const bool isAlreadyInTray = tray.retrieveTray(stay.localId()).isValid();
@@ -136,14 +140,30 @@ static void replaceBookerDataInBackground(const FMasterDto &guest, const FMaster
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
 }
 
+// If the program was closed after it had sent the check-in, the form is gone that would have posted the deposit. Tells
+// the user that the deposit wasn't taken.
+static void showLostDepositNotice(const PendingRequest &sent, const FMasterDto &serverStay)
+{
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    const Money deposit = stay.valueMap.value(UnansweredCheckIns::enteredDepositKey).toDouble();
+    if (!wasProgramRestartedSince(sent) || deposit <= Money(0))
+        return;
+    const auto text = serverStay.roomAndGuestName() + u'\n' + Language::text("deposit_not_taken", deposit);
+    const QList<NoticeBar::Answer> noAnswers;
+    NoticeBar::showNotice(CardEntry::failedDepositNoticeId(serverStay.masterBase.id), text, noAnswers,
+                          NoticeBar::MoneyOrBusinessDay);
+}
+
 // Runs the tasks that follow a check-in without a reply that was found on the server.
 static void finishFoundCheckIn(const PendingRequest &sent, const FMasterDto &serverStay)
 {
     NamelessRooms::showMissingGuestNameNotice(serverStay);
     const auto stay = toRecord<FMasterDto>(sent.what);
     const bool isWholeRoom = isWholeRoomCheckIn(sent);
-    if (isWholeRoom)
+    if (isWholeRoom) {
         TrayManager::getInstance().removeTray(stay.localId());
+        showLostDepositNotice(sent, serverStay);
+    }
     // The follow-up reports new guests to the police. If co-guests were added to a stay in house, only these are new.
     const bool areAllGuestsNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
     FMasterDto stayBeforeCheckIn; // an empty record if all guests are new
