@@ -61,9 +61,10 @@ private Q_SLOTS:
 
         // The price is unknown, so the check-in is rejected.
         QVERIFY(journey.click("3. Market and sales"));
+        const auto isRefusalVisible = [&] { return journey.visibleTexts().contains("Enter a valid rate."); };
         const auto isCheckInRefused = [&] {
-            journey.pressKey("Alt+S"); // saving waits while the price is being requested
-            return journey.visibleTexts().contains("Enter a valid rate.");
+            journey.pressKey("Alt+S");                      // saving waits while the price is being requested
+            return QTest::qWaitFor(isRefusalVisible, 3000); // a slow computer needs time to show it
         };
         QVERIFY(QTest::qWaitFor(isCheckInRefused, 60000));
         journey.takeScreenshot("rate");
