@@ -257,6 +257,21 @@ private Q_SLOTS:
         QVERIFY(!lastServerError.isEmpty());
     }
 
+    void entryTransferredByColleagueStaysThere()
+    {
+        const auto entry = fetchOpenEntries("802").value(0);
+        const auto transferTo = [&](const char *account) {
+            return runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
+                ReceivableChanges::transferEntries({entry}, account, "", done, failed);
+            });
+        };
+        const auto balanceBefore = balance("801");
+        QVERIFY(!transferTo("801"));
+        const auto fault = transferTo("805"); // by a user whose list still shows the entry on account 802
+        QVERIFY(fault && fault->kind == Fault::Business);
+        QCOMPARE(balance("801"), balanceBefore + entry.entryOpenAmount());
+    }
+
     // A negative correction can't be invoiced alone, only together with a charge.
     void correctionReducesInvoice()
     {

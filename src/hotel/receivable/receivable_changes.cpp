@@ -189,6 +189,23 @@ void ReceivableChanges::ensureNoPendingEntry(Num account, const Callback<> &proc
     pendingEntryChecker.ensureNoPendingRequest(entrySubjectPrefix + account.toString(), proceed, failed);
 }
 
+void ReceivableChanges::transferEntries(const QList<ArAccount> &entries, const QString &targetAccount,
+                                        const QString &remark, const Callback<> &done, const Callback<Fault> &failed)
+{
+    const auto transferIfOpen = [=](const QList<ArAccount> &openEntries) {
+        QVariantList ids;
+        for (const auto &entry : entries) {
+            if (std::ranges::find(openEntries, entry.id, &ArAccount::id) == openEntries.end())
+                return failed(Fault::createLocalBusinessFault(Language::text("settle_lines_gone")));
+            ids << entry.id.toString();
+        }
+        ArAccountFacade::updateArDetailById(ids, targetAccount, remark, done, failed);
+    };
+    constexpr bool onlyOpenOnes = true;
+    ArAccountFacade::findArAccountByAccntEffective(entries.value(0).accnt, onlyOpenOnes,
+                                                   {loginContext(), transferIfOpen}, failed);
+}
+
 void ReceivableChanges::postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
                                          const Callback<> &done, const Callback<Fault> &failed)
 {

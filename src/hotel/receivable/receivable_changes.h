@@ -29,6 +29,11 @@ void postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<
 // Otherwise calls `failed`, because an entry whose reply got lost may have changed the amount owed.
 void ensureNoPendingEntry(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
+// Transfers open entries of an account to another one. Calls `failed` if a colleague has settled or transferred one of
+// them meanwhile. The server doesn't check this, because the request contains only the ids of the entries.
+void transferEntries(const QList<ArAccount> &entries, const QString &targetAccount, const QString &remark,
+                     const Callback<> &done, const Callback<Fault> &failed);
+
 // Assigns payments to charges, see PaymentMatch. undoPaymentMatch() opens them again.
 void postPaymentMatch(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,
                       const Callback<Fault> &failed);

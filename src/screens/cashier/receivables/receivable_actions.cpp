@@ -174,12 +174,10 @@ QString invoicedEntriesWarning(const ShownReceivable &shown)
 
 void openReceivableTransferForm(const ShownReceivable &shown, const CompletionHandler &done)
 {
-    QVariantList ids;
-    for (const auto &entry : shown.selectedEntries)
-        ids << entry.id.toString();
-    const auto transferEntries = [ids](const QVariantMap &typed, const CompletionHandler &moved) {
-        const auto &moveEntriesToAccount = ArAccountFacade::updateArDetailById;
-        moveEntriesToAccount(ids, typed["account"].toString(), typed["remark"].toString(), moved);
+    const auto transferEntries = [entries = shown.selectedEntries](const QVariantMap &typed,
+                                                                   const CompletionHandler &moved) {
+        ReceivableChanges::transferEntries(entries, typed["account"].toString(), typed["remark"].toString(), moved,
+                                           moved.failureCallback());
     };
     auto *targetAccountInput = createReceivableAccountField(shown.account.id);
     auto *dialog =
