@@ -208,6 +208,21 @@ private Q_SLOTS:
         journey.takeScreenshot("stopped");
     }
 
+    void allowedChargesOfColleagueAreNotOverwritten()
+    {
+        Journey journey("receivables-allowed");
+        QVERIFY(journey.logIn("zhou") && openReceivableAccount(journey, "青禾"));
+        QVERIFY(journey.click(journey.uiText("more")) && journey.click(journey.uiText("ar_allow")) &&
+                journey.waitForText(journey.uiText("ar_allow_hint")));
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        hotel.run("update ar_account_sub set ta_codes = '1000' where accnt = 801");
+        journey.type("2000\t");
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("noLabel")));
+        QVERIFY(journey.waitForText("1000")); // the form now shows the colleague's choice
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("ar_allow_hint")));
+        QCOMPARE(hotel.queryValue("select ta_codes from ar_account_sub where accnt = 801"), "1000");
+    }
+
     void editAfterCancelChangesSelectedAccount()
     {
         Journey journey("receivables-next");

@@ -376,32 +376,42 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-// Lets the user choose which charges can be posted to the account. `allowedCodes` is empty if all are allowed.
-void openAllowedChargesForm(const QString &account, const QString &allowedCodes, const CompletionHandler &done)
+// Loads and saves which charges can be posted to the account. In the record of the form, no codes stand for all.
+RecordStore<ArAccountSub> createAllowedChargesStore(const QString &account)
 {
-    const auto saveAllowedCodes = [account](const QVariantMap &typed, const CompletionHandler &saved) {
-        const auto codes = typed["codes"].toString();
-        ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? QString(allChargeCodes) : codes, saved);
+    const auto fetchAllowedCharges = [account](const ArAccountSub &,
+                                               const Callback<std::optional<ArAccountSub>> &fetched) {
+        const auto passFirst = [fetched](const QList<ArAccountSub> &found) {
+            auto allowedCharges = found.value(0);
+            if (allowedCharges.taCodes == allChargeCodes)
+                allowedCharges.taCodes.clear();
+            fetched(allowedCharges);
+        };
+        ArAccountFacade::findAraccountSubByAccntId(account, {UserManager::sessionContext(), passFirst});
     };
-    auto *emptyListHint = new QLabel;
-    setText(emptyListHint, "ar_allow_hint");
-    setStyleClass(emptyListHint, "muted");
-    auto *dialog =
-        new FormDialog("ar_allow", QVariantMap{{"codes", allowedCodes}},
-                       {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript, availableChargeCodes),
-                         FieldRules{.takesWholeRow = true}},
-                        {"", noCaption, emptyListHint, FieldRules{.takesWholeRow = true}}},
-                       saveAllowedCodes);
-    dialog->open(done);
+    const auto saveAllowedCharges = [account](const ArAccountSub &edited, const auto &saved) {
+        const auto codes = edited.taCodes.isEmpty() ? QString(allChargeCodes) : edited.taCodes;
+        ArAccountFacade::updateSubPosting(account, codes, saved);
+    };
+    return {.find = fetchAllowedCharges, .add = saveAllowedCharges, .update = saveAllowedCharges};
 }
 
-void fetchAndEditAllowedCharges(const ShownReceivable &shown, const CompletionHandler &done)
+void openAllowedChargesForm(const ShownReceivable &shown, const CompletionHandler &done)
 {
-    const auto openForm = [account = shown.account.id, done](const QList<ArAccountSub> &found) {
-        const bool areAllAllowed = found.isEmpty() || found[0].taCodes == allChargeCodes;
-        openAllowedChargesForm(account, areAllAllowed ? QString() : found[0].taCodes, done);
+    const auto store = createAllowedChargesStore(shown.account.id);
+    const auto openForm = [store, done](const ArAccountSub &allowedCharges) {
+        auto *emptyListHint = new QLabel;
+        setText(emptyListHint, "ar_allow_hint");
+        setStyleClass(emptyListHint, "muted");
+        auto *dialog = new FormDialog(
+            "ar_allow", allowedCharges,
+            {{"taCodes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript, availableChargeCodes),
+              FieldRules{.takesWholeRow = true}},
+             {"", noCaption, emptyListHint, FieldRules{.takesWholeRow = true}}},
+            store);
+        dialog->open(done);
     };
-    ArAccountFacade::findAraccountSubByAccntId(shown.account.id, {UserManager::sessionContext(), openForm});
+    store.fetchCurrent(ArAccountSub(), openForm);
 }
 
 } // namespace
@@ -484,7 +494,7 @@ const QList<Action<ShownReceivable>> &receivableActions()
         {.caption = "ar_allow",
          .isEnabled = isAccountActive,
          .permission = "ar!lock!query", // despite its name, also for changes
-         .execute = fetchAndEditAllowedCharges,
+         .execute = openAllowedChargesForm,
          .isInMoreMenu = true},
         {.caption = "ar_link",
          .isEnabled = isAccountActive,
