@@ -208,9 +208,9 @@ private Q_SLOTS:
         journey.takeScreenshot("stopped");
     }
 
-    void allowedChargesOfColleagueAreNotOverwritten()
+    void changesOfColleagueAreNotOverwritten()
     {
-        Journey journey("receivables-allowed");
+        Journey journey("receivables-colleague");
         QVERIFY(journey.logIn("zhou") && openReceivableAccount(journey, "青禾"));
         QVERIFY(journey.click(journey.uiText("more")) && journey.click(journey.uiText("ar_allow")) &&
                 journey.waitForText(journey.uiText("ar_allow_hint")));
@@ -221,6 +221,16 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("1000")); // the form now shows the colleague's choice
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("ar_allow_hint")));
         QCOMPARE(hotel.queryValue("select ta_codes from ar_account_sub where accnt = 801"), "1000");
+
+        QVERIFY(journey.click("302"));
+        journey.pressKey("Return");
+        QVERIFY(journey.waitForText(journey.uiText("okLabel")));
+        hotel.run("update ar_account set ta_remark = 'disputed' where accnt = 801 and rmno = 302");
+        journey.type("paid");
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("noLabel")));
+        QVERIFY(journey.waitForText("disputed"));
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
+        QCOMPARE(hotel.queryValue("select ta_remark from ar_account where accnt = 801 and rmno = 302"), "disputed");
     }
 
     void editAfterCancelChangesSelectedAccount()

@@ -10,6 +10,7 @@
 #include "screens/cashier/receivables/receivable_account_form.h"
 #include "screens/cashier/receivables/receivable_account_summary_panel.h"
 #include "screens/cashier/receivables/receivable_actions.h"
+#include "screens/stay/folio/account_remark.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/forms/single_choice_button_bar.h"
 #include "ui/lists/list_view.h"
@@ -319,14 +320,17 @@ void ArAccountClient::openRemarkForm(const QVariant &entryRow)
         displayedAccount.onlyOpenEntries && displayedAccount.selectedEntries.size() == 1;
     if (!isSingleOpenEntrySelected)
         return;
-    auto entry = toRecord<ArAccount>(entryRow);
-    const auto originalRemark = LineRemark::parse(entry.taRemark);
-    entry.taRemark = originalRemark.maskedText(); // hides card numbers
-    const auto saveRemark = [originalRemark](const ArAccount &typed, const CompletionHandler &saved) {
-        ArAccountFacade::updateArAccountTa(typed.id.toString(), UserManager::getUserCode(),
-                                           originalRemark.fullTextAfterEdit(typed.taRemark), saved);
+    const auto fetchOpenEntriesOfAccount = [](const ArAccount &entry, const ListCallback &rows) {
+        ArAccountFacade::findArAccountByAccntEffective(entry.accnt, onlyOpenOnes, rows);
     };
-    auto *dialog = new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}}, saveRemark);
+    const auto saveRemark = [](const ArAccount &entry, const QString &remark, const auto &saved) {
+        ArAccountFacade::updateArAccountTa(entry.id.toString(), UserManager::getUserCode(), remark, saved);
+    };
+    auto remarkStore = createMaskedRemarkStore<ArAccount>(
+        createFetchRecordFromListFunction<ArAccount>(fetchOpenEntriesOfAccount), saveRemark);
+    remarkStore.deletedRecordError = "settle_lines_gone"; // entries aren't deleted, but settled or transferred
+    auto *dialog = new FormDialog("remark", withMaskedRemark(toRecord<ArAccount>(entryRow)),
+                                  {{"taRemark", "remark", new QLineEdit}}, remarkStore);
     const auto reloadEntries = [this] { loadEntries(); };
     // Called if the user closes the form after a failed save. The entry may have been changed after all.
     const auto reloadAfterFailure = [this](const Fault &) { loadEntries(); };

@@ -10,34 +10,19 @@
 
 #include <QLabel>
 
-// A remark can also contain data from the card terminal. Shows only the text that users have entered, and masks card
-// numbers.
-static Account maskAccountRemark(Account account)
+static RecordStore<Account> createFolioRemarkStore(bool isHistory)
 {
-    account.taRemark = LineRemark::parse(account.taRemark).maskedText();
-    return account;
-}
-
-// Fetches and saves lines with masked remarks. Saving keeps the hidden parts.
-static RecordStore<Account> createMaskedRemarkStore(bool isHistory)
-{
-    const auto unmaskedRemark = std::make_shared<LineRemark>(); // set by `find`, which is always called before `update`
-    return {.find =
-                [=](const Account &account, const Callback<std::optional<Account>> &done) {
-                    const auto handleAccount = [=](const Account &currentAccount) {
-                        *unmaskedRemark = LineRemark::parse(currentAccount.taRemark);
-                        done(maskAccountRemark(currentAccount));
-                    };
-                    const auto &findAccount = isHistory ? AccountFacadeService::findAccountHistoryById
-                                                        : AccountFacadeService::findAccountById;
-                    findAccount(account.id, {UserManager::sessionContext(), handleAccount});
-                },
-            .update =
-                [=](const Account &edited, const RecordStore<Account>::SaveCallback &saved) {
-                    const auto &updateRemark =
-                        isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
-                    updateRemark(edited.id, unmaskedRemark->fullTextAfterEdit(edited.taRemark), saved);
-                }};
+    const auto findLine = [isHistory](const Account &line, const Callback<std::optional<Account>> &found) {
+        const auto &findAccount =
+            isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById;
+        findAccount(line.id, {UserManager::sessionContext(), [found](const Account &current) { found(current); }});
+    };
+    const auto saveRemark = [isHistory](const Account &line, const QString &remark, const auto &saved) {
+        const auto &updateRemark =
+            isHistory ? AccountFacadeService::updateHistoryTaremark : AccountFacadeService::updateTaremark;
+        updateRemark(line.id, remark, saved);
+    };
+    return createMaskedRemarkStore<Account>(findLine, saveRemark);
 }
 
 void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
@@ -50,8 +35,8 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
     const FormField detailsField{notInRecord, noCaption, new QLabel(details.join("  ").trimmed())};
     const FormField remarkField{"taRemark", noCaption, new TextAreaCanEnter};
     const Account &storedLine = line; // without the fields that AccountTransRmDto adds for the list
-    auto *dialog = new FormDialog("remark", maskAccountRemark(storedLine), {detailsField, remarkField},
-                                  createMaskedRemarkStore(isHistory));
+    auto *dialog = new FormDialog("remark", withMaskedRemark(storedLine), {detailsField, remarkField},
+                                  createFolioRemarkStore(isHistory));
     const bool wasTransferred = line.transAccnt.orZero() > 0;
     if (wasTransferred)
         dialog->addCloseLink("folio_open_other", [accnt = line.transAccnt] {
