@@ -225,6 +225,21 @@ private Q_SLOTS:
         QTRY_VERIFY(field.hasFocus());
     }
 
+    void openedScreenFocusesListBelowActions()
+    {
+        MiddleContent area(testScreenDefinitions);
+        area.show();
+        area.openView("a");
+        auto *actionBar =
+            new ActionBar(new ContextActionList<int>(area.currentClient(), {{.caption = "close"}}, [] { return 0; }));
+        auto *list = new QListWidget;
+        Column{actionBar, list}.attachTo(area.currentClient());
+        area.openView("b");
+        QVERIFY(QTest::qWaitForWindowActive(&area));
+        area.openView("a");
+        QTRY_COMPARE(area.focusWidget(), list);
+    }
+
     // When the user comes back to a list, it gets the focus. In the date field above it, the arrow keys would change
     // the date.
     void backRestoresSelectedRow()

@@ -47,6 +47,20 @@ QWidget *findLastUsedList(const QWidget *screen)
     return nullptr;
 }
 
+// Returns the first field, list or button of a screen. If possible, not a button of an ActionBar: while the record is
+// loading, only "Close" may be enabled there, and another Enter would press it.
+QWidget *findWidgetToFocusFirst(QWidget *screen)
+{
+    auto *const first = findFirstFocusableWidget(screen);
+    auto *widget = first;
+    while (widget && qobject_cast<ActionBar *>(widget->parentWidget())) {
+        widget = findNextFocusableWidget(screen, widget);
+        if (widget == first) // there are only such buttons
+            break;
+    }
+    return widget;
+}
+
 bool isTextField(const QWidget *field)
 {
     const bool isPartOfDropField = qobject_cast<const DropField *>(field->parentWidget());
@@ -267,8 +281,8 @@ void MiddleContent::focusListOrFirstField(HistroyClient *openedScreen, QWidget *
         return listToFocusOnReturn->setFocus(Qt::OtherFocusReason);
     if (hasVisibleFocus)
         return;
-    if (auto *firstField = findFirstFocusableWidget(openedScreen))
-        firstField->setFocus(withoutOpeningList);
+    if (auto *firstWidget = findWidgetToFocusFirst(openedScreen))
+        firstWidget->setFocus(withoutOpeningList);
 }
 
 void MiddleContent::moveInHistory(int step)
