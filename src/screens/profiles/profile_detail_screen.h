@@ -184,6 +184,8 @@ private:
         auto *formStep = new Step(definition.step, definition.title);
         auto *form = new FieldTable(formStep, table.fields.createFormFields(definition.fields));
         stepForms << form;
+        // Also updates the summaries.
+        connect(form, &FieldTable::serverValueAccepted, this, [this] { reloadProfile(KeepEdits); });
         Column column{noMargin, form->form()};
         constexpr int tilesPerRow = 3;
         if (isLastStep)

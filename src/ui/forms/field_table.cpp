@@ -599,6 +599,7 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
             showField(field, serverRecord);
     updateVisibility();
     updateSelectableDateRanges();
+    Q_EMIT serverValueAccepted();
 }
 
 void FieldTable::reportEditIfChanged(Field &field, EditSource source)

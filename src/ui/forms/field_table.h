@@ -273,6 +273,8 @@ public:
 Q_SIGNALS:
     // Emitted only when the user edits a field, not when the program shows a record or a code list is loaded.
     void edited(const QByteArray &name);
+    // Emitted when the user has declined to overwrite a colleague's change, and the form shows it.
+    void serverValueAccepted();
 
 private:
     friend class Step; // calls validate(), which doesn't wait for replies

@@ -116,6 +116,14 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Wishes at the desk"));
         journey.takeScreenshot("wishes");
         journey.pressKey("Esc");
+        // The user keeps a colleague's remark. Then both the field and the summary show it.
+        QVERIFY(journey.focusField(journey.uiText("remark")));
+        journey.type("Vegan");
+        hotel.run("update guest_type set comments = 'Vegetarian' "
+                  "where guest_id = (select id from guest_base where id_no = 'P5010005')");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.click(journey.uiText("noLabel")) &&
+                journey.waitUntil([&] { return journey.visibleTexts().count("Vegetarian") == 2; }));
 
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));
