@@ -175,11 +175,9 @@ void promptToAuditReceivableEntry(const ArAccount &entry, const CompletionHandle
     const auto auditEntry = [=] {
         window->defaultButton()->setEnabled(false);
         const auto shift = QString::number(UserManager::getCashier());
-        // The server keeps the entry's remark if it gets none. A colleague may have edited it meanwhile.
-        const auto newRemark = remark->isModified() ? originalRemark.fullTextAfterEdit(remark->text()) : QString();
-        ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
-                                        UserManager::getUserCode(), shift, newRemark, {window, handleAudited},
-                                        {window, handleAuditError});
+        ArAccountFacade::auditArAccount(
+            entry.id.toString(), entry.transAccnt, entry.closeId, UserManager::getUserCode(), shift,
+            originalRemark.fullTextAfterEdit(remark->text()), {window, handleAudited}, {window, handleAuditError});
     };
     const auto buttons = window->createOkCancelButtons(auditEntry);
     content->addLayout(buttons.layout);
