@@ -623,6 +623,24 @@ private Q_SLOTS:
         setStatus(StaySta::IN_HOUSE);
     }
 
+    void lostReplyStillRemovesSharer()
+    {
+        const auto idInRoom = [&](const char *room) {
+            return Num(hotel->database.queryValue("select id from master_base where sta = 'I' and rmno = ?", {room})
+                           .toDouble());
+        };
+        const auto mainGuest = idInRoom("501"), sharer = idInRoom("502");
+        hotel->database.run("update master_base set rmno = '501', master_id = ? where id = ?",
+                            {mainGuest.toDouble(), sharer.toDouble()});
+        failNextCall(*hotel, "deleteMaster", "cut");
+        std::optional<FMasterDto> remainingStay;
+        CheckIns::deleteGuestStay(*callAndWait(FMasterFacadeService::findByMasterId, sharer),
+                                  {this, [&](const FMasterDto &stay) { remainingStay = stay; }});
+        QTRY_VERIFY(remainingStay);
+        QCOMPARE(remainingStay->masterBase.id, mainGuest);
+        QVERIFY(remainingStay->masterLiveList.isEmpty());
+    }
+
     // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.
     void pendingRequestNamesBothGuests()
     {

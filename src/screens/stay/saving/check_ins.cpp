@@ -335,10 +335,24 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
         followUp->discard(); // its only task is done
         done(remainingStay);
     };
-    const auto handleFault = [=](const Fault &fault) {
-        followUp->checkOutcomeAfterFault(fault);
-        MivoUtil::showFaultMessage(fault);
-    };
     auto *login = UserManager::sessionContext();
+    const auto handleFault = [=](const Fault &fault) {
+        const auto reportFailure = [=] {
+            followUp->checkOutcomeAfterFault(fault);
+            MivoUtil::showFaultMessage(fault);
+        };
+        if (PendingRequest::isCertainlyNotProcessed(fault))
+            return reportFailure();
+        // If the reply is lost, the status of the guest's stay tells whether the guest was removed.
+        const Callback<Fault> checkFailed{login, [reportFailure](const Fault &) { reportFailure(); }};
+        const auto finishIfRemoved = [=](const std::optional<FMasterDto> &current) {
+            const bool isRemoved = current && current->masterBase.sta == StaySta::DELETED;
+            if (isRemoved)
+                StayDesk::fetchMainGuestStay(*current, {login, handleReply}, checkFailed);
+            else
+                reportFailure();
+        };
+        StayDesk::load(id, {login, finishIfRemoved}, checkFailed);
+    };
     FMasterFacadeService::deleteMaster(id, {login, handleReply}, {login, handleFault});
 }
