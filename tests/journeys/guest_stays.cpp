@@ -309,6 +309,23 @@ private Q_SLOTS:
         }
     }
 
+    // The user has changed the telephone number in a stay that a colleague cancels.
+    void colleaguesChangesAreShownAfterRefusedSave()
+    {
+        Journey journey("colleague");
+        const auto uiText = [&](const char *key) { return journey.uiText(key); };
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        QVERIFY(journey.logIn("lin"));
+        QVERIFY(searchAndOpenStay(journey, "Lindq"));
+        journey.pressKey("Alt+2");
+        QVERIFY(journey.focusField(uiText("cellphone_colon")));
+        journey.type("1");
+        hotel.run("update master_base set sta = 'X' where rmno = '205' and sta = 'I'");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.answerNotice(uiText("okLabel")));
+        QVERIFY(journey.waitForTextGone(uiText("save"))); // a cancelled stay can't be saved
+    }
+
     // A telephone number that isn't saved yet is saved with the check-in. The test also covers a stay that a colleague
     // has cancelled meanwhile.
     void checkInIncludesUnsavedChanges()

@@ -170,6 +170,12 @@ bool isStayClosed(const FMasterDto &stay)
     return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
+// False for a reservation, which can still be edited after its guests have left.
+bool hasGuestLeft(const FMasterDto &stay)
+{
+    return stay.masterBase.sta == StaySta::CHECKED_OUT && !stay.isWholeReservation();
+}
+
 bool isReservedOrInHouse(const MasterBase &guest) { return isOneOf(guest.sta, {StaySta::RESERVED, StaySta::IN_HOUSE}); }
 
 // Adds sharers that the server has, but not `stay`. Either a colleague has added them, or an earlier save has created
@@ -336,10 +342,8 @@ bool StayDesk::isReadOnly(const FMasterDto &stay)
 
 bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 {
-    const auto &sta = stay.masterBase.sta;
-    const bool hasLeft = sta == StaySta::CHECKED_OUT && !stay.isWholeReservation();
-    const bool canBeEdited = !hasLeft && !isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW});
-    if (!canBeEdited)
+    const bool isCancelledOrNoShow = isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW});
+    if (hasGuestLeft(stay) || isCancelledOrNoShow)
         return false;
     return !hasSameStayData(stay, loaded) ||
            !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
@@ -440,7 +444,7 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto serverStay, FMasterDto ed
 FMasterDto StayDesk::mergeUserEdits(const FMasterDto &serverStay, const FMasterDto &edited, FMasterDto loaded,
                                     MergePreference preferred)
 {
-    if (isReadOnly(serverStay) || !isStayEdited(edited, loaded))
+    if (isReadOnly(serverStay) || hasGuestLeft(serverStay) || !isStayEdited(edited, loaded))
         return serverStay; // for example, a colleague has cancelled the stay, and the edits are discarded
     auto mergedEdits = edited;
     prepareReplacedGuestsForMerge(mergedEdits, loaded, serverStay);

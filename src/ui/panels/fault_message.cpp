@@ -115,16 +115,19 @@ Callback<Fault> createFaultMessageCallback(const QObject *owner)
     return {owner, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); }};
 }
 
+bool needsReloadAfterFault(const Fault &fault)
+{
+    const bool isRejected = fault.kind == Fault::Business;
+    return fault.isUserInformed || isRejected || PendingRequest::isOutcomeUnknown(fault);
+}
+
 void showFaultOfChange(Fault fault, const Callback<> &reload)
 {
-    if (fault.isUserInformed) {
+    if (needsReloadAfterFault(fault))
         reload();
+    if (fault.isUserInformed)
         return;
-    }
     const bool isInDoubt = PendingRequest::isOutcomeUnknown(fault);
-    const bool hasServerRejectedChange = fault.kind == Fault::Business; // so the shown data may be outdated
-    if (isInDoubt || hasServerRejectedChange)
-        reload();
     if (!isInDoubt) {
         constexpr bool showAlert = true;
         Q_EMIT Service::dispatcher()->remoteCallFailed(fault, showAlert); // shows the program's usual error window

@@ -29,9 +29,11 @@ QList<RecoveryAction> recoveryActionsForLostRequest(const PendingRequest &lost, 
 
 // Returns a failure callback that shows the fault: save(draft, {this, ...}, createFaultMessageCallback(this));
 Callback<Fault> createFaultMessageCallback(const QObject *owner);
-// Like showFaultMessage(), but for a failed change of data. Calls `reload` if the shown data may be outdated, for
-// example because the server has rejected the change. If it is unknown whether the server has made the change, the user
-// can send it again.
+// Whether the shown data may be outdated after a failed change: the server may have made the change, or has rejected it
+// because of a colleague's change, or the user has kept a colleague's values.
+bool needsReloadAfterFault(const Fault &fault);
+// Like showFaultMessage(), but for a failed change of data. Calls `reload` if needsReloadAfterFault(). If it is unknown
+// whether the server has made the change, the user can send it again.
 void showFaultOfChange(Fault fault, const Callback<> &reload);
 // Returns a failure callback for a call that follows a successful change. It tells the user that only this call has
 // failed, and then calls `next`. `callNameKey` is the language key of the text that names the call.

@@ -369,6 +369,14 @@ private Q_SLOTS:
             QCOMPARE(stay.masterBase.rmno, "302");
         }
     }
+    void mergeDiscardsEditsOfEndedStay()
+    {
+        auto [loaded, edited, server] = createStayWithPhoneConflict();
+        for (const auto &sta : {StaySta::CANCELLED, StaySta::CHECKED_OUT}) {
+            server.masterBase.sta = sta;
+            QCOMPARE(StayDesk::mergeUserEdits(server, edited, loaded, MergePreference::Mine).masterGuest.mobile, "1");
+        }
+    }
     void mergeCountsRoomThatColleagueAdded()
     {
         const auto [loaded, edited, server] = createReservationWithRoomCountConflict();

@@ -250,15 +250,19 @@ void CheckInAndStayScreen::confirmAddedNights(const Callback<> &proceed)
     const bool isHouseAccount = base.rsvClass == StayClass::HOUSE_ACCOUNT; // has neither a guest nor a room
     if (stay->isNew() || isHouseAccount || !hasAddedNights)
         return proceed();
-    const auto showFault = createFaultMessageCallback(contextWhileOpen());
-    const auto checkOtherGuests = [this, proceed, showFault](const FMasterDto &editedStay, const FMasterDto &current) {
+    const auto showFaultAndReload = [this](const Fault &fault) {
+        MivoUtil::showFaultMessage(fault);
+        reloadAfterFailedSave(fault);
+    };
+    const Callback<Fault> failed{contextWhileOpen(), showFaultAndReload};
+    const auto checkOtherGuests = [this, proceed, failed](const FMasterDto &editedStay, const FMasterDto &current) {
         const auto askUser = [this, editedStay, current, proceed](const FMasterDto &mainGuestStay) {
             askForExtension(editedStay, current, mainGuestStay, proceed);
         };
-        StayDesk::fetchMainGuestStay(current, {pendingSaveChecksOwner, askUser}, showFault);
+        StayDesk::fetchMainGuestStay(current, {pendingSaveChecksOwner, askUser}, failed);
     };
     // Another user may have changed the rate or added these nights meanwhile. `current` is the server's version.
-    StayDesk::fetchAndMergeStay(*stay, loadedStay, {pendingSaveChecksOwner, checkOtherGuests}, showFault);
+    StayDesk::fetchAndMergeStay(*stay, loadedStay, {pendingSaveChecksOwner, checkOtherGuests}, failed);
 }
 
 void CheckInAndStayScreen::askForExtension(const FMasterDto &editedStay, const FMasterDto &current,

@@ -573,6 +573,9 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause
 void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause,
                                   const RoomToopTip &roomWithStaysAndClosures)
 {
+    const bool hasStayEnded = StayFieldLocks(*stay).areAllFieldsLocked; // that was the reason why the save was rejected
+    if (hasStayEnded)
+        return;
     const auto conflict = roomConflictError(rmno, roomWithStaysAndClosures, selectedPeriod(), stay.loadedRecord());
     const bool isRoomFree = conflict.isEmpty();
     const bool wasRoomSelected = cause != NumberNotOffered;

@@ -6,6 +6,7 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/call_context.h"
 #include "screens/stay/saving/stay_merge.h"
@@ -15,6 +16,7 @@
 #include "ui/forms/unsaved_changes.h"
 #include "ui/input/shortcut.h"
 #include "ui/input/type_ahead.h"
+#include "ui/panels/fault_message.h"
 #include "ui/panels/the_alert.h"
 #include "ui/theme/theme.h"
 
@@ -192,7 +194,9 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
     const auto baseVersion =
         preferred == MergePreference::Mine ? StayDesk::createBaseForNextMerge(current, edited, loaded) : current;
     showRecord(merged, baseVersion);
-    if (!failedSave.isUserInformed)
+    // After a refused save, the user has already read that the guest has left, or that the stay was cancelled.
+    const bool isEndOfStayKnown = failedSave.kind == Fault::Business && StayFieldLocks(merged).areAllFieldsLocked;
+    if (!failedSave.isUserInformed && !isEndOfStayKnown)
         reportLostEdits(edited, loaded, current, merged);
 }
 
@@ -252,9 +256,7 @@ void StayScreen::reloadAfterFailedSave(const Fault &fault)
 {
     if (PendingRequest::isAlreadyProcessedFault(fault))
         return fetchAndShowSavedVersion();
-    const bool isCancelledByUser = fault.isUserInformed; // a cancelled save has already told the user the reason
-    const bool mayServerHaveOtherValues = isCancelledByUser || PendingRequest::isOutcomeUnknown(fault);
-    if (stay->isNew() || !mayServerHaveOtherValues)
+    if (stay->isNew() || !needsReloadAfterFault(fault))
         return;
     const IgnoreFailuresScope backgroundCallScope;
     const Callback<FMasterDto> noFurtherStep;
