@@ -309,7 +309,8 @@ private Q_SLOTS:
         }
     }
 
-    // The user has changed the telephone number in a stay that a colleague cancels.
+    // While the user is asked about the price of another room, a colleague moves the guest. Later, the colleague
+    // cancels the stay, of which the user has changed the telephone number.
     void colleaguesChangesAreShownAfterRefusedSave()
     {
         Journey journey("colleague");
@@ -317,10 +318,19 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
         QVERIFY(journey.logIn("lin"));
         QVERIFY(searchAndOpenStay(journey, "Lindq"));
+        journey.pressKey("Alt+H");
+        QVERIFY(journey.focusField(uiText("room_change_to")));
+        journey.type("810\t2\t\n");
+        QVERIFY(journey.waitForText(uiText("master_upgrade_free")));
+        hotel.run("update master_base set rmno = '208', rmtype = 'DK' where rmno = '205' and sta = 'I'");
+        QVERIFY(journey.click(uiText("master_upgrade_free")) && journey.answerNotice(uiText("noLabel")));
+        QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
+        QTRY_VERIFY(!journey.visibleTexts().filter("208 Anna Lindqvist").isEmpty());
+
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(uiText("cellphone_colon")));
         journey.type("1");
-        hotel.run("update master_base set sta = 'X' where rmno = '205' and sta = 'I'");
+        hotel.run("update master_base set sta = 'X' where rmno = '208' and sta = 'I'");
         journey.pressKey("Alt+S");
         QVERIFY(journey.answerNotice(uiText("okLabel")));
         QVERIFY(journey.waitForTextGone(uiText("save"))); // a cancelled stay can't be saved

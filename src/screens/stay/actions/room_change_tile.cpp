@@ -10,6 +10,7 @@
 #include "local/options.h"
 #include "remote/service.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/stay_save.h"
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
@@ -74,9 +75,12 @@ void ChangeRoomTile::opened()
 
 void ChangeRoomTile::doOk()
 {
-    const auto fetchCurrentStay = [this] {
+    const auto handleFault = [this](const Fault &fault) {
+        showFaultOfChange(fault, {&stay, [this] { stay.fetchAndMerge(); }});
+    };
+    const auto fetchCurrentStay = [this, handleFault] {
         StayDesk::fetchCurrentStay(stay.loadedRecord(), {this, &ChangeRoomTile::confirmOverwritingColleaguesMove},
-                                   createFaultMessageCallback(this));
+                                   {this, handleFault});
     };
     FieldTable::submit({fields}, {this, fetchCurrentStay});
 }
@@ -206,8 +210,14 @@ void ChangeRoomTile::saveRoomChange()
     };
     connect(save, &StaySave::saved, this, &ChangeRoomTile::closeAndShowMovedGuests);
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
-        if (!PendingRequest::isCertainlyNotProcessed(fault)) // the guests may have moved
-            return stay.fetchAndMerge();
+        if (needsReloadAfterFault(fault))
+            stay.fetchAndMerge();
+        const bool mayGuestsHaveMoved = !PendingRequest::isCertainlyNotProcessed(fault);
+        if (mayGuestsHaveMoved)
+            return;
+        const bool keepsColleaguesValues = mergePreferenceAfterFailedSave(fault) == MergePreference::Theirs;
+        if (keepsColleaguesValues)
+            return closeApp(); // closes this form
         // The room may have been taken since the list was loaded.
         newRoomInput->invalidateSuggestedRecords();
         newRoomInput->setFocus(Qt::TabFocusReason);
