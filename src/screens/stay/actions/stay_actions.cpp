@@ -127,12 +127,17 @@ void prepareCheckIn(ShownStay &shownStay, const CompletionHandler &proceed)
     shownStay.saveThenRun({&shownStay, [&shownStay, proceed] { confirmIdNo(*shownStay, proceed); }});
 }
 
+void showCheckedInMessage(ShownStay &shownStay, const FMasterDto &current)
+{
+    Q_EMIT shownStay.statusMessageRequested(Language::text("stay_checked_in", current.roomAndGuestName()));
+}
+
 void reloadCheckedInStay(ShownStay &shownStay)
 {
     const auto showSuccess = [&shownStay](const FMasterDto &current) {
         if (current.masterBase.sta != StaySta::IN_HOUSE)
             return;
-        Q_EMIT shownStay.statusMessageRequested(Language::text("stay_checked_in", current.roomAndGuestName()));
+        showCheckedInMessage(shownStay, current);
         const auto doNothing = [] {};
         shownStay.saveThenRun({&shownStay, doNothing}); // saves guests who were scanned meanwhile
     };
@@ -145,7 +150,10 @@ void checkInReservedGuest(ShownStay &shownStay, const ActionContext &context, co
     const auto handleCheckedIn = [&shownStay, done](const std::optional<FMasterDto> &reservationWithDeposit) {
         reloadCheckedInStay(shownStay);
         constexpr auto transferQuestion = "vad_if_together";
-        const auto reloadStay = [&shownStay] { shownStay.fetchAndMerge(); };
+        const auto reloadStay = [&shownStay] { // removes the message, so it is shown again
+            shownStay.fetchAndMerge(
+                {&shownStay, [&shownStay](const FMasterDto &current) { showCheckedInMessage(shownStay, current); }});
+        };
         if (reservationWithDeposit)
             transferDepositAfterCheckIn(*reservationWithDeposit, transferQuestion, {&shownStay, reloadStay});
         done();
