@@ -399,6 +399,32 @@ private Q_SLOTS:
         QCOMPARE(hotel.queryValue("select ta_code || ' ' || pay from account order by id desc"), "9100 -150");
     }
 
+    // A part of the bill is paid with a held amount, and the user cancels the card payment of the rest.
+    void partOfCardPaymentIsReported()
+    {
+        Journey journey("part-by-card");
+        HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
+        hotel.run("insert into accredit(accnt, ta_code, amount) values (10057, '9120', 200)");
+        QVERIFY(journey.logInAndOpenFolio());
+        QVERIFY(enterCharge(journey, "1000", "1490.00"));
+        const auto payWithHeldAmount = [&](const QString &due, const QString &rest) {
+            if (!journey.waitForText(due) || !journey.focusField(journey.uiText("payment_colon"), "Shift+Tab"))
+                return false;
+            journey.type("9100\t\n\n");
+            return journey.waitForText(journey.uiText("card_held_first")) &&
+                   journey.click(journey.uiText("settle_take")) && journey.click(journey.uiText("card_as_usual")) &&
+                   journey.waitForText(rest) && journey.waitForText(journey.uiText("card_as_usual"));
+        };
+        const auto partialPaymentText = [&](const QString &paid, const QString &due) {
+            const auto payment = journey.uiText("payment_of").replace("{0}", paid);
+            return journey.uiText("settle_part").replace("{0}", payment).replace("{1}", due);
+        };
+        QVERIFY(openPayment(journey) && payWithHeldAmount("490.00", "290.00"));
+        journey.pressKey("Escape");
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("cancelLabel")));
+        QVERIFY(journey.waitForText(partialPaymentText("200.00", "290.00")));
+    }
+
     // The user opens the folio while the terminal is working, and then enters the same pre-authorisation again. The
     // program reports that the first one is still pending. The user then selects a deposit, but the terminal's reply is
     // still that to the pre-authorisation.

@@ -882,6 +882,13 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &roomAndG
     const bool isPayment = line.pay > Money(0);
     if (!isPayment)
         return refundByCard(line, roomAndGuest, paid, {this, handleFailure});
+    // The user can cancel the payment after a part of the amount was paid, for example with a held amount.
+    const auto storePaidAmountAndReport = [this, paid](const QList<CardPayment> &payments) {
+        lastSubmittedAmount = 0;
+        for (const auto &payment : payments)
+            lastSubmittedAmount += payment.line->pay;
+        paid(payments);
+    };
     CheckOutAccreditOnlineWnd::collectFromHoldsAndCards(
         {.line = line,
          .roomAndGuest = roomAndGuest,
@@ -889,7 +896,7 @@ void PaymentForm::payOrRefundByCard(const Account &line, const QString &roomAndG
          .usesHoldsFirst = purpose == Settlement,
          .isForArticleSale = purpose == Sale,
          .lineIdsToSettle = FolioOperationParameters::joinIds(lineIdsToSettle)},
-        paid, {this, handleFailure});
+        {this, storePaidAmountAndReport}, {this, handleFailure});
 }
 
 // The folio shows which card was charged and has to get the refund.

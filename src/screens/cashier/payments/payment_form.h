@@ -109,8 +109,9 @@ public:
     // Returns the code under which the payment is posted. It depends on the selected payment method and on the stage of
     // the stay. Empty if no method is selected, or if the hotel has no code for it.
     CodeTransaction paymentCode() const;
-    // Returns the amount of the last submitted payment, for messages. Negative for a refund. If the user has posted an
-    // equal lost payment together with it, returns the sum of both.
+    // Returns the amount of the last submitted payment, for messages. Negative for a refund. If only a part of it was
+    // paid by card, returns this part. If the user has posted an equal lost payment together with it, returns the sum
+    // of both.
     Money lastSubmittedAmountWithSign() const;
     // Whether the form still contains the payment that was submitted last, and it is unknown whether this payment has
     // succeeded.
