@@ -399,12 +399,14 @@ private Q_SLOTS:
         QCOMPARE(hotel.queryValue("select ta_code || ' ' || pay from account order by id desc"), "9100 -150");
     }
 
-    // A part of the bill is paid with a held amount, and the user cancels the card payment of the rest.
+    // A part of the bill is paid with a held amount, and the user cancels the card payment of the rest. The next time,
+    // the result of the rest is unknown.
     void partOfCardPaymentIsReported()
     {
         Journey journey("part-by-card");
         HotelDatabase hotel(journey.temporaryFolder.filePath("hotel.db"));
-        hotel.run("insert into accredit(accnt, ta_code, amount) values (10057, '9120', 200)");
+        const auto insertHold = "insert into accredit(accnt, ta_code, amount) values (10057, '9120', 200)";
+        hotel.run(insertHold);
         QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(enterCharge(journey, "1000", "1490.00"));
         const auto payWithHeldAmount = [&](const QString &due, const QString &rest) {
@@ -423,6 +425,18 @@ private Q_SLOTS:
         journey.pressKey("Escape");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForText(partialPaymentText("200.00", "290.00")));
+
+        hotel.run(insertHold);
+        QVERIFY(payWithHeldAmount("290.00", "90.00"));
+        QVERIFY(journey.setDeviceBehaviour(IntSocketUtil::POS301, "lose"));
+        QVERIFY(journey.click(journey.uiText("card_as_usual")));
+        const auto isResultShown = [&] {
+            const auto notes = journey.visibleTexts().filter(partialPaymentText("200.00", "90.00"));
+            const auto unknownResult = journey.uiText("card_unknown").section("{0}", 1).section("{1}", 0, 0);
+            return !notes.filter(unknownResult).isEmpty();
+        };
+        QVERIFY(journey.waitUntil(isResultShown));
+        journey.takeScreenshot("unknown");
     }
 
     // The user opens the folio while the terminal is working, and then enters the same pre-authorisation again. The

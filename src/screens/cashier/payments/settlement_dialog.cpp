@@ -156,8 +156,10 @@ void SettlementDialog::handleLatePayment(const CardPayment &late)
 {
     if (isPayingOrSettling()) // the balance is fetched afterwards
         return;
-    if (selectedGuestAccounts().contains(late.accnt()))
-        showNote({}); // removes the note about the unknown outcome
+    if (selectedGuestAccounts().contains(late.accnt())) { // removes the note about the unknown outcome
+        errorAfterPartialPayment.clear();
+        showNote({});
+    }
     fetchBalance();
 }
 
@@ -317,7 +319,7 @@ void SettlementDialog::showAmountDue(Money due, bool hasChangedBeforePayment)
 {
     const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
     if (hasChangedBeforePayment || isFirstBalanceSincePayment)
-        showNote(amountDueNote(due, hasChangedBeforePayment));
+        showNote(amountDueNote(due, hasChangedBeforePayment) + u'\n' + std::exchange(errorAfterPartialPayment, {}));
     updatePaymentFields(due, hasChangedBeforePayment);
     setText(okBtn, settlementButtonCaption(due, settlesWholeBill()));
     okBtn->setEnabled(true);
@@ -473,6 +475,9 @@ void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
 void SettlementDialog::handlePaymentFailure(const QString &error)
 {
     hasPaymentFailed = true;
+    const bool isPartPaid = !balance; // handlePaid() was called just before
+    if (isPartPaid)
+        errorAfterPartialPayment = error;
     showNote(error);
     setPayingOrSettling(false);
     fetchBalance();

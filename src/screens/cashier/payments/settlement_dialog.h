@@ -98,8 +98,10 @@ private:
     // so that the user decides about the next attempt.
     Money lastPaidAmount;
     QMap<Num, Money> paidAmountsByAccount; // payments made in this window
-    bool hasPaymentFailed = false;         // at least once since the window was opened
-    bool mayAlreadyBeSettled = false;      // by this window or by a colleague; the caller then reloads the folio
+    // Set if a part of the last payment was posted, but the rest has failed. Shown together with the new balance.
+    QString errorAfterPartialPayment;
+    bool hasPaymentFailed = false;    // at least once since the window was opened
+    bool mayAlreadyBeSettled = false; // by this window or by a colleague; the caller then reloads the folio
     // The last request to settle the bill got no reply. If the lines are found to be settled, this request may have
     // done it, and not a colleague.
     bool isSettleReplyLost = false;
