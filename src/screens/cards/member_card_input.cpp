@@ -59,6 +59,7 @@ void MemberCardInput::loadCardIfUsable(const QVariant &card)
     setText(number);
     const auto storeMember = latestMemberRequest([this](const std::optional<MemberWithCardDto> &found) {
         selectedMember = found.value_or(MemberWithCardDto());
+        Q_EMIT memberLoaded();
     });
     const Callback<Fault> noFailureCallback;
     // If the user submits the form now, it waits for the following request, which gets this token.

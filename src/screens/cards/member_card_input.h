@@ -22,6 +22,9 @@ public:
     // `sta`.
     void loadCardIfUsable(const QVariant &card);
 
+Q_SIGNALS:
+    void memberLoaded(); // after the user has selected a card; member() returns it now
+
 private:
     void openCardSearch();
 

@@ -144,11 +144,10 @@ private Q_SLOTS:
                      .toString(),
                  QString("BRK,BRK,SWIM"));
 
-        // Coupons that were sold to a card are also found if the card is reported lost.
+        // Coupons that were sold to a card are listed as soon as the card is selected, even if it is reported lost.
         QVERIFY(journey.click(journey.uiText("coupon_uses")) && journey.click(journey.uiText("card_no")));
-        journey.type("V80004\t");
-        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("list_mem_title")));
-        QVERIFY(journey.click(journey.uiText("search_label")) && journey.waitForText("C7004"));
+        journey.type("V80004\n");
+        QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("C7004"));
 
         // A coupon is used by mistake, and its use is undone.
         QVERIFY(journey.click(journey.uiText("coupon")) && journey.click(journey.uiText("coupon_uses")));

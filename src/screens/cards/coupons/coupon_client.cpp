@@ -403,6 +403,13 @@ struct CouponRedemptionScreen : ListScreen<QVariantList>
                       createReturnToHomeScreenAction<QVariantList>()})
     {
         card->purpose = MemberSearchPurpose::UseCoupon;
+        // When the user presses Enter or "Search", the card isn't selected yet. So the search starts afterwards.
+        connect(card, &MemberCardInput::memberLoaded, this, [this, card] {
+            const auto *focused = window()->focusWidget();
+            const bool isInOtherField = focused != card && qobject_cast<const QLineEdit *>(focused);
+            if (!isInOtherField) // the user may have pressed Tab to fill in more fields
+                list->submitSearch();
+        });
     }
 
     static void fetchCoupons(const ListQuery &query, const MemberCardInput *card, const ListCallback &answer)
