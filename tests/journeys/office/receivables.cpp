@@ -142,6 +142,25 @@ private Q_SLOTS:
         journey.takeScreenshot("correcting");
     }
 
+    // A part of the amount is paid with a held amount, which closes the window. The result of the rest is unknown.
+    void unknownResultOfRestIsShown()
+    {
+        Journey journey("receivables-rest");
+        HotelDatabase(journey.temporaryFolder.filePath("hotel.db"))
+            .run("insert into accredit(accnt, accnt_type, ta_code, amount) values (801, 'A', '9120', 200)");
+        QVERIFY(journey.logIn("zhou") && openReceivableAccount(journey, "青禾"));
+        journey.pressKey("Alt+O");
+        QVERIFY(journey.focusField(journey.uiText("money_colon")));
+        journey.type("880\n\n");
+        QVERIFY(journey.click(journey.uiText("card_held_first")));
+        journey.pressKey("Space");
+        QVERIFY(journey.click(journey.uiText("settle_take")) && journey.click(journey.uiText("card_as_usual")));
+        QVERIFY(journey.waitForText("680.00") && journey.setDeviceBehaviour(IntSocketUtil::POS301, "lose"));
+        QVERIFY(journey.click(journey.uiText("card_as_usual")));
+        const auto restText = journey.uiText("payment_of").replace("{0}", "680.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(restText).isEmpty(); }));
+    }
+
     // The terminal's reply is lost. Meanwhile a colleague posts another payment, so the balance changes.
     void lostTerminalReplyDoesNotChargeTwice()
     {

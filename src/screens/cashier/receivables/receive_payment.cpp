@@ -9,6 +9,7 @@
 #include "screens/cashier/payments/payment_form.h"
 #include "ui/forms/layout.h"
 #include "ui/panels/dialog.h"
+#include "ui/panels/the_alert.h"
 #include "ui/theme/label.h"
 #include "ui/theme/theme.h"
 
@@ -116,6 +117,10 @@ private:
             onPaymentReceived();
         };
         const auto handleError = [this](const QString &error) {
+            if (!isOpen()) { // a part of the amount was posted, so handlePosted() has closed the window
+                TheAlert::show(error);
+                return;
+            }
             setPaymentInProgress(false);
             resultLabel->setText(error);
             paymentForm->focusUnreadAmount();
