@@ -318,8 +318,11 @@ void SettlementDialog::showBalanceAndContinue(const QString &sums, const std::fu
 void SettlementDialog::showAmountDue(Money due, bool hasChangedBeforePayment)
 {
     const bool isFirstBalanceSincePayment = !balance; // or since the window was opened
-    if (hasChangedBeforePayment || isFirstBalanceSincePayment)
-        showNote(amountDueNote(due, hasChangedBeforePayment) + u'\n' + std::exchange(errorAfterPartialPayment, {}));
+    if (hasChangedBeforePayment || isFirstBalanceSincePayment) {
+        QStringList notes{amountDueNote(due, hasChangedBeforePayment), std::exchange(errorAfterPartialPayment, {})};
+        notes.removeAll(QString());
+        showNote(notes.join(u'\n'));
+    }
     updatePaymentFields(due, hasChangedBeforePayment);
     setText(okBtn, settlementButtonCaption(due, settlesWholeBill()));
     okBtn->setEnabled(true);
