@@ -42,6 +42,12 @@ QString QuickStays::documentInSeveralRoomsError(const FMasterDto &stay, qsizetyp
     return isCardMissing ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
+bool QuickStays::isNightOfPlannedArrivalEnding(const QDateTime &plannedArrival)
+{
+    const auto now = DateUtils::serverTime();
+    return plannedArrival.date() < now.date() && MivoUtil::isArrivalForPreviousNight(now);
+}
+
 // `nightsOrHours` are hours for a day use.
 QList<FMasterDto> QuickStays::createWalkInStays(FMasterDto stay, int nightsOrHours, const QList<SelectedRoom> &rooms,
                                                 const QHash<QString, RoomTypeRate> &rates)
@@ -52,10 +58,10 @@ QList<FMasterDto> QuickStays::createWalkInStays(FMasterDto stay, int nightsOrHou
         base.dep = base.arr.addSecs(nightsOrHours * secondsPerHour);
         stay.liveHour = nightsOrHours;
     } else {
+        const bool isFirstNightEnding = isNightOfPlannedArrivalEnding(base.arr);
         // The next business date can begin before midnight. The guest then arrives on that date.
         base.arr = currentArrivalTime();
-        // Early in the morning, guests come for the night that is ending, whatever number of nights was entered.
-        const int nights = MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime()) ? 0 : nightsOrHours;
+        const int nights = isFirstNightEnding ? std::max(0, nightsOrHours - 1) : nightsOrHours;
         base.dep = dateTimeAt(base.arr.date().addDays(nights), base.dep.time());
         stay.liveDayNum = nights;
         // For a stay without a night, the check-out time may already be over. Then the guest can stay for two hours.

@@ -124,26 +124,32 @@ private Q_SLOTS:
         QTEST(stayPeriodText(quick), "quick");
     }
 
-    // The quick check-in was opened before midnight, and one night was entered.
-    void quickCheckInForPreviousNightEndsToday_data()
+    // The user enters one night if the quick check-in was opened before midnight, and two if it was opened afterwards.
+    void quickCheckInCountsNightThatIsEnding_data()
     {
-        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("opened");
+        QTest::addColumn<int>("nights");
+        QTest::addColumn<QString>("confirmed");
         QTest::addColumn<QString>("departure");
-        QTest::newRow("before midnight") << "2026-01-03 23:59"
+        QTest::newRow("before midnight") << "2026-01-03 23:58" << 1 << "2026-01-03 23:59"
                                          << "01-04 12:00 1";
-        QTest::newRow("after midnight") << "2026-01-04 00:01"
-                                        << "01-04 12:00 0";
-        QTest::newRow("in the morning") << "2026-01-04 06:00"
-                                        << "01-05 12:00 1";
+        QTest::newRow("open over midnight") << "2026-01-03 23:58" << 1 << "2026-01-04 00:01"
+                                            << "01-04 12:00 0";
+        QTest::newRow("open until the morning") << "2026-01-03 23:58" << 1 << "2026-01-04 06:00"
+                                                << "01-05 12:00 1";
+        QTest::newRow("after midnight") << "2026-01-04 00:01" << 2 << "2026-01-04 00:02"
+                                        << "01-06 12:00 2";
     }
-    void quickCheckInForPreviousNightEndsToday()
+    void quickCheckInCountsNightThatIsEnding()
     {
         setHotelOptions("reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00");
-        setBizDateAndTime("2026-01-03", "2026-01-03 23:58");
+        QFETCH(QString, opened);
+        setBizDateAndTime("2026-01-03", opened);
         const auto enteredStay = QuickStays::createDefaultStay();
-        QFETCH(QString, now);
-        setBizDateAndTime("2026-01-03", now);
-        const auto stay = QuickStays::createWalkInStays(enteredStay, 1, {{"801", "SK"}}, {}).first();
+        QFETCH(QString, confirmed);
+        setBizDateAndTime("2026-01-03", confirmed);
+        QFETCH(int, nights);
+        const auto stay = QuickStays::createWalkInStays(enteredStay, nights, {{"801", "SK"}}, {}).first();
         QTEST(DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString(), "departure");
     }
 

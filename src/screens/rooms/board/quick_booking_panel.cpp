@@ -215,9 +215,13 @@ void QuickBookingPanel::resetFieldsForGuestType()
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::rebuildStayTemplate()
 {
+    const bool isFirstNightEnding = bookingMode == CheckIn && !isHourlyStaySelected() &&
+                                    QuickStays::isNightOfPlannedArrivalEnding(stayTemplate.masterBase.arr);
     stayTemplate = QuickStays::createDefaultStay(selectedGuestTypeCode(), isHourlyStaySelected());
     pricing.resetForLoadedStay(stayTemplate); // forgets the company and card of the previous template
     liveTime->setMinimum(minimumStayLength());
+    if (isFirstNightEnding) // the new template begins after midnight, so this night no longer counts
+        liveTime->setValue(liveTime->value() - 1);
     updateDeparture(); // the new template needs it even if the number in the field hasn't changed
     if (selectedMember)
         applySelectedMember();
@@ -226,18 +230,14 @@ void QuickBookingPanel::rebuildStayTemplate()
     updateFieldsFromStayTemplate();
 }
 
-// Whether the guests arrive early in the morning. They then pay for the previous night, and leave on the same day.
-bool QuickBookingPanel::isCheckInForPreviousNight() const
-{
-    return bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(stayTemplate.masterBase.arr);
-}
-
 // Returns the smallest number of hours or nights that the user can enter.
 int QuickBookingPanel::minimumStayLength() const
 {
     if (isHourlyStaySelected())
         return 1;
-    if (isCheckInForPreviousNight())
+    // A guest who arrives in the early morning pays for the previous night, and may leave on the same day.
+    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isArrivalForPreviousNight(DateUtils::serverTime());
+    if (canLeaveToday)
         return 0;
     const int defaultNights = int(stayTemplate.liveDayNum.orZero());
     return std::max(1, defaultNights);
@@ -279,12 +279,10 @@ void QuickBookingPanel::resetStayLength() { liveTime->setValue(liveTime->minimum
 void QuickBookingPanel::updateDeparture()
 {
     auto &base = stayTemplate.masterBase;
-    if (isHourlyStaySelected()) {
+    if (isHourlyStaySelected())
         base.dep = base.arr.addSecs(liveTime->value() * 3600);
-    } else {
-        const int nights = isCheckInForPreviousNight() ? 0 : liveTime->value();
-        base.dep = dateTimeAt(base.arr.date().addDays(nights), base.dep.time());
-    }
+    else
+        base.dep = dateTimeAt(base.arr.date().addDays(liveTime->value()), base.dep.time());
 }
 
 void QuickBookingPanel::updateFieldsFromStayTemplate()

@@ -55,7 +55,6 @@ private:
     SuggestDataInput *visibleRatecodeInput() const { return isHourlyStaySelected() ? coderateHour : rateCodeInput; }
     void resetFieldsForGuestType();
     void rebuildStayTemplate();
-    bool isCheckInForPreviousNight() const;
     int minimumStayLength() const;
     void raiseMinimumHours(double hours);
     void applySelectedMember();
