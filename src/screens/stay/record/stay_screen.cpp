@@ -181,6 +181,11 @@ void StayScreen::connectToStay()
 
 void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedSave)
 {
+    const bool isSaveRefused = failedSave.kind == Fault::Business && !failedSave.isUserInformed;
+    const bool hasStayEnded = StayFieldLocks(current).areAllFieldsLocked;
+    // The user may already be typing a correction. The reload must not overwrite it.
+    if (isSaveRefused && !hasStayEnded)
+        return;
     getStepValues(); // writes the fields into the record
     current.selectedStepName = stepContainer->selectedStepName();
     // Keeps the serial number of an edited record, because the reply to a running save finds the record by this number.
@@ -195,8 +200,7 @@ void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedS
         preferred == MergePreference::Mine ? StayDesk::createBaseForNextMerge(current, edited, loaded) : current;
     showRecord(merged, baseVersion);
     // After a refused save, the user has already read that the guest has left, or that the stay was cancelled.
-    const bool isEndOfStayKnown = failedSave.kind == Fault::Business && StayFieldLocks(merged).areAllFieldsLocked;
-    if (!failedSave.isUserInformed && !isEndOfStayKnown)
+    if (!failedSave.isUserInformed && !isSaveRefused)
         reportLostEdits(edited, loaded, current, merged);
 }
 

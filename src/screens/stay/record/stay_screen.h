@@ -98,7 +98,7 @@ protected:
     // Updates the form after a failed save:
     // - An earlier save of the same form has reached the server: shows the saved record, without later edits.
     // - The server may have saved the stay although its reply was lost: reloads the stay, and keeps the user's edits.
-    // - The server has refused the save: reloads the stay, because a colleague may have changed or cancelled it.
+    // - The server has refused the save because the stay has ended meanwhile: shows that.
     // - The user has cancelled the save in favour of a colleague's values: shows those.
     void reloadAfterFailedSave(const Fault &fault);
 
