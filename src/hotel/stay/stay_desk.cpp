@@ -108,9 +108,8 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &s
         const int editedTotal = block.rmnum + countBlockRoomsWithGuestOrNumber(stay, block);
         const bool hasUserChangedTotal = editedTotal != loadedTotal;
         const bool hasColleagueChangedTotal = currentTotal != loadedTotal;
-        const bool isEditedTotalPossible = editedTotal >= assignedNow;
-        const bool keepsEditedTotal = hasUserChangedTotal && isEditedTotalPossible &&
-                                      (preferred == MergePreference::Mine || !hasColleagueChangedTotal);
+        const bool keepsEditedTotal =
+            hasUserChangedTotal && (preferred == MergePreference::Mine || !hasColleagueChangedTotal);
         merge(block, before, current, preferred);
         // Rooms with a number have their own nights and rates. So once a colleague has assigned the first rooms, the
         // user can't change those of the block any more, except for the times of day.
@@ -122,7 +121,7 @@ bool mergeBlocks(FMasterDto &stay, const FMasterDto &loaded, const FMasterDto &s
             block.rsvArrDate = dateTimeAt(current.rsvArrDate.date(), arrival);
             block.rsvDepDate = dateTimeAt(current.rsvDepDate.date(), departure);
         }
-        block.rmnum = keepsEditedTotal ? editedTotal - assignedNow : current.rmnum;
+        block.rmnum = keepsEditedTotal ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
     const auto blockCountBefore = stay.rsvSrcList.size();
     mergeExistingEntries(stay.rsvSrcList, loaded.rsvSrcList, serverStay.rsvSrcList, mergeBlock);
@@ -305,15 +304,10 @@ void restoreBlockConflicts(FMasterDto &serverStay, FMasterDto edited, FMasterDto
                 keptEdits = *loadedBlock;
                 keptEdits.rmnum = editedBlock->rmnum;
             }
-            const bool isEditedTotalPossible = editedBlock->rmnum >= assignedRooms;
-            if (!isEditedTotalPossible) // the merge has discarded it
-                keptEdits.rmnum = loadedBlock->rmnum;
             resetConflictsToLoaded(block, keptEdits, *loadedBlock);
         }
         block.rmnum -= assignedRooms;
     }
-    if (!serverStay.rsvSrcList.isEmpty())
-        serverStay.masterBase.rmnum = reservationRoomCount(serverStay);
 }
 
 // Returns an error text if the user's edits can't be merged with the server's stay `serverStay`; empty otherwise.

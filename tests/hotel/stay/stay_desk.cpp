@@ -3,7 +3,6 @@
 #include "hotel/guest/name_split.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/rate/stay_rates.h"
-#include "hotel/reservation/blocks.h"
 #include "hotel/room/room_demand.h"
 
 #include <QTest>
@@ -400,17 +399,6 @@ private Q_SLOTS:
         server.masterLinkList.clear();
         QCOMPARE(StayDesk::createBaseForNextMerge(server, edited, loaded).rsvSrcList[0].realRate,
                  loaded.rsvSrcList[0].realRate);
-    }
-    // The user wants fewer rooms than the colleague has assigned. The form then shows the colleague's number.
-    void impossibleRoomCountIsDiscarded()
-    {
-        auto [loaded, edited, server] = createReservationWithRoomCountConflict();
-        edited.rsvSrcList[0].rmnum = 0;
-        for (auto *reservation : {&loaded, &edited, &server})
-            reservation->masterBase.rmnum = reservationRoomCount(*reservation);
-        const auto merged = StayDesk::mergeUserEdits(server, edited, loaded, MergePreference::Mine);
-        QCOMPARE(merged.masterBase.rmnum, 4);
-        QVERIFY(!StayDesk::isStayEdited(merged, StayDesk::createBaseForNextMerge(server, edited, loaded)));
     }
     // The form shows the merged values, but the next save must still find that both have changed the phone number.
     void nextMergeFindsConflictInPhoneNumberAgain()
