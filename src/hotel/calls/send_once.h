@@ -240,18 +240,19 @@ private:
         if (!fetchSimilarRecords)
             return storeAndSend(request, saved, failed);
         const auto storedBeforeQuery = PendingRequest::find(request.subject);
-        const auto sendUnlessOvertaken = [=, *this](const QVariantList &existingRows) {
+        const auto sendUnlessSentMeanwhile = [=, *this](const QVariantList &existingRows) {
             // This request isn't stored yet. If the query took long, the user may have entered the same again, perhaps
             // in another instance of the program.
             const auto stored = PendingRequest::find(request.subject);
-            const bool isSentMeanwhile =
+            const bool isStoredSinceQuery =
                 stored && !(storedBeforeQuery && stored->isAttemptOfSameRequest(*storedBeforeQuery));
-            const bool isOvertaken = isSentMeanwhile && (stored->key == request.key || !stored->isProcessed());
-            if (isOvertaken)
+            const bool isDuplicate = isStoredSinceQuery && stored->key == request.key;
+            const bool isOtherPending = isStoredSinceQuery && !stored->isProcessed();
+            if (isDuplicate || isOtherPending)
                 return failed(stored->createPendingFault());
             storeAndSend(request.copyWithHighestRowId(existingRows), saved, failed);
         };
-        fetchSimilarRecords(request, {owner(), bindToCallContext(sendUnlessOvertaken)},
+        fetchSimilarRecords(request, {owner(), bindToCallContext(sendUnlessSentMeanwhile)},
                             {owner(), [failed](const Fault &fault) { failed(PendingRequest::toNotSentFault(fault)); }});
     }
 

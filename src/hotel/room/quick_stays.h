@@ -27,8 +27,8 @@ FMasterDto createDefaultStay(const QString &guestKind = {}, bool byHour = false)
 // returns an empty string.
 QString documentInSeveralRoomsError(const FMasterDto &stay, qsizetype roomCount);
 
-// Whether the form was opened for an arrival before midnight, and the night of that arrival hasn't ended yet. A guest
-// who arrives now then spends only the rest of this first night.
+// Whether the form was opened for an arrival before midnight, and the night of that arrival hasn't ended yet. For a
+// guest who arrives now, the rest of that night counts as the first of the entered nights.
 bool isNightOfPlannedArrivalEnding(const QDateTime &plannedArrival);
 
 // Returns a copy of `stay` for each room, for a guest who arrives now without a reservation. `nightsOrHours` are hours

@@ -169,8 +169,8 @@ bool isStayClosed(const FMasterDto &stay)
     return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
-// False for a reservation, which can still be edited after its guests have left.
-bool hasGuestLeft(const FMasterDto &stay)
+// A reservation isn't closed by a check-out: it can still be edited after its guests have left.
+bool isClosedByCheckOut(const FMasterDto &stay)
 {
     return stay.masterBase.sta == StaySta::CHECKED_OUT && !stay.isWholeReservation();
 }
@@ -334,10 +334,12 @@ bool StayDesk::isReadOnly(const FMasterDto &stay)
     return stay.isHistory() || isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
+bool StayDesk::hasEnded(const FMasterDto &stay) { return isReadOnly(stay) || isClosedByCheckOut(stay); }
+
 bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 {
     const bool isCancelledOrNoShow = isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW});
-    if (hasGuestLeft(stay) || isCancelledOrNoShow)
+    if (isClosedByCheckOut(stay) || isCancelledOrNoShow)
         return false;
     return !hasSameStayData(stay, loaded) ||
            !areListsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
@@ -438,7 +440,7 @@ FMasterDto StayDesk::createBaseForNextMerge(FMasterDto serverStay, FMasterDto ed
 FMasterDto StayDesk::mergeUserEdits(const FMasterDto &serverStay, const FMasterDto &edited, FMasterDto loaded,
                                     MergePreference preferred)
 {
-    if (isReadOnly(serverStay) || hasGuestLeft(serverStay) || !isStayEdited(edited, loaded))
+    if (hasEnded(serverStay) || !isStayEdited(edited, loaded))
         return serverStay; // for example, a colleague has cancelled the stay, and the edits are discarded
     auto mergedEdits = edited;
     prepareReplacedGuestsForMerge(mergedEdits, loaded, serverStay);

@@ -12,6 +12,8 @@ namespace StayDesk {
 
 // Whether the stay can only be viewed: history, cancelled, no-show or deleted.
 bool isReadOnly(const FMasterDto &stay);
+// Whether the guest has left, or the stay is read-only. Edits of such a stay can't be saved.
+bool hasEnded(const FMasterDto &stay);
 bool isNewOrReserved(const FMasterDto &stay);
 // Whether the user has changed the stay since it was loaded. Ignores fields that the server keeps updating, and the
 // difference between null and empty texts.

@@ -105,9 +105,9 @@ bool KeyRefusal::refuses(const QKeyEvent &key) const
     const bool hasReasonToRefuse = isWaitingForEndOfText || isUnnoticedWidgetVisible;
     if (!isRefusing || !hasReasonToRefuse || beginsAnew(key))
         return false;
-    // A slow computer may need longer than the pause to show the content.
-    const bool isContentVisible = !displayTimer.isActive() || requiredPause == std::chrono::milliseconds(0);
-    const bool hasUserPaused = isContentVisible && timeSinceInput() >= requiredPause;
+    const bool needsPause = requiredPause > std::chrono::milliseconds(0);
+    const bool isContentVisible = !displayTimer.isActive(); // a slow computer may need longer than the pause
+    const bool hasUserPaused = !needsPause || (isContentVisible && timeSinceInput() >= requiredPause);
     if (!hasUserPaused)
         return true;
     // After the pause, only keys are refused that may still belong to the refused text.

@@ -478,7 +478,7 @@ void SettlementDialog::handlePaid(const QList<Num> &postedLineIds)
 void SettlementDialog::handlePaymentFailure(const QString &error)
 {
     hasPaymentFailed = true;
-    const bool isPartPaid = !balance; // handlePaid() was called just before
+    const bool isPartPaid = !balance; // handlePaid() was called just before, and has cleared the balance
     if (isPartPaid)
         errorAfterPartialPayment = error;
     showNote(error);

@@ -376,7 +376,8 @@ void openCardHoldForm(const ShownReceivable &shown, const CompletionHandler &don
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-// Loads and saves which charges can be posted to the account. In the record of the form, no codes stand for all.
+// Loads and saves which charges can be posted to the account. In the form, an empty `taCodes` means that all are
+// allowed.
 RecordStore<ArAccountSub> createAllowedChargesStore(const QString &account)
 {
     const auto fetchAllowedCharges = [account](const ArAccountSub &,

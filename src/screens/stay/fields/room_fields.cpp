@@ -573,8 +573,7 @@ void RoomFields::fetchAndShowRoomConflict(const QString &rmno, RoomConflictCause
 void RoomFields::showRoomConflict(const QString &rmno, RoomConflictCause cause,
                                   const RoomToopTip &roomWithStaysAndClosures)
 {
-    const bool hasStayEnded = StayFieldLocks(*stay).areAllFieldsLocked; // that was the reason why the save was rejected
-    if (hasStayEnded)
+    if (StayDesk::hasEnded(*stay)) // no other room can be selected any more
         return;
     const auto conflict = roomConflictError(rmno, roomWithStaysAndClosures, selectedPeriod(), stay.loadedRecord());
     const bool isRoomFree = conflict.isEmpty();

@@ -6,7 +6,6 @@
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/front_desk.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_text.h"
 #include "remote/call_context.h"
 #include "screens/stay/saving/stay_merge.h"
@@ -181,10 +180,10 @@ void StayScreen::connectToStay()
 
 void StayScreen::mergeWithServerVersion(FMasterDto current, const Fault &failedSave)
 {
-    const bool isSaveRefused = failedSave.kind == Fault::Business && !failedSave.isUserInformed;
-    const bool hasStayEnded = StayFieldLocks(current).areAllFieldsLocked;
+    const bool isSaveRefused = failedSave.kind == Fault::Business && !failedSave.isUserInformed &&
+                               !PendingRequest::isOutcomeUnknown(failedSave);
     // The user may already be typing a correction. The reload must not overwrite it.
-    if (isSaveRefused && !hasStayEnded)
+    if (isSaveRefused && !StayDesk::hasEnded(current))
         return;
     getStepValues(); // writes the fields into the record
     current.selectedStepName = stepContainer->selectedStepName();

@@ -347,7 +347,8 @@ void CheckIns::deleteGuestStay(const FMasterDto &guest, const Callback<FMasterDt
         const Callback<Fault> checkFailed{login, [reportFailure](const Fault &) { reportFailure(); }};
         const auto finishIfRemoved = [=](const std::optional<FMasterDto> &current) {
             const bool isRemoved = current && current->masterBase.sta == StaySta::DELETED;
-            if (isRemoved)
+            const bool hasOtherMainGuest = current && current->isSharer(); // whose stay is shown next
+            if (isRemoved && hasOtherMainGuest)
                 StayDesk::fetchMainGuestStay(*current, {login, handleReply}, checkFailed);
             else
                 reportFailure();
